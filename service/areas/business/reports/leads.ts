@@ -12,6 +12,7 @@ const inHundredths = (value: number | null) => value?.toFixed(2) ?? null;
 export function leadsReport(workspace: Workspace): ReportBody {
   const leads = leadsOf(workspace);
   const stages = Map.groupBy(leads, ({ status }) => status);
+  const ofKeepa = leads.filter(({ plane }) => plane === "keepa").length;
   return {
     title: "Leads pipeline",
     subtitle: countOf(leads.length, "lead"),
@@ -28,18 +29,22 @@ export function leadsReport(workspace: Workspace): ReportBody {
           ["ASIN", "text", ({ asin }) => asin],
           ["Product", "text", ({ title }) => title],
           ["Stage", "text", ({ status }) => LEAD_STATUS_LABELS[status]],
-          ["Research", "text", ({ plane }) => capitalize(plane)],
-          ["Supplier", "text", (lead) => lead.supplier_name, "None"],
           ["Buy cost", "usd", (lead) => lead.acquisition_cost],
           ["Sale price", "usd", (lead) => lead.sale_price],
           ["Profit / unit", "usd", (lead) => inHundredths(earningsOf(workspace, lead).profit)],
           ["ROI", "pct", (lead) => inHundredths(earningsOf(workspace, lead).roi)],
           ["Eligibility", "text", (lead) => capitalize(leadEligibility(workspace, lead))],
+          ["Supplier", "text", (lead) => lead.supplier_name, "None"],
+          ["Research", "text", ({ plane }) => capitalize(plane)],
           ["Saved", "date", ({ discoveredAt }) => iso(discoveredAt)],
         ],
         { source, most: 1000, ordering: "newest first", empty_message: "No leads yet." },
       ),
-      notesSection("Profit and ROI are estimates, from each lead's last analysis."),
+      notesSection(
+        ofKeepa > 0 &&
+          `Counts ${countOf(leads.length - ofKeepa, "lead")} of Amazon research and ${countOf(ofKeepa, "lead")} of Keepa research together.`,
+        "Profit and ROI are estimates, from each lead's last analysis.",
+      ),
     ],
   };
 }

@@ -39,15 +39,17 @@ const RATIOS = [MEASURES.margin_pct, MEASURES.orders, MEASURES.units, MEASURES.a
 
 type Posted = { figures: Figures };
 
-const SALES: Column<Posted>[] = [
-  ["Units", "count", ({ figures }) => figures.units],
+const UNITS: Column<Posted> = ["Units", "count", ({ figures }) => figures.units];
+
+const REVENUE_AND_COSTS: Column<Posted>[] = [
   ["Revenue", "usd", ({ figures }) => money(figures.revenue)],
   ["Refunds", "usd", ({ figures }) => money(figures.refunds)],
   ["Amazon fees", "usd", ({ figures }) => money(figures.fees)],
   ["Ads and other", "usd", ({ figures: it }) => money(it.posted - it.revenue - it.refunds - it.fees)],
   ["Cost of goods", "usd", ({ figures }) => money(-figures.cost)],
-  ["Net profit", "usd", ({ figures }) => money(figures.profit), NO_COST],
 ];
+
+const NET_PROFIT: Column<Posted> = ["Net profit", "usd", ({ figures }) => money(figures.profit), NO_COST];
 
 /** Net profit is blank where a cost is missing, so it takes another column to add up to the period's. */
 const KNOWN_COSTS: Column<Posted> = [
@@ -70,7 +72,7 @@ function basisOf(workspace: Workspace, span: Span) {
   return {
     account,
     total,
-    sales: total.withoutCost > 0 ? [...SALES, KNOWN_COSTS] : SALES,
+    profit: total.withoutCost > 0 ? [NET_PROFIT, KNOWN_COSTS] : [NET_PROFIT],
     subtitle: span.label === range ? range : `${span.label}: ${range}`,
     posted: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
@@ -86,7 +88,7 @@ function basisOf(workspace: Workspace, span: Span) {
 }
 
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, sales, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, profit, subtitle, posted, notes } = basisOf(workspace, span);
   const previous = likeForLike(span, "previous", account.postedThrough);
   const before = totalOf(account, previous);
   const metrics = (title: string, measures: readonly Measure[]) =>
@@ -118,14 +120,16 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
         [
           ["Day", "date", ({ from }) => dayText(from)],
           ["Orders", "count", ({ figures }) => figures.orders],
-          ...sales,
+          UNITS,
+          ...REVENUE_AND_COSTS,
+          ...profit,
         ],
         posted,
       ),
       tableSection(
         "Top products",
         sorted(sold, ({ figures }) => figures.revenue, "desc"),
-        [...PRODUCT, ...sales],
+        [...PRODUCT, UNITS, ...profit, ...REVENUE_AND_COSTS],
         { ...posted, most: 25, ordering: "highest revenue first" },
       ),
       notesSection(`The previous period is ${rangeText(previous)}.`, ...notes),
@@ -134,7 +138,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
 }
 
 export function productProfitability(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, sales, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, profit, subtitle, posted, notes } = basisOf(workspace, span);
   const rows = [...account.grouped(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
     sku,
     figures: figuresOf(sums),
@@ -150,10 +154,12 @@ export function productProfitability(workspace: Workspace, span: Span): ReportBo
         sorted(rows, ({ sku, figures }) => sku && figures.partialProfit, "desc"),
         [
           ...PRODUCT,
-          ...sales,
+          ...profit,
           ["Margin", "pct", ({ figures }) => figures.marginPct],
           ["ROI", "pct", ({ figures }) => figures.roiPct],
           ["Return rate", "pct", ({ figures }) => figures.refundRatePct],
+          UNITS,
+          ...REVENUE_AND_COSTS,
           ["Units without a buy cost", "count", ({ figures }) => figures.withoutCost],
         ],
         posted,

@@ -79,7 +79,7 @@ export function BulkCheckButton({
       onClick={start}
     >
       <Icon aria-hidden="true" />
-      {label}
+      <span>{label}</span>
     </Button>
   );
 }

@@ -48,7 +48,7 @@ export function FilterSearch({
         spellCheck={false}
         aria-label={label}
         placeholder={placeholder}
-        className="h-8 pr-9 pl-9 [&::-webkit-search-cancel-button]:hidden"
+        className="h-8 text-ellipsis pr-9 pl-9 placeholder-shown:pr-2 [&::-webkit-search-cancel-button]:hidden"
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={onKeyDown}

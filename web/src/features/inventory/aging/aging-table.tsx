@@ -90,7 +90,9 @@ const AGING_COLUMNS: AgingColumn[] = [
     look: { sticky: true },
     cell: ({ seller_sku }) => (
       <span className="flex items-center justify-between gap-1 font-medium">
-        {seller_sku}
+        <span title={seller_sku} className="max-w-name truncate">
+          {seller_sku}
+        </span>
         <RowButtons />
       </span>
     ),

@@ -38,9 +38,18 @@ interface EligibilityFilterMenuProps {
 export const EligibilityFilterMenu = ({ value, onChange, counts }: EligibilityFilterMenuProps) => (
   <DropdownMenu>
     <DropdownMenuTrigger asChild>
-      <ToolbarButton active={value !== "all"} aria-label={`Selling eligibility filter: ${labelOf(value)}`}>
+      <ToolbarButton
+        active={value !== "all"}
+        aria-label={`Selling eligibility filter: ${labelOf(value)}`}
+        title="Selling eligibility"
+        className="@max-3xl/filters:px-2"
+      >
         <ShieldCheck aria-hidden="true" />
-        {value === "all" ? "Eligibility" : `Eligibility: ${SHORT_ELIGIBILITY_LABELS[value]}`}
+        {value === "all" ? (
+          <span className="@max-3xl/filters:sr-only">Eligibility</span>
+        ) : (
+          `Eligibility: ${SHORT_ELIGIBILITY_LABELS[value]}`
+        )}
       </ToolbarButton>
     </DropdownMenuTrigger>
     <DropdownMenuContent>
@@ -71,7 +80,7 @@ export function RecheckEligibilityMenu({ rows, run, canRun }: RecheckEligibility
   const [isListOpen, setListOpen] = useState(false);
   const products = useMemo(() => inventoryBatchItems(rows).items.length, [rows]);
   return (
-    <div className="flex gap-px *:first:rounded-r-none">
+    <div className="flex gap-px *:first:rounded-r-none @max-5xl/filters:*:first:px-2 @max-5xl/filters:[&_span]:sr-only">
       <BulkCheckButton
         rows={rows}
         run={run}

@@ -41,8 +41,8 @@ export function InventoryFilterBar({
   const switchId = useId();
   const change = (part: Partial<InventoryFilters>) => onChange({ ...filters, ...part });
   return (
-    <Toolbar label="Inventory filters" className="gap-y-1.5">
-      <ToolbarGroup label="Search" grow className="max-w-88">
+    <Toolbar label="Inventory filters" className="@container/filters gap-y-1.5">
+      <ToolbarGroup label="Search" grow className="max-w-88 basis-44">
         <FilterSearch
           label="Search inventory"
           placeholder={SEARCH_PLACEHOLDER}

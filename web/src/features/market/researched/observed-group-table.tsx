@@ -53,7 +53,8 @@ export const ObservedGroupTable = ({ title, nodes, onOpen, brandLinks = false }:
                 <button
                   type="button"
                   data-by-key
-                  className="max-w-80 truncate rounded-tag text-left font-medium text-ink"
+                  title={row.name}
+                  className="max-w-name truncate rounded-tag text-left font-medium text-ink"
                   onClick={() => onOpen(row.name)}
                 >
                   {row.name}

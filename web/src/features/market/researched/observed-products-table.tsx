@@ -48,7 +48,7 @@ function ProductRow({ product }: { product: ObservedProductRow }) {
   const isToned = useLayout().layout === "aura";
   return (
     <TableRow>
-      <TableCell className="w-full min-w-56 max-w-0 py-1">
+      <TableCell className="w-full min-w-56 max-w-0 py-1 in-data-snug:min-w-44">
         <span className="flex items-center gap-2.5">
           <ProductThumbnail src={product.image} size="row" />
           <span className="grid min-w-0">

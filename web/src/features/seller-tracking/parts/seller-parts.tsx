@@ -76,7 +76,8 @@ export const SellerTags = ({ seller }: OfSeller) =>
 const TrackedSellerNameLink = ({ seller }: OfSeller) => (
   <Link
     href={trackedSellerLink(seller.id)}
-    className="block w-fit max-w-56 truncate font-medium text-ink hover:underline"
+    title={sellerDisplayName(seller)}
+    className="block w-fit max-w-name truncate font-medium text-ink hover:underline"
   >
     {sellerDisplayName(seller)}
   </Link>

@@ -25,7 +25,7 @@ export function BuyBoxHolderList({ answer: { sellers, coverage_note } }: { answe
           {sellers.map(({ seller_id: id, profile, max_share_pct, asins }) => (
             <li key={id} className={`${LIST_LINE} justify-between`}>
               <div>
-                <NameLink href={sellerLink(id)} className="block w-fit max-w-52 truncate">
+                <NameLink href={sellerLink(id)} className="block w-fit max-w-name truncate">
                   {profile?.name || id}
                 </NameLink>
                 <SecondLine>

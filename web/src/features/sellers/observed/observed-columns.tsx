@@ -19,7 +19,7 @@ export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
     sticky: "start",
     cell: (row) => (
       <>
-        <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-52 truncate">
+        <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-name truncate">
           {observedName(row)}
         </NameLink>
         <SecondLine>

@@ -79,7 +79,7 @@ function SleekLoser(loss: LoserProps) {
   const { row, certain } = loss;
   const { marks, units, amount } = lossOf(loss);
   const detail = (
-    <span className="flex flex-wrap items-center gap-x-2">
+    <span className="wrap-anywhere flex flex-wrap items-center gap-x-2">
       {dotted(row.sku, row.asin)}
       {certain && (
         <Badge variant="down" title={BEFORE_COSTS}>

@@ -45,10 +45,10 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
         id: "sku",
         header: "SKU",
         cell: ({ sku, asin }) => (
-          <>
-            <RowName>{sku}</RowName>
+          <div className="max-w-name">
+            <RowName title={sku}>{sku}</RowName>
             <Note>{asin ?? "No ASIN"}</Note>
-          </>
+          </div>
         ),
       },
       {
@@ -79,7 +79,15 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
   {
     caption: "Submissions. Choose one for its detail.",
     columns: [
-      { id: "sku", header: "SKU", cell: ({ sku }) => <Code>{sku}</Code> },
+      {
+        id: "sku",
+        header: "SKU",
+        cell: ({ sku }) => (
+          <Code title={sku} className="block max-w-name truncate">
+            {sku}
+          </Code>
+        ),
+      },
       { id: "asin", header: "ASIN", priority: "medium", cell: ({ asin }) => asin ?? "No ASIN" },
       { id: "kind", header: "Kind", cell: ({ kind }) => humanizeCode(kind) },
       STATUS,
