@@ -75,7 +75,13 @@ export const bundleColumns = (
     priority: "medium",
     cell({ components }) {
       const part = limitingPart(components);
-      return part ? <span className="font-mono text-ink-2">{part.seller_sku}</span> : unknownStock;
+      return part ? (
+        <span title={part.seller_sku} className="block max-w-name truncate font-mono text-ink-2">
+          {part.seller_sku}
+        </span>
+      ) : (
+        unknownStock
+      );
     },
   },
   {

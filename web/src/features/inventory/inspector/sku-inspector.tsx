@@ -70,7 +70,7 @@ export function SkuInspector({
   return (
     <Sheet open onOpenChange={onClose}>
       <SheetContent size="sm" className="overflow-hidden">
-        <SheetHeader className="static border-b-0">
+        <SheetHeader className="static z-auto border-b-0">
           <div className="flex flex-wrap gap-x-2.5 text-ink-2 text-label">
             <InventoryStatusPill row={row} />
             <ChannelTag channel={row.channel} />

@@ -120,7 +120,10 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
   strategy: ({ strategy_name, strategy_kind }) =>
     strategy_name ? (
       <>
-        <span title={strategy_name} className="line-clamp-2 max-w-56 whitespace-normal @7xl/main:min-w-30">
+        <span
+          title={strategy_name}
+          className="line-clamp-2 max-w-56 whitespace-normal in-data-snug:max-w-32 @7xl/main:min-w-30"
+        >
           {strategy_name}
         </span>
         {strategy_kind === "maven" && <span className={NOTE}>Profit optimiser</span>}

@@ -43,7 +43,7 @@ const COLUMNS: DataTableColumn<ObservedProduct>[] = [
     priority: "medium",
     cell: ({ brand }) =>
       brand ? (
-        <NameLink href={brandLink(brand)} className="font-normal">
+        <NameLink href={brandLink(brand)} className="block w-fit max-w-name truncate font-normal">
           {brand}
         </NameLink>
       ) : (

@@ -91,6 +91,7 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
         <FactsList ruled className="-mt-1.5">
           <Fact
             label="Address"
+            valueClassName="wrap-anywhere"
             detail={own && [own.city, own.stateOrProvinceCode, own.countryCode].filter(Boolean).join(", ")}
           >
             {own?.name ?? <StatusText tone="warn">No ship-from address on this draft yet.</StatusText>}

@@ -60,7 +60,7 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
     >
       <div
         role="status"
-        className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 gap-y-1.5 @max-3xl/main:gap-x-2.5 @max-3xl/main:text-label tabular-nums"
+        className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-4 gap-y-1.5 @max-3xl/main:gap-x-2.5 @max-3xl/main:text-label tabular-nums"
       >
         <StatusText tone={isComplete ? "pass" : "warn"}>
           {formatInteger(packed)} of {formatInteger(total)} units packed

@@ -51,7 +51,7 @@ export function DeleteListingPanel({ listing, onDeleted }: { listing: Listing; o
   return (
     <DetailSection title="Delete listing">
       {canSubmit ? (
-        <PlainForm className="contents">
+        <PlainForm className="wrap-anywhere contents">
           <p className="text-ink-2">{words.about}</p>
           <FormField label={words.field} htmlFor={id}>
             <Input

@@ -128,7 +128,14 @@ export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
           </div>
         ),
       },
-      { ...SKU, cell: ({ sku }) => sku },
+      {
+        ...SKU,
+        cell: ({ sku }) => (
+          <span title={sku} className="block max-w-name truncate">
+            {sku}
+          </span>
+        ),
+      },
       condition("Amazon didn't report a condition"),
       {
         id: "channel",
@@ -160,7 +167,14 @@ export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
           </>
         ),
       },
-      { ...SKU, cell: ({ sku }) => <Code>{sku}</Code> },
+      {
+        ...SKU,
+        cell: ({ sku }) => (
+          <Code title={sku} className="block max-w-name truncate">
+            {sku}
+          </Code>
+        ),
+      },
       condition(),
       {
         id: "channel",
