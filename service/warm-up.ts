@@ -31,15 +31,11 @@ export function warmUp(control: Control) {
   const figures = prepare("/business/overview");
   const leads = after(figures, "/leads?limit=500");
   const done = after(leads, "/notifications");
-  return {
-    done,
-    turnOf: (url: string) =>
-      SIGN_IN.test(url)
-        ? undefined
-        : FIGURES.test(url)
-          ? figures
-          : url.includes("/notifications")
-            ? done
-            : leads,
-  };
+
+  function turnOf(url: string): Promise<void> | undefined {
+    if (SIGN_IN.test(url)) return undefined;
+    if (FIGURES.test(url)) return figures;
+    return url.includes("/notifications") ? done : leads;
+  }
+  return { done, turnOf };
 }

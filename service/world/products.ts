@@ -99,7 +99,7 @@ export function createProducts(
     )
     .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
-  // The comparison's example goes on counting.
+  // The compare page's placeholder counts on to B0SB000003.
   const knives = products.filter(({ subcategory }) => subcategory === "Chef's Knives");
   for (const [i, knife] of knives.slice(0, 2).entries()) knife.asin = `B0SB00000${i + 2}`;
   const young = products.filter(isYoung);

@@ -51,7 +51,8 @@ test("an edit made while the service is down and the window closes is saved at t
     await app.close().finally(close);
     rmSync(userData, { recursive: true, force: true });
   });
-  const [lead] = leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon");
+  const stored = () => leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon");
+  const [lead] = stored();
   await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
   await app.page.locator("#main").waitFor();
   await app.page.evaluate(
@@ -73,8 +74,6 @@ test("an edit made while the service is down and the window closes is saved at t
   const signIn = app.page.getByRole("button", { name: "Continue in demo mode" });
   await signIn.or(app.page.locator("#main")).waitFor();
   if (await signIn.isVisible()) await signIn.click();
-  const notes = () =>
-    leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon").find(({ id }) => id === lead!.id)
-      ?.notes;
+  const notes = () => stored().find(({ id }) => id === lead!.id)?.notes;
   await expect.poll(notes, { timeout: 45_000 }).toBe("Last words");
 });

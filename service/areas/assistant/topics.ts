@@ -64,8 +64,11 @@ const alertRules = (member: Context) =>
   named("/alerts/rules", ...(member.workspace.hasKeepa ? ["/keepa/alerts/rules"] : []))(member);
 
 async function leads(member: Context, question: string): Promise<Summary> {
-  const plane = (await read<LeadListPage>(member, "/leads?limit=1")).total ? "" : "/keepa";
-  const { total, stage_counts } = await read<LeadListPage>(member, `${plane}/leads?limit=1`);
+  const ofAmazon = await read<LeadListPage>(member, "/leads?limit=1");
+  const plane = ofAmazon.total ? "" : "/keepa";
+  const { total, stage_counts } = plane
+    ? await read<LeadListPage>(member, `${plane}/leads?limit=1`)
+    : ofAmazon;
   const [asked] = stagesIn(question);
   const { items } = await read<LeadListPage>(
     member,

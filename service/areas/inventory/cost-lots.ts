@@ -56,7 +56,7 @@ function newLot(sku: string, day: Day, bought: Purchase, extras: (string | null 
   return { sku, asin, day, units, extra, landed: centsOf(unit_cost) + extra, supplier: supplier || null };
 }
 
-const lotAnswer = ({ lot }: { lot: Lot }): CostLot => ({
+const lotAnswer = (lot: Lot): CostLot => ({
   id: lot.id,
   units: lot.units,
   unit_cost: money(lot.landed - lot.extra),
@@ -80,8 +80,8 @@ export const costLotRoutes = [
     const { seller_sku } = query(z.object({ seller_sku: z.string().optional() }));
     return accountOf(workspace)
       .skus.filter(({ sku }) => seller_sku === undefined || sku === seller_sku)
-      .flatMap((sku) => sku.lots.map((lot) => ({ sku, lot })))
-      .sort((a, b) => a.lot.day - b.lot.day)
+      .flatMap(({ lots }) => lots)
+      .sort((a, b) => a.day - b.day)
       .reverse()
       .slice(0, seller_sku === undefined ? MOST_LISTED : undefined)
       .map(lotAnswer);
@@ -97,7 +97,7 @@ export const costLotRoutes = [
         newLot(sent.seller_sku, sent.acquired_on, sent, Object.values(sent.extra_costs)),
       ]);
       note({ target: sent.seller_sku, details: { units: sent.units } });
-      return created(lotAnswer(found(account.lot(id!))));
+      return created(lotAnswer(found(account.lot(id!)).lot));
     },
   ),
 

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { KeepaTokenStatus, KeepaUsage } from "#core/api/records/keepa.ts";
 import { may, NO_KEEPA } from "#service/kernel/access.ts";
-import { DAY, dayOf } from "#service/kernel/clock.ts";
+import { dayOf } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { type Context, get } from "#service/kernel/route.ts";
@@ -65,7 +65,7 @@ const HABITS = [
 const pastUses = stateOf("keepa.past-uses", (workspace: Workspace): TokenUse[] => {
   if (!workspace.sample || !workspace.hasKeepa || workspace.mode !== "live") return [];
   const dice = random(`${workspace.id} token uses`);
-  const first = tokenUses(workspace)[0]?.day ?? Math.floor(workspace.clock.now() / DAY);
+  const first = tokenUses(workspace)[0]?.day ?? dayOf(workspace.clock.now());
   return Array.from({ length: 90 }, (_, i) => first - 1 - i).flatMap((day) => {
     const use = (
       endpoint: keyof typeof TOKEN_COSTS,

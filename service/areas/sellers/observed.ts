@@ -3,7 +3,7 @@ import type { ObservedSeller, ObservedSellerListPage, ObservedSellerRow } from "
 import { accountOf } from "#service/account/account.ts";
 import { keepaNameOf } from "#service/areas/seller-tracking/record.ts";
 import { trackedOf } from "#service/areas/seller-tracking/tracked.ts";
-import { DAY, dayOf, iso } from "#service/kernel/clock.ts";
+import { DAY, dayOf, iso, isoDate } from "#service/kernel/clock.ts";
 import { asin, flag } from "#service/kernel/fields.ts";
 import { numberedPage, numberedQuery, searched, sorted, sortedByKey } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -173,7 +173,7 @@ function offersByDay(sightings: Sighting[]): ObservedSeller["history"] {
   const byDay = Map.groupBy(sightings, ({ at }) => dayOf(at));
   const first = Math.min(...byDay.keys());
   return Array.from({ length: Math.max(...byDay.keys()) - first + 1 }, (_, n) => ({
-    date: iso((first + n) * DAY).slice(0, 10),
+    date: isoDate((first + n) * DAY),
     offers: byDay.get(first + n)?.length ?? 0,
   }));
 }

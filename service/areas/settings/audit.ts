@@ -3,7 +3,7 @@ import type { ListPage } from "#core/api/records/common.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { auditLogCsv } from "#features/settings/audit-log/audit-log.ts";
 import { type AuditAction, type AuditNote, auditEvents, declaredActions } from "#service/kernel/audit.ts";
-import { DAY, HOUR, iso, isoDate, MINUTE } from "#service/kernel/clock.ts";
+import { DAY, dayOf, HOUR, iso, isoDate, MINUTE } from "#service/kernel/clock.ts";
 import { moment } from "#service/kernel/fields.ts";
 import { csv } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
@@ -49,7 +49,7 @@ const past = stateOf("settings.audit-past", (workspace: Workspace): AuditLogEntr
   if (!workspace.sample) return [];
   const dice = random(`${workspace.id} audit`);
   const [first] = auditEvents(workspace);
-  const today = Math.floor((first ? Date.parse(first.created_at) : workspace.clock.now()) / DAY) * DAY;
+  const today = dayOf(first ? Date.parse(first.created_at) : workspace.clock.now()) * DAY;
   // As the workspace was seeded: who has joined or connected since has no part in it.
   const { isSolo, mode } = WORKSPACES[workspace.sample];
   const people = isSolo ? [PEOPLE.owner] : Object.values(PEOPLE);

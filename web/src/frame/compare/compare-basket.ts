@@ -5,11 +5,7 @@ import { createStore } from "#core/session/store.ts";
 export const COMPARE_BASKET_LIMIT = 6;
 const KEY = "zq.compare.v1";
 
-function load(): readonly string[] {
-  return textsIn(readSessionJson(KEY));
-}
-
-const basket = createStore(load());
+const basket = createStore<readonly string[]>(textsIn(readSessionJson(KEY)));
 
 function write(asins: readonly string[]): void {
   writeSessionItem(KEY, JSON.stringify(asins));

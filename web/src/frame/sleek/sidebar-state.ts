@@ -5,9 +5,7 @@ const collapsed = createStoredValue("zq-sleek-panel-collapsed", (text) => text =
 
 const closedGroups = createStoredValue<string[]>(
   "zq-sleek-nav-closed",
-  (text) => {
-    return textsIn(JSON.parse(text));
-  },
+  (text) => textsIn(JSON.parse(text)),
   [],
 );
 

@@ -1,6 +1,7 @@
 import type { KeyboardEvent, ReactNode } from "react";
 import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
 import { ARROW_STEPS } from "../keyboard/focus.ts";
+import { hasModifier } from "../keyboard/page-keys.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { BareButton } from "./bare-button.tsx";
 
@@ -35,7 +36,7 @@ export function SegmentSwitch<Value extends string>({
 
   function step(event: KeyboardEvent<HTMLElement>, from: (typeof options)[number]) {
     const by = ARROW_STEPS[event.key];
-    if (!by || event.altKey || event.ctrlKey || event.metaKey) return;
+    if (!by || hasModifier(event.nativeEvent)) return;
     event.preventDefault();
     const next = open.at((open.indexOf(from) + by) % open.length);
     if (busy || !next) return;

@@ -10,6 +10,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
+import { hasModifier } from "../keyboard/page-keys.ts";
 import { slotted } from "../slotted.tsx";
 import {
   DropdownMenu,
@@ -92,7 +93,7 @@ export function ContextMenuTrigger({ asChild, disabled, ...attributes }: Trigger
 
 function openByKey(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget: area } = event;
-  if (key !== "." || target !== area || event.ctrlKey || event.metaKey || event.altKey) return;
+  if (key !== "." || target !== area || hasModifier(event.nativeEvent)) return;
   if (!area.querySelector("[data-row-menu]")) openContextMenuAt(area, true);
 }
 

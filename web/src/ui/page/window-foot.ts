@@ -50,23 +50,22 @@ function arrange(): void {
   style.setProperty("--foot-clear", `${clear}px`);
 }
 
+const MOVES = ["scroll", "resize"];
+/** One listener for all that stand, so that they are measured once a frame. */
+const arrangeSoon = () => requestAnimationFrame(arrange);
+
 const refFor = (how: Standing) => (element: HTMLElement | null) => {
   if (!element) return;
   const sizes = new ResizeObserver(arrange);
-  const listening = new AbortController();
   standing.set(element, how);
   for (const place of [element, element.closest("aside, [role$=dialog]") ?? document.body])
     sizes.observe(place);
-  for (const move of ["scroll", "resize"])
-    window.addEventListener(move, () => requestAnimationFrame(arrange), {
-      passive: true,
-      signal: listening.signal,
-    });
+  for (const move of MOVES) window.addEventListener(move, arrangeSoon, { passive: true });
   arrange();
   return () => {
     standing.delete(element);
     sizes.disconnect();
-    listening.abort();
+    if (standing.size === 0) for (const move of MOVES) window.removeEventListener(move, arrangeSoon);
     arrange();
   };
 };

@@ -1,6 +1,7 @@
 import "./table.css";
 import { ArrowDown, ArrowUp } from "lucide-react";
 import { type ComponentProps, createContext, type ReactNode, use } from "react";
+import { countOf } from "../format.ts";
 import { steppedRows } from "../keyboard/stepped-rows.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";
@@ -36,8 +37,8 @@ export function Table({ density, stickyHeader = false, resizableColumns = true, 
             data-slot="table-hidden-columns"
             className="px-2 py-2 text-ink-3 text-meta in-data-flush:px-panel aura:not-in-data-flush:px-3"
           >
-            {hidden.length === 1 ? "1 column" : `${hidden.length} columns`} hidden at this width:{" "}
-            {hidden.join(", ")}. Widen the window to see {hidden.length === 1 ? "it" : "them"}.
+            {countOf(hidden.length, "column")} hidden at this width: {hidden.join(", ")}. Widen the window to
+            see {hidden.length === 1 ? "it" : "them"}.
           </p>
         )}
       </div>

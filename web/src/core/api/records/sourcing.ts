@@ -279,9 +279,7 @@ export interface SourcingSettings {
 }
 
 /** The criteria as they are read: a record from before a setting was added lacks it. */
-export type StoredSourcingSettings = {
-  [Name in keyof SourcingSettings]: (Name extends "ip_risk" ? unknown : SourcingSettings[Name]) | null;
-};
+export type StoredSourcingSettings = { [Name in keyof SourcingSettings]: SourcingSettings[Name] | null };
 
 export type SettingsScope = "personal" | "workspace";
 

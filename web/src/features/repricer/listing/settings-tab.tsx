@@ -14,7 +14,7 @@ import { ListingRepricingForm } from "./repricing-form.tsx";
 type OfDetail = { detail: RepricerListingDetail };
 
 export const SettingsTab = ({ detail }: OfDetail) => (
-  <Surface key={detail.settings.id} as="div" padding="lg" className="max-w-4xl">
+  <Surface as="div" padding="lg" className="max-w-4xl">
     <Section
       headingAs="h2"
       title="Repricing"

@@ -5,7 +5,7 @@ import { useRepricerWrite } from "../parts/requests.ts";
 import { channelName, repricerMoney } from "../parts/vocabulary.ts";
 
 /** A price that reached the service but wasn't applied is an outcome, not a failure. */
-function tellOutcome({ status, new_price, error }: RepricerDecision, currency?: string, where = "") {
+function tellDecision({ status, new_price, error }: RepricerDecision, currency?: string, where = "") {
   if (status === "submitted" || status === "accepted")
     toast.success(`Sent ${repricerMoney(new_price, currency)}${where}. When it shows isn't guaranteed.`);
   else toast(error || `Outcome: ${status}. Zanquill didn't retry.`);
@@ -25,7 +25,7 @@ export function useListingCommands({ id, channel, currency }: RepricerListingSet
   const replay = useRepricerWrite({
     send: (submits: boolean) => repricerApi.replay(id, submits),
     onSuccess(decision, submits) {
-      if (submits) return tellOutcome(decision, currency, ` to ${channelName(channel)}`);
+      if (submits) return tellDecision(decision, currency, ` to ${channelName(channel)}`);
       const outcome =
         decision.new_price === null
           ? "keeps the price"
@@ -36,7 +36,7 @@ export function useListingCommands({ id, channel, currency }: RepricerListingSet
   });
   const submit = useRepricerWrite({
     send: repricerApi.submitDecision,
-    onSuccess: (decision) => tellOutcome(decision, currency),
+    onSuccess: (decision) => tellDecision(decision, currency),
     fails: "Not sent",
   });
   return { marketRead, replay, submit, error: replay.error ?? marketRead.error ?? submit.error };

@@ -5,7 +5,7 @@ export function shipmentErrorMessage(error: unknown, fallback = "Something went 
   const { code, role, reason } = detailOf(error);
   if (code === "permission_missing")
     return `Amazon denied this: your app needs the ${textOf(role) || "required"} role. Add it in Solution Provider Portal, then reconnect Amazon.`;
-  return (typeof reason === "string" && reason) || error.reason || error.message || fallback;
+  return textOf(reason) || error.reason || error.message || fallback;
 }
 
 /** The `fails` of a write. */

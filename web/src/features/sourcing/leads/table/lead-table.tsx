@@ -8,6 +8,7 @@ import { NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowAttributes } from "#ui/table/data-table-row.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { withKeys } from "#ui/with-keys.ts";
 import { SaveToFolderSubmenu } from "../../save-to-folder.tsx";
 import { useLeadTags } from "../../tags/use-lead-tags.ts";
 import { leadKey, leadName, leadSavedItem, researchAction } from "../lead.ts";
@@ -77,8 +78,7 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
           {
             label: isSelected ? "Deselect" : "Select for bulk actions",
             icon: SquareCheck,
-            onSelect: () =>
-              select(new Set(isSelected ? [...selected].filter((it) => it !== key) : [...selected, key])),
+            onSelect: () => select(withKeys(selected, [key], !isSelected)),
           },
           <OpenOnAmazonMenuItem key="amazon" asin={lead.asin} />,
         ],
