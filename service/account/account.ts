@@ -178,6 +178,11 @@ export class Account {
     return prices[days.findLastIndex((since) => since <= day)] ?? 0;
   }
 
+  /** The available units that one of the last 30 days began with, by the SKU's index. */
+  openingUnits(day: Day): readonly number[] | undefined {
+    return this.#books.counts.get(day);
+  }
+
   ages(sku: Sku): { days: number; units: number }[] {
     return agesOf(sku, this.today);
   }

@@ -1,7 +1,7 @@
 import { random } from "#service/kernel/random.ts";
 import type { Marketplace, Workspace } from "#service/kernel/workspace.ts";
 import type { World } from "#service/world/world.ts";
-import { type Day, FIRST_DAY } from "./days.ts";
+import { calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { type Habit, habitOf } from "./habits.ts";
 import { Ledger, type Line } from "./ledger.ts";
 import type { Cents } from "./money.ts";
@@ -13,6 +13,8 @@ export interface Shown {
   prices: Cents[];
   latest: Cents;
 }
+
+const COUNTED_DAYS = 30;
 
 /** What the record is made of. Only this folder reads and writes it; areas ask the `Account`. */
 export class Books {
@@ -29,6 +31,9 @@ export class Books {
   readonly consignments: Consignment[] = [];
   /** The last day that has come in. */
   through: Day = FIRST_DAY - 1;
+  /** The available units that a day began with, by the SKU's index. Only for days after `countsAfter`. */
+  readonly counts = new Map<Day, number[]>();
+  readonly countsAfter: Day;
   /** Refunds that buyers will ask for, by their day. */
   readonly returns = new Map<Day, Line[]>();
   /** What tells imported lines apart. */
@@ -36,7 +41,8 @@ export class Books {
   /** Numbers of the orders that only an import knows, by Amazon's id. */
   readonly importedOrders = new Map<string, number>();
 
-  constructor({ id, world, marketplace }: Workspace) {
+  constructor({ id, world, marketplace, clock }: Workspace) {
+    this.countsAfter = calendarOf({ marketplace }).dayAt(clock.now()) - COUNTED_DAYS;
     this.seed = id;
     this.home = marketplace;
     this.world = world;

@@ -65,6 +65,11 @@ export function trade(books: Books): void {
   }
   if (date.getUTCDate() === STORAGE_DATE) billMonth(books, today);
   books.ledger.add(day, today.lines);
+  if (day >= books.countsAfter)
+    books.counts.set(
+      day + 1,
+      books.skus.map(({ available }) => available),
+    );
 }
 
 const isOffered = (sku: Sku, day: Day): sku is ListedSku =>

@@ -49,7 +49,7 @@ test("paging through the unread ones misses none while they are being read", asy
   expect([seen.length, (await summary()).unread]).toEqual([unread, 0]);
 });
 
-test("a SKU that drops to a member's threshold is told once, to that member", async () => {
+test("a SKU that drops to a member's threshold is told once, to that member, even if it is restocked unseen", async () => {
   const told = async (as: "owner" | "analyst") => {
     const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100", undefined, {
       as,
@@ -66,11 +66,12 @@ test("a SKU that drops to a member's threshold is told once, to that member", as
       quantity,
     });
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
-  for (const quantity of [5001, 5000, 4000]) {
+  await summary();
+  for (const quantity of [5001, 5000, 4000, 6000]) {
     stock(quantity);
     control.advance(DAY);
-    await summary();
   }
+  control.restart();
   expect(await told("owner")).toEqual([["1 SKU down to 5,000 units or fewer", "CANDLE (5000 left)."]]);
   expect(await told("analyst")).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { accountOf } from "#service/account/account.ts";
-import { calendarOf } from "#service/account/days.ts";
+import { calendarOf, type Day } from "#service/account/days.ts";
 import { isListed } from "#service/account/sku.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -16,17 +16,33 @@ const looks = stateOf("notifications.stock", (workspace: Workspace) => {
   return { day: today - 1, units: skus.map(({ available, reserved }) => available + reserved) };
 });
 
-/** Once a day, tells each member of the SKUs that have dropped to that member's threshold since the last look. */
+/** Looks once at each day since the last look, so that no dip is missed while nobody asked. */
 export function tellLowStock(workspace: Workspace): void {
-  const { today, skus } = accountOf(workspace);
+  const account = accountOf(workspace);
   const last = looks(workspace);
-  if (today <= last.day) return;
+  while (last.day < account.today) {
+    const units = account.openingUnits(++last.day);
+    if (!units) continue;
+    tellDrops(workspace, last.day, last.units, units);
+    last.units = [...units];
+  }
+}
+
+/** Tells each member of the SKUs that have dropped to that member's threshold. */
+function tellDrops(
+  workspace: Workspace,
+  day: Day,
+  before: readonly number[],
+  units: readonly number[],
+): void {
+  const listed = accountOf(workspace)
+    .skus.slice(0, units.length)
+    .filter(isListed)
+    .map(({ sku, index }) => ({ sku, had: before[index] ?? 0, available: units[index]! }));
   for (const id of workspace.members.keys()) {
     const threshold = lowStockUnits({ workspace, user: workspace.users.get(id)! });
-    const low = skus
-      .filter(
-        (sku) => isListed(sku) && sku.available <= threshold && (last.units[sku.index] ?? 0) > threshold,
-      )
+    const low = listed
+      .filter(({ had, available }) => available <= threshold && had > threshold)
       .sort((a, b) => a.available - b.available);
     if (low.length === 0) continue;
     const named = low.slice(0, MOST_NAMED).map(({ sku, available }) => `${sku} (${available} left)`);
@@ -42,8 +58,7 @@ export function tellLowStock(workspace: Workspace): void {
         body: `${named.join(", ")}${more}.`,
         link: "/inventory",
       },
-      calendarOf(workspace).startOf(today),
+      calendarOf(workspace).startOf(day),
     );
   }
-  Object.assign(last, { day: today, units: skus.map(({ available }) => available) });
 }

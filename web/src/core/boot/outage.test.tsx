@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { acceptHostState } from "#core/session/session-store.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -83,6 +84,22 @@ test("the audit log doesn't turn an owner away while their role can't be read", 
   });
   page.main.getByText("Couldn't load the audit log");
 });
+
+test.each([503, 429])(
+  "the person's record is asked for once a turn after a %i, until it comes",
+  async (status) => {
+    const page = await openPage("/settings/audit-log", {
+      before: ({ control }) => control.fault({ path: "/me", status }),
+    });
+    const asked = () => page.sent("GET /me").length;
+    const [before, since] = [asked(), Date.now()];
+    for (let turn = 0; turn < 4; turn++) await page.pass(ASK_AGAIN_MS);
+    expect(asked() - before).toBeLessThanOrEqual(Math.ceil((Date.now() - since) / ASK_AGAIN_MS));
+    page.control.clearFaults();
+    await page.pass(ASK_AGAIN_MS);
+    await page.main.findByRole("table");
+  },
+);
 
 test.each([
   ["its person", undefined, "9.5"],

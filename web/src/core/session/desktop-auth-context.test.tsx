@@ -144,19 +144,6 @@ test("a stored workspace that refuses the person is forgotten, and the record as
   expect(localStorage.getItem("zq.desktop.org.v1")).toBeNull();
 });
 
-test("the record that a start without a network lacked comes once there is one", async () => {
-  vi.useFakeTimers();
-  setApiFetch(() => Promise.reject(new Error("offline")));
-  acceptHostState(host(true));
-  open("/leads");
-  await act(() => vi.advanceTimersByTimeAsync(5000));
-  expect(auth.meError).toMatchObject({ kind: "network" });
-  setApiFetch(answer);
-  await act(() => vi.advanceTimersByTimeAsync(10_000));
-  vi.useRealTimers();
-  screen.getByText("own");
-});
-
 test("another workspace starts with nothing of the last one but the sign-in settings", async () => {
   acceptHostState(host(true));
   const { cache } = open("/leads");

@@ -138,8 +138,9 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     queryFn: loadMe,
     enabled: session !== null,
     staleTime: 300_000,
-    // Nobody else asks again for what started without a network.
-    refetchInterval: ({ state }) => state.status === "error" && ASK_AGAIN_MS,
+    // No page works without it, and `useRecovery` only sees to outages.
+    refetchInterval: ({ state: { error } }) =>
+      isApiError(error) && error.kind === "rate_limited" && ASK_AGAIN_MS,
   });
 
   const actions = useMemo(

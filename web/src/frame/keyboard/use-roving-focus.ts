@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { hasModifier } from "#ui/keyboard/page-keys.ts";
 
 const ITEM = "[data-roving-item]";
 const SECONDARY = "[data-roving-secondary]";
@@ -63,7 +64,7 @@ export function useRovingFocus<T extends HTMLElement>(): RefObject<T | null> {
       setTabStop(container, item);
     };
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.altKey || event.ctrlKey || event.metaKey || event.defaultPrevented) return;
+      if (hasModifier(event) || event.defaultPrevented) return;
       const destination = destinationOf(event.key, event.target as HTMLElement, itemsOf(container));
       if (!destination) return;
       event.preventDefault();

@@ -85,6 +85,8 @@ test("the statement counts in cents, and drops an optional line only when neithe
     cogs: { value: "-300.00", share: 30, partial: true, note: expect.stringMatching(/^1 sold unit has/) },
   });
   expect(byId.other).toBeUndefined();
+  const uncounted = buildStatementLines(figures({ cogs_complete: false, missing_cost_units: null }), null);
+  expect(uncounted.find(({ id }) => id === "cogs")?.note).toMatch(/^Some sold units have no buy cost/);
 });
 
 test("buckets after the latest posted day, in the marketplace's calendar, are gaps", () => {

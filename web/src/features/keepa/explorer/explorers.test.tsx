@@ -54,6 +54,15 @@ it("scans for price drops at once, once for several changes, and once for Rechec
   expect(scans().slice(2)).toMatchObject([{ near_low: true }]);
 });
 
+it.each(["$1,000", "1k", "20%", "-5"])("marks the price %j only if the scan refuses it", async (text) => {
+  const page = await openPage("/keepa?tab=deals");
+  const price = screen.getByLabelText("Price from");
+  await page.user.type(price, text);
+  await page.pass(700);
+  const isRefused = screen.queryByText(/Min price: Enter a number/) !== null;
+  expect([price.hasAttribute("aria-invalid"), isRefused]).toEqual([text !== "$1,000", text !== "$1,000"]);
+});
+
 it.each([
   [" A1B2C3D4E5F6G7 ", true],
   ["https://www.amazon.com/s?me=a1b2c3d4e5f6g7&x=1", true],

@@ -1,4 +1,5 @@
 import type { ChangeEvent, ReactNode } from "react";
+import { isUnreadableCost } from "#features/profit/product-helpers.ts";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
@@ -14,11 +15,13 @@ interface ScanRailProps {
 }
 
 export function ScanRail({ settings, onChange, button }: ScanRailProps) {
-  const typed = (name: "max_rank" | "min_price" | "max_price") => ({
+  const typed = (name: "max_rank" | "min_price" | "max_price", isUnreadable: (text: string) => boolean) => ({
     value: settings[name],
-    "aria-invalid": isUnreadableNumber(settings[name]) || undefined,
+    "aria-invalid": isUnreadable(settings[name]) || undefined,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => onChange({ [name]: target.value }),
   });
+  // Prices travel as they are typed, and the service reads no "1k".
+  const price = (name: "min_price" | "max_price") => typed(name, isUnreadableCost);
 
   function changeDrop({ target }: ChangeEvent<HTMLInputElement>): void {
     if (!(Number(target.value) && Number.isFinite(Number(target.value)))) {
@@ -58,14 +61,14 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
           aria-label="Max sales rank"
           inputMode="numeric"
           placeholder="e.g. 100000"
-          {...typed("max_rank")}
+          {...typed("max_rank", isUnreadableNumber)}
         />
       </RailField>
       <fieldset className="min-w-0">
         <legend className={`${RAIL_LABEL} mb-1.5`}>Price</legend>
         <FromTo
-          from={<UnitInput aria-label="Price from" prefix="$" placeholder="min" {...typed("min_price")} />}
-          to={<UnitInput aria-label="Price to" prefix="$" placeholder="max" {...typed("max_price")} />}
+          from={<UnitInput aria-label="Price from" prefix="$" placeholder="min" {...price("min_price")} />}
+          to={<UnitInput aria-label="Price to" prefix="$" placeholder="max" {...price("max_price")} />}
         />
       </fieldset>
       <Label className="h-field self-end">

@@ -46,7 +46,7 @@ export function importRowMinAboveMax(row: CostImportRow, errors: readonly CostIm
 
 export const previewSummary = ({ rows, matched, unmatched, refused, errors }: CostImportPreview) =>
   dotted(
-    `${formatInteger(rows)} rows read`,
+    rows !== undefined && `${formatInteger(rows)} rows read`,
     typeof matched === "number" && `${formatInteger(matched)} match your listings`,
     unmatched > 0 && `${formatInteger(unmatched)} SKUs not found`,
     refused > 0 && `${formatInteger(refused)} would be refused`,

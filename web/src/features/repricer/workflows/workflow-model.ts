@@ -79,7 +79,7 @@ export function triggerSummary({ type, schedule }: WorkflowTrigger): string {
     case "once":
       return `Once, ${schedule.at ? new Date(schedule.at).toLocaleString() : "at a set time"}`;
     case "interval":
-      return `Every ${schedule.every_minutes} minutes`;
+      return schedule.every_minutes ? `Every ${schedule.every_minutes} minutes` : "At a set interval";
     case "daily":
       return `Daily at ${scheduleTimeLabel(schedule)}`;
     case "weekly":

@@ -21,7 +21,7 @@ export function SignInDetails() {
     <KeyValueList className="wrap-anywhere">
       <KeyValueRow label="Name">{name ?? "Not set"}</KeyValueRow>
       <KeyValueRow label="Email">{me.email}</KeyValueRow>
-      <KeyValueRow label="Organization">{me.organization_name}</KeyValueRow>
+      <KeyValueRow label="Organization">{me.organization_name || "Not set"}</KeyValueRow>
       <KeyValueRow label="Role">{capitalize(me.role)}</KeyValueRow>
       <KeyValueRow label="Sign-in method">
         {me.auth_mode === "dev" ? "Demo sign-in (development)" : me.auth_mode.toUpperCase()}

@@ -57,7 +57,7 @@ export function DeleteWorkspaceSection() {
     onSuccess({ provisioned, next_organization_id, next_organization_name }) {
       const next = provisioned
         ? "A new private workspace is ready for you."
-        : `You're now in ${next_organization_name}.`;
+        : `You're now in ${next_organization_name ?? "another workspace"}.`;
       toast.success(`Deleted ${name}. ${next}`, FAREWELL);
       setOrganization(next_organization_id);
       router.replace("/");

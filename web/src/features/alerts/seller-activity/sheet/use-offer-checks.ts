@@ -14,7 +14,7 @@ function tellOutcome(result: OfferWatchCheckResult | null | undefined): void {
   if (!result?.status) toast.info("Nothing to check: track a seller first.");
   else if (result.status === "skipped") toast.warning("Check skipped", details);
   else if (result.status === "failed") toast.error("Check failed", details);
-  else toast.success(`Checked ${formatInteger(result.asins_checked)} products`, details);
+  else toast.success(`Checked ${formatInteger(result.asins_checked) ?? "the"} products`, details);
 }
 
 /** The alert's status and sellers, and its checks: one on demand, and one by itself when it is due. */

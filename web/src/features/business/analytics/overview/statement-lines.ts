@@ -109,7 +109,7 @@ const STATEMENT_LINES: LineDefinition[] = [
     remark: ({ cogs_complete, missing_cost_units: units }) =>
       cogs_complete === false && {
         partial: true,
-        note: `${formatInteger(units)} sold ${Number(units) === 1 ? "unit has" : "units have"} no buy cost, so cost of goods is understated.`,
+        note: `${formatInteger(units) ?? "Some"} sold ${Number(units) === 1 ? "unit has" : "units have"} no buy cost, so cost of goods is understated.`,
       },
   },
 ];

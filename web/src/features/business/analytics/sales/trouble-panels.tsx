@@ -102,7 +102,12 @@ function AuraLoser(loss: LoserProps) {
   return (
     <SalesRow
       {...marks}
-      detail={dotted(row.sku, row.asin, units, `${formatCurrency(row.revenue, currency)} revenue`)}
+      detail={dotted(
+        row.sku,
+        row.asin,
+        units,
+        `${formatCurrency(row.revenue, currency) ?? "Unknown"} revenue`,
+      )}
     >
       {amount}
       {certain && (

@@ -56,9 +56,9 @@ export function feesFigure(analysis: ProductAnalysis, quote: FeeQuoteState) {
     if (!quoted) return undefined;
     if (estimated) return `estimated; Amazon's quote was at ${formatCurrency(quotedAt)}`;
     const isInterim = quote === "pending" || quote === "failed";
-    return isInterim
-      ? `interim estimate, at ${formatCurrency(analysis.quick_info.sale_price)}`
-      : `at ${quoted}`;
+    if (!isInterim) return `at ${quoted}`;
+    const price = formatCurrency(analysis.quick_info.sale_price);
+    return price ? `interim estimate, at ${price}` : "interim estimate";
   }
   return { label: estimated ? "Fees (est.)" : "Amazon fees", value, detail: detail() };
 }

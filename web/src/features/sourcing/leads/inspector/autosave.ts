@@ -9,7 +9,7 @@ import type { Unsent } from "#core/session/unsent.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
 import { leadKey } from "../lead.ts";
-import { dropEdits, keepEdits, leadInForm } from "./kept-edits.ts";
+import { dropEdits, leadInForm, storeEdits } from "./kept-edits.ts";
 import {
   checkLeadPatch,
   differingFields,
@@ -87,7 +87,7 @@ export function createAutosave({ baseline, values, show, save, unsent, onState }
     const kept = onto(baseline(), copy.values, copy.tags);
     const { invalid: unfit } = checkLeadPatch(kept, [...unsaved.keys()]);
     const valid = [...unsaved.keys()].filter((name) => !unfit.includes(name));
-    if (unsent) keepEdits(unsent, baseline(), kept, valid);
+    if (unsent) storeEdits(unsent, baseline(), kept, valid);
     const drop = () => unsent && dropEdits(unsent, baseline(), kept);
 
     return queueLeadTask(leadKey(baseline()), async (isEarly) => {

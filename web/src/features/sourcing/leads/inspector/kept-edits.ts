@@ -37,7 +37,7 @@ export const keptUnder = (unsent: Unsent | null, key: string) => KEPT.safeParse(
 const markOf = (values: LeadFormValues, name: LeadField) => JSON.stringify([name, meaningOf(values, name)]);
 
 /** The fields must be valid. */
-export function keepEdits(unsent: Unsent, lead: PlaneLead, values: LeadFormValues, fields: LeadField[]) {
+export function storeEdits(unsent: Unsent, lead: PlaneLead, values: LeadFormValues, fields: LeadField[]) {
   if (fields.length === 0) return;
   const stored = leadFormDefaults(lead);
   const earlier = keptUnder(unsent, leadKey(lead));
