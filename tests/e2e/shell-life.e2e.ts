@@ -115,15 +115,15 @@ describe("the end", () => {
   test("isn't lost on a page that is just loading anew", async () => {
     // The browser refuses to close a page until its new document has begun, which this one holds up.
     const { page, host } = await stage.open();
-    const leaving = page.waitForEvent("console");
+    // What the old document says meanwhile may never arrive, so the new one's answer marks the moment.
+    const answered = page.waitForEvent("response");
     await page.evaluate(() => {
       addEventListener("pagehide", () => {
-        console.log("leaving");
         for (const end = Date.now() + 400; Date.now() < end; );
       });
       setTimeout(() => location.reload());
     });
-    await leaving;
+    await answered;
     host.kill("SIGTERM");
     expect(await once(host, "exit")).toEqual([0, null]);
   });
