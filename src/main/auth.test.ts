@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { AuthState } from "#shared/ipc.ts";
 import { type AuthDependencies, AuthManager, isAllowedEndpoint } from "./auth.ts";
 import type { StoredSession } from "./token-store.ts";
@@ -184,7 +184,7 @@ test("a second sign-in takes the place of one that still waits", async () => {
   const { browse } = w;
   w.browse = async () => {};
   const first = auth.signIn("login").catch((error) => error);
-  await vi.waitFor(() => expect(w.opened).toHaveLength(1));
+  await expect.poll(() => w.opened).toHaveLength(1);
   w.browse = browse;
   expect((await auth.signIn("login")).signedIn).toBe(true);
   expect(await first).toMatchObject({ code: "timeout" });
@@ -262,9 +262,9 @@ test("a save still waiting its turn at the sign-out is left out", async () => {
     },
   });
   const signIn = auth.signIn("login");
-  await vi.waitFor(() => expect(w.states).toHaveLength(1));
+  await expect.poll(() => w.states).toHaveLength(1);
   const renewal = auth.refresh();
-  await vi.waitFor(async () => expect(await auth.accessToken()).toBe("access-token-2"));
+  await expect.poll(() => auth.accessToken()).toBe("access-token-2");
   const signOut = auth.signOut();
   endSave();
   await Promise.all([signIn, renewal, signOut]);

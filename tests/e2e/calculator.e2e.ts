@@ -54,6 +54,6 @@ test("the totals of a batch come into sight of its quantity, however short the f
         const { top, bottom } = element.getBoundingClientRect();
         return top > 0 && bottom <= innerHeight;
       });
-    await expect.poll(isInSight, { timeout: 20_000 }).toBe(true);
+    await expect.poll(isInSight).toBe(true);
   }
 });

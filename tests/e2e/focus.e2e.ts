@@ -4,11 +4,7 @@ import { openDemo } from "./demo.ts";
 const demo = openDemo();
 
 const hasFocus = (selector: string) =>
-  expect
-    .poll(() => demo.page.evaluate((it) => document.activeElement?.matches(it), selector), {
-      timeout: 15_000,
-    })
-    .toBe(true);
+  expect.poll(() => demo.page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);
 
 async function open(path: string): Promise<void> {
   await demo.page.goto(new URL(path, demo.page.url()).href);

@@ -9,9 +9,7 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   const dialog = (name: string) => page.getByRole("dialog", { name });
   const isAt = (path: string) => page.waitForURL((url) => url.pathname === path);
   const isFocused = async (selector: string) =>
-    expect
-      .poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector), { timeout: 30_000 })
-      .toBe(true);
+    expect.poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);
   const choose = async (query: string) => {
     await keyboard.press("Control+k");
     await isFocused("[data-slot=command-input]");
@@ -20,9 +18,7 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   };
 
   // The frame notes the page down when it has begun to listen to keys.
-  await expect
-    .poll(() => page.evaluate(() => localStorage.getItem("zq-recent-pages")), { timeout: 30_000 })
-    .toBe('["/"]');
+  await expect.poll(() => page.evaluate(() => localStorage.getItem("zq-recent-pages"))).toBe('["/"]');
   await keyboard.press("g");
   await keyboard.press("i");
   await isAt("/inventory");

@@ -63,14 +63,14 @@ test("a release's menu of a field cuts and pastes, for a person alone, and offer
   await from.click({ button: "right", position: { x: 10, y: 10 } });
   expect(await items.allTextContents()).toEqual(["Cut", "Copy", "Paste", "Select all"]);
   await items.getByText("Cut").click();
-  await vi.waitFor(async () => expect(await from.inputValue()).toBe(""), 20_000);
+  await expect.poll(() => from.inputValue()).toBe("");
 
   await to.click({ button: "right" });
   await items.getByText("Paste").dispatchEvent("click");
   expect(await items.allTextContents()).toEqual(["Paste", "Select all"]);
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
-  await vi.waitFor(async () => expect(await to.inputValue()).toBe("B0EXAMPLE1"), 20_000);
+  await expect.poll(() => to.inputValue()).toBe("B0EXAMPLE1");
 });
 
 test("a release's window closes the developer tools that the browser opens", async () => {
@@ -78,5 +78,5 @@ test("a release's window closes the developer tools that the browser opens", asy
   const closed = vi.fn();
   devtools.on("Target.targetDestroyed", ({ targetId }) => closed(targetId));
   const tools = await devtools.send("Target.openDevTools", { targetId: target });
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledWith(tools.targetId), 20_000);
+  await expect.poll(() => closed).toHaveBeenCalledWith(tools.targetId);
 });

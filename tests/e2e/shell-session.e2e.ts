@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { PEOPLE } from "#service/kernel/service.ts";
 import { type RunningService, startService } from "#service/server.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
@@ -83,7 +83,7 @@ test.skipIf(!hasKeyring)("a session outlives restarts and a lost network, and en
   expect(await ask()).toBe("AuthError");
   await app!.close();
   await start();
-  await vi.waitFor(async () => expect(await state()).toMatchObject({ signedIn: true }), 10_000);
+  await expect.poll(state).toMatchObject({ signedIn: true });
   expect(await ask()).toBe("AuthError");
   service = await startService({ port, authMode: "oidc" });
   expect(await ask()).toBe(200);

@@ -192,7 +192,7 @@ describe("a hostile page", () => {
       return zanquill.api.request(circle as never).catch((error: Error) => error.message);
     });
     expect(refusal).toBe("Only plain data can be sent to the host");
-    await vi.waitFor(() => expect(output()).toContain("failed: TypeError"), 10_000);
+    await expect.poll(output).toContain("failed: TypeError");
     expect(await page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
   });
 
@@ -208,7 +208,7 @@ describe("a hostile page", () => {
       }
       location.href = "https://a.example/2";
     });
-    await vi.waitFor(() => expect(opened()).toHaveLength(3), 10_000);
+    await expect.poll(opened).toHaveLength(3);
     expect(opened().sort()).toEqual(["https://a.example/1", "https://a.example/1", "https://a.example/2"]);
     await page.evaluate(() => {
       location.href = "http://b.example/";
@@ -229,7 +229,7 @@ test("the page may fill a window of its own to print, without the bridge", async
   ]);
   await popup.getByRole("heading", { name: "Label" }).waitFor();
   expect(await popup.evaluate(() => "zanquill" in globalThis)).toBe(false);
-  await expect.poll(() => popup.evaluate(() => outerWidth), { timeout: 10_000 }).toBe(700);
+  await expect.poll(() => popup.evaluate(() => outerWidth)).toBe(700);
 });
 
 test("a file that the page made opens in a window of its own, never in the application's place", async () => {
@@ -278,13 +278,13 @@ test("a page whose process ended is asked about, and reloads", async () => {
   await page.evaluate(() => history.pushState(null, "", "/leads"));
   const inspector = await page.context().newCDPSession(page);
   inspector.send("Page.crash").catch(() => {});
-  await vi.waitFor(() => expect(output()).toContain("renderer process gone: reason=crashed"), 10_000);
+  await expect.poll(output).toContain("renderer process gone: reason=crashed");
   const again = await connect(userData);
   await again.page.getByRole("button", { name: "Reload window" }).click();
   await again.page.waitForURL("**/leads");
   expect(await again.page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
   // Back would lead to the empty page that the question stood on.
-  await expect.poll(() => again.page.evaluate(() => history.length), { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => again.page.evaluate(() => history.length)).toBe(1);
 });
 
 test("the menu, its keys, questions, notifications and downloads work", async () => {
@@ -304,7 +304,7 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
   await page.getByRole("button", { name: "OK" }).click();
 
   await page.evaluate(() => zanquill.notify("Title", "Body"));
-  await vi.waitFor(async () => expect(await withEverything(page, "Notification.permission")).toBe("denied"));
+  await expect.poll(() => withEverything(page, "Notification.permission")).toBe("denied");
 
   const [download] = await Promise.all([
     page.waitForEvent("download"),

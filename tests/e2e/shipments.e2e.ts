@@ -120,6 +120,6 @@ test("keys go on through a long grid, also after labels have printed by themselv
 test("Amazon's labels open in a window of their own", async () => {
   await openPlan(/^Restock/);
   const [viewer] = await Promise.all([demo.page.waitForEvent("popup"), press("Open to print")]);
-  await expect.poll(() => viewer.url(), { timeout: 30_000 }).toMatch(/^blob:/);
+  await expect.poll(() => viewer.url()).toMatch(/^blob:/);
   await viewer.close();
 });

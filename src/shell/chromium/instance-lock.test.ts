@@ -17,7 +17,7 @@ test("the second start hands over its command line", async () => {
   const heard = vi.fn(() => true);
   expect(await lockInstance(folder, [], heard)).toBe(true);
   expect(await lockInstance(folder, ["a", "zq://b"], () => true)).toBe(false);
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(["a", "zq://b"]));
+  await expect.poll(() => heard).toHaveBeenCalledWith(["a", "zq://b"]);
 });
 
 test.skipIf(process.platform === "win32")("what a killed instance left behind locks nobody out", async () => {

@@ -77,7 +77,7 @@ test("cancelling a request under way ends it at once and tells the host, once", 
   cancel.mockRejectedValue(new Error("gone"));
   const controller = new AbortController();
   const response = bridgeFetch(URL, { signal: controller.signal });
-  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  await expect.poll(() => request).toHaveBeenCalled();
   controller.abort();
   await expect(response).rejects.toMatchObject({ name: "AbortError" });
   expect(cancel.mock.calls).toEqual([[lastRequest().requestId]]);
@@ -115,7 +115,7 @@ test("cancelling while a file is staged stops the staging and sends no request",
   const controller = new AbortController();
   const body = formOf([["file", file("big.csv", 5 * MIB)]]);
   const response = bridgeFetch(URL, { method: "POST", body, signal: controller.signal });
-  await vi.waitFor(() => expect(stage).toHaveBeenCalled());
+  await expect.poll(() => stage).toHaveBeenCalled();
   controller.abort();
   await expect(response).rejects.toMatchObject({ name: "AbortError" });
   expect(cancel).toHaveBeenCalledExactlyOnceWith(stage.mock.lastCall![4]);

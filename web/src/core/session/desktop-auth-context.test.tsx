@@ -8,6 +8,7 @@ import { createTestService } from "#testing/test-service.ts";
 import { ApiError, type ApiFetchInit, setApiFetch } from "../api/client.ts";
 import { AuthProvider, useAuth, useSignedInGuard } from "./desktop-auth-context.tsx";
 import { createQueryClient } from "./query-client.ts";
+import { useRecovery } from "./recovery.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
 let generation = 0;
@@ -41,6 +42,7 @@ let auth: ReturnType<typeof useAuth>;
 
 function Page() {
   auth = useAuth();
+  useRecovery();
   return useSignedInGuard() ? <p>{auth.me?.organization_name ?? "loading"}</p> : <p>closed</p>;
 }
 
@@ -142,6 +144,19 @@ test("a stored workspace that refuses the person is forgotten, and the record as
     ["/me", undefined],
   ]);
   expect(localStorage.getItem("zq.desktop.org.v1")).toBeNull();
+});
+
+test("the record that a start without a network lacked comes once there is one", async () => {
+  vi.useFakeTimers();
+  setApiFetch(() => Promise.reject(new Error("offline")));
+  acceptHostState(host(true));
+  open("/leads");
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(auth.meError).toMatchObject({ kind: "network" });
+  setApiFetch(answer);
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  vi.useRealTimers();
+  screen.getByText("own");
 });
 
 test("another workspace starts with nothing of the last one but the sign-in settings", async () => {

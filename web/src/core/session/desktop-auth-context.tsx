@@ -11,6 +11,7 @@ import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
 import { mayLeave, sendLastWrites } from "./leaving.ts";
+import { ASK_AGAIN_MS, isOutage } from "./recovery.ts";
 import {
   acceptHostState,
   chooseWorkspace,
@@ -21,8 +22,6 @@ import {
 } from "./session-store.ts";
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
-
-const ASK_AGAIN_MS = 10_000;
 
 export interface DesktopSession {
   /** A marker: the token itself never reaches the page. */
@@ -139,8 +138,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     enabled: session !== null,
     staleTime: 300_000,
     // No page works without it, and `useRecovery` only sees to outages.
-    refetchInterval: ({ state: { error } }) =>
-      isApiError(error) && error.kind === "rate_limited" && ASK_AGAIN_MS,
+    refetchInterval: ({ state }) => state.status === "error" && !isOutage(state.error) && ASK_AGAIN_MS,
   });
 
   const actions = useMemo(

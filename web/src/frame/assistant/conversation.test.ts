@@ -81,9 +81,9 @@ test.each([
 test("a lookup runs once, again only after a failure, and its result goes under its reply", async () => {
   aiChat.mockImplementation(async ({ message }) => answer(`re ${message}`));
   talk.send("one");
-  await vi.waitFor(() => expect(texts()).toHaveLength(2));
+  await expect.poll(texts).toHaveLength(2);
   talk.send("two");
-  await vi.waitFor(() => expect(texts()).toHaveLength(4));
+  await expect.poll(texts).toHaveLength(4);
 
   const { id } = talk.store.get().messages[1]!;
   const action = { token: "t", label: "Offers", asin: "B0TEST0001" };

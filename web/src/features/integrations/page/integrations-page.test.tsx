@@ -54,7 +54,7 @@ test.each([
   const address = `/integrations?link=${"a".repeat(20)}&provider=${provider}`;
   const page = await openPage(address);
   await page.main.findByText(/^This authorization link expired/);
-  await vi.waitFor(() => expect(page.address()).toBe("/integrations"));
+  await expect.poll(() => page.address()).toBe("/integrations");
   await page.go(address);
   expect([page.sent(COMPLETE).length, page.toasts()]).toEqual([requests, []]);
 });

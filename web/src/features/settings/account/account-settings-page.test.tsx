@@ -43,7 +43,7 @@ test("deleting the account tells what goes with it, then signs out", async () =>
   const dialog = within(screen.getByRole("dialog"));
   await page.user.type(dialog.getByRole("textbox"), "DELETE");
   await page.user.click(dialog.getByRole("button", { name: "Delete my account" }));
-  await vi.waitFor(() => expect(page.address()).toMatch(/^\/login/));
+  await expect.poll(() => page.address()).toMatch(/^\/login/);
   expect([page.sent("DELETE /me").length, signOut.mock.calls.length]).toEqual([1, 1]);
   await page.pass(1000);
   expect(page.toasts()).toEqual(["Your account was deleted"]);

@@ -123,7 +123,7 @@ test("a document's window opens at the press, and closes when no file comes", as
   await page.press("Open to print");
   expect(window.open).toHaveBeenCalledOnce();
   await answer.lose();
-  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+  await expect.poll(() => close).toHaveBeenCalledOnce();
 });
 
 test("a double click that began on the stage before sends no boxes", async () => {
