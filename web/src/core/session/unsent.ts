@@ -29,7 +29,7 @@ function unsentUnder(key: string): Unsent {
 }
 
 /** Those of this person in this workspace. Null while it isn't known which one the service has opened. */
-export function useUnsent(kind: "leads" | "boxes"): Unsent | null {
+export function useUnsent(kind: "leads" | "boxes" | "items"): Unsent | null {
   const { session, me } = useAuth();
   const workspaceId = session?.organizationId ?? me?.organization_id;
   const key = session && workspaceId && `zq.unsent.v1:${kind}:${session.email}:${workspaceId}`;

@@ -15,9 +15,14 @@ export function useUnsentLeadEdits(): void {
       if (isSending || unsent.ids().length === 0) return;
       isSending = true;
       const isCurrent = rememberSession();
-      const { sendKeptEdits } = await import("./leads/inspector/send-kept-edits.ts");
-      await sendKeptEdits(unsent, cache, isCurrent);
-      isSending = false;
+      try {
+        const { sendKeptEdits } = await import("./leads/inspector/send-kept-edits.ts");
+        await sendKeptEdits(unsent, cache, isCurrent);
+      } catch {
+        // They are still kept, for the next round.
+      } finally {
+        isSending = false;
+      }
     };
     void send();
     const timer = setInterval(send, ASK_AGAIN_MS);

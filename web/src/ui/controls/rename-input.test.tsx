@@ -13,3 +13,11 @@ test("a name that was saved here doesn't undo a later renaming elsewhere", async
   await userEvent.tab();
   expect(onRename.mock.calls).toEqual([["Q4 toys"]]);
 });
+
+test("a renaming is taken back before the new name has come", async () => {
+  const onRename = vi.fn();
+  render(<RenameInput name="Q4" onRename={onRename} />);
+  await userEvent.type(screen.getByRole("textbox"), "!{Enter}{Backspace}{Enter}");
+  await userEvent.tab();
+  expect(onRename.mock.calls).toEqual([["Q4!"], ["Q4"]]);
+});

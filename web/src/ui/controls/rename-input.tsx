@@ -10,14 +10,21 @@ interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | 
 export function RenameInput({ name, onRename, ...attributes }: RenameInputProps) {
   // Untouched or saved, it follows the name: else leaving it would undo a colleague's renaming.
   const [typed, setText] = useState<string>();
+  /** The last renaming, until `name` tells of it. */
+  const [sent, setSent] = useState<string>();
   const [known, setKnown] = useState(name);
   if (known !== name) {
     setKnown(name);
     if (typed?.trim() === name) setText(undefined);
+    if (sent === name) setSent(undefined);
   }
   const text = typed ?? name;
   function rename() {
-    if (text.trim() && text.trim() !== name) onRename(text.trim());
+    const next = typed?.trim();
+    if (!next || (next === name && (sent ?? name) === name)) return;
+    setSent(next);
+    if (next === name) setText(undefined);
+    onRename(next);
   }
   return (
     <Input

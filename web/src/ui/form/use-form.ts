@@ -10,6 +10,7 @@ import {
 import { toast } from "sonner";
 import type { z } from "zod";
 import type { FieldError } from "#core/api/api-error.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { failureText, useWrite, type WriteOptions } from "../hooks/use-write.ts";
 import { keepIfCutOff, placeOfForm, takeCutOff } from "./cut-off-forms.ts";
@@ -69,6 +70,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const baseline = useRef(defaults);
   /** The values of the running save as they were typed: against the trimmed ones, a blank would be an edit. */
   const submitted = useRef<Values>(undefined);
+  /** What saves without an answer may have stored. Going back from that is an edit too. */
+  const doubted = useRef<Values>(undefined);
 
   /** The library's own `keepDirtyValues` mixes up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
@@ -91,6 +94,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     if (isSame(given.current, defaults)) return;
     given.current = defaults;
     submitted.current &&= keepEdits(submitted.current, baseline.current, defaults);
+    doubted.current &&= keepEdits(doubted.current, baseline.current, defaults);
     rebase(defaults, baseline.current, true);
   });
 
@@ -141,11 +145,19 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
 
   const save = useWrite<Valid, Answer>({
     ...write,
-    send: (valid) =>
-      write.send?.(valid, baseline.current) ?? Promise.reject(new Error("The form has nothing to send.")),
+    send(valid) {
+      const unedited = keepEdits(baseline.current, form.getValues(), doubted.current ?? baseline.current);
+      return write.send?.(valid, unedited) ?? Promise.reject(new Error("The form has nothing to send."));
+    },
     fails: placeFailure,
+    onError(error, valid) {
+      if (isOutage(error) && submitted.current)
+        doubted.current = keepEdits(submitted.current, baseline.current, doubted.current ?? baseline.current);
+      return write.onError?.(error, valid);
+    },
     onSuccess(answer, valid) {
       const sent = submitted.current ?? form.getValues();
+      doubted.current = undefined;
       rebase(saved ? saved(answer) : sent, sent, false);
       return write.onSuccess?.(answer, valid);
     },

@@ -50,7 +50,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   const form = useForm({
     schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
-    send: (values) => save(values, subject),
+    send: (values, unedited) => save(values, unedited, subject),
     refreshes: [qk.alertRules],
     saved: ({ values }): AlertRuleFormValues =>
       rule ? values : { ...values, name: "", threshold: type.flag ? values.threshold : "" },
@@ -99,10 +99,11 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
 /** Sends what the form is for, and words the outcome. */
 async function save(
   values: AlertRuleFormValues,
+  unedited: AlertRuleFormValues,
   { rule, bulk }: RuleSubject,
 ): Promise<{ values: AlertRuleFormValues; title: string; description?: string }> {
   if (rule) {
-    const saved = alertRuleToForm(await update(rule, values));
+    const saved = alertRuleToForm(await update(rule, values, unedited));
     return { values: saved, title: `Rule “${saved.name}” saved` };
   }
   if (bulk) {
@@ -122,11 +123,15 @@ async function save(
   };
 }
 
-function update(rule: AlertRule, edited: AlertRuleFormValues): Promise<AlertRule> {
+function update(
+  rule: AlertRule,
+  edited: AlertRuleFormValues,
+  unedited: AlertRuleFormValues,
+): Promise<AlertRule> {
   const plane = rulePlane(rule);
   return sendWhole(
     // Of a rule that is gone, the service tells when it is written.
     async () => alertRuleToForm((await endpoints.alertRules(plane)).find(({ id }) => id === rule.id) ?? rule),
     (values) => endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), plane),
-  )((held) => keepRuleEdits(edited, alertRuleToForm(rule), held));
+  )((held) => keepRuleEdits(edited, unedited, held));
 }

@@ -21,6 +21,14 @@ const schema = z.object({
 
 const NAMES = schema.keyof().options;
 
+const numbersOf = (texts: z.input<typeof schema>): RestockPlanSettings => ({
+  lead_days: Number(texts.lead_days),
+  target_days: Number(texts.target_days),
+  alert_days: Number(texts.alert_days),
+  low_stock_units: Number(texts.low_stock_units),
+  overstock_days: Number(texts.overstock_days),
+});
+
 interface PlanSettingsProps {
   plan: RestockPlanSettings;
   save: InventoryMutations["savePreferences"];
@@ -54,7 +62,7 @@ function PlanSettingsForm({ plan, save }: PlanSettingsProps) {
       low_stock_units: String(plan.low_stock_units),
       overstock_days: String(plan.overstock_days),
     },
-    send: (edited) => save.runAsync({ edited, before: plan }),
+    send: (edited, unedited) => save.runAsync({ edited, before: numbersOf(unedited) }),
     fails: false,
   });
   const isValid = schema.safeParse(form.watch()).success;

@@ -61,3 +61,36 @@ test("what is typed stays when a colleague's change of the plan arrives", async 
   screen.getByDisplayValue("33");
   expect(screen.getByLabelText<HTMLInputElement>("Cover").value).toBe("77");
 });
+
+test("a setting is put back before the overview has told of its first change", async () => {
+  const page = await openPage("/inventory/restock");
+  await page.user.click(screen.getByText("Plan settings"));
+  const cover = screen.getByLabelText<HTMLInputElement>("Cover");
+  const first = cover.value;
+  const save = page.hold("PUT /inventory/preferences");
+  await page.user.type(cover, "{Control>}a{/Control}40{Enter}");
+  await page.settled();
+  page.hold("GET /inventory/overview");
+  await save.release();
+  await page.user.type(cover, `{Control>}a{/Control}${first}{Enter}`);
+  await page.settled();
+  expect(await page.ask("/inventory/overview")).toMatchObject({
+    preferences: { target_days: Number(first) },
+  });
+});
+
+test("an edit whose save lost its answer can be taken back", async () => {
+  const page = await openPage("/inventory/restock");
+  await page.user.click(screen.getAllByLabelText(/^Show details for/)[0]!);
+  const days = screen.getByLabelText<HTMLInputElement>("Alert days");
+  const first = days.value;
+  const save = page.hold("PUT /inventory/sku-settings");
+  await page.user.type(days, "{Control>}a{/Control}45");
+  await page.user.click(screen.getByText("Save sourcing"));
+  await save.lose();
+  await page.user.type(days, `{Control>}a{/Control}{Backspace}${first}`);
+  await page.user.click(screen.getByText("Save sourcing"));
+  await page.settled();
+  const [lost, second] = page.sent("PUT /inventory/sku-settings").map(({ body }) => body as object);
+  expect(second).toEqual({ ...lost, alert_days: first ? Number(first) : null });
+});

@@ -39,6 +39,18 @@ test("a plan is renamed, and its copy opens under a name of its own", async () =
   page.main.getByRole("heading", { level: 1, name: /Copy of Monday!/ });
 });
 
+test("a renaming that is on its way can be taken back", async () => {
+  const page = await openPlan("Weekend");
+  const late = page.hold("PATCH /shipments/*");
+  for (const name of ["Monday", page.plan.name]) {
+    await page.press("Rename shipment");
+    await page.user.keyboard(`${name}{Enter}`);
+    await page.settled();
+  }
+  await late.release();
+  expect((await page.stored()).name).toBe(page.plan.name);
+});
+
 test("a viewer changes nothing", async () => {
   const page = await openPlan("Weekend", "", { role: "viewer" });
   expect(

@@ -15,6 +15,7 @@ import type { ShipmentStep } from "../plan/stages.ts";
 import { useAmazonStep } from "../plan/use-amazon-step.ts";
 import { useShipmentPlan } from "../plan/use-shipments.ts";
 import { ProductsStep } from "../products/products-step.tsx";
+import { useItemEdits } from "../products/use-item-edits.ts";
 import { OperationBanner } from "./operation-banner.tsx";
 import { ShipmentHeader } from "./shipment-header.tsx";
 import { ShipmentStepBar } from "./shipment-step-bar.tsx";
@@ -50,6 +51,7 @@ export function ShipmentDetailPage() {
 
 function OpenPlan({ plan }: { plan: ShipmentPlan }) {
   const { store, abandon } = useBoxAutosave(plan);
+  const edits = useItemEdits(plan.id);
   const runner = useAmazonStep(plan.id);
   useCreatedSkuReturn(plan);
   const [step, showStep] = useShipmentStep(plan.stage);
@@ -86,7 +88,9 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
         )}
       >
         <StepPanel shows={step === "confirm" ? `confirm ${plan.stage}` : step}>
-          {step === "products" && <ProductsStep plan={plan} onContinue={() => selectStep("pack")} />}
+          {step === "products" && (
+            <ProductsStep plan={plan} edits={edits} onContinue={() => selectStep("pack")} />
+          )}
           {step === "pack" && (
             <PackStep
               plan={plan}

@@ -11,6 +11,7 @@ export const LONGEST_NAME = 40;
 export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; canRename: boolean }) {
   const id = useId();
   const update = useUpdatePlan(plan.id);
+  const shown = update.running.at(-1)?.name ?? plan.name;
   const [draft, setDraft] = useState<{ text: string; message?: string } | null>(null);
   /** The field was closed by a key: its blur commits nothing, and the pencil takes the focus. */
   const wasClosedByKey = useRef(false);
@@ -18,8 +19,8 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
   if (!draft) {
     return (
       <span className="flex min-w-0 items-center gap-1">
-        <span title={plan.name} className="truncate">
-          {plan.name}
+        <span title={shown} className="truncate">
+          {shown}
         </span>
         {canRename && (
           <Button
@@ -31,7 +32,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
             onClick={() => {
               wasClosedByKey.current = false;
               // A name that couldn't be saved is offered again.
-              setDraft({ text: update.error ? (update.input?.name ?? plan.name) : plan.name });
+              setDraft({ text: update.error ? (update.input?.name ?? shown) : shown });
             }}
           >
             <Pencil aria-hidden="true" />
@@ -44,7 +45,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
   const name = draft.text.trim();
   const commit = () => {
     setDraft(name ? null : { ...draft, message: "Give the shipment a name" });
-    if (name && name !== plan.name) update.run({ name });
+    if (name && name !== shown) update.run({ name });
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if ((event.key !== "Enter" && event.key !== "Escape") || event.nativeEvent.isComposing) return;

@@ -155,3 +155,18 @@ test("case packs replace the boxes that the question names, and can be undone", 
   await page.pass(700);
   expect((await page.stored()).boxes).toMatchObject([{ weight: "9" }]);
 });
+
+test("held-back boxes are forgotten once their plan is deleted, and not before", async () => {
+  const page = await openBoxes([{}]);
+  page.control.fault({ path: `${page.path}/boxes`, status: 503 });
+  page.control.fault({ method: "GET", path: page.path, status: 503 });
+  await page.retype("Weight of box 1", "6");
+  await page.go("/calculator");
+  await page.go("/shipments");
+  expect(Object.keys(localStorage).join()).toContain("unsent");
+  page.control.clearFaults();
+  await page.ask(`DELETE ${page.path}`);
+  await page.go("/calculator");
+  await page.go("/shipments");
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});

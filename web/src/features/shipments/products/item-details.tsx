@@ -8,21 +8,30 @@ import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
 import { CommitInput } from "./commit-input.tsx";
+import type { ItemEdit, ItemEdits } from "./use-item-edits.ts";
 
 export interface ItemProps {
   item: PlanItem;
+  waiting: readonly ItemEdit[] | undefined;
   canEditItem: boolean;
-  /** Ends with the request, whatever became of it. */
-  onChange(changes: PlanItemChanges): Promise<unknown>;
+  /** For what is typed. */
+  onEdit: ItemEdits["save"];
+  /** For what is chosen. */
+  onChange(changes: PlanItemChanges): void;
 }
+
+export const editOf = (waiting: ItemProps["waiting"], name: ItemEdit["field"]) =>
+  waiting?.find(({ field }) => field === name);
 
 const bare = (amount: string) => amount.replace(/[$\s]/g, "");
 
 /** What a product cost, where it came from and when it expires. */
 export function ItemDetails({
   item,
+  waiting,
   canEditItem,
   canEditCosts,
+  onEdit,
   onChange,
 }: ItemProps & { canEditCosts: boolean }) {
   const { seller_sku: sku, unit_cost, supplier_id, supplier_name, purchase_date, expiration } = item;
@@ -47,10 +56,11 @@ export function ItemDetails({
             placeholder="0.00"
             inputMode="decimal"
             value={unit_cost}
+            waiting={editOf(waiting, "unit_cost")}
             isReadable={(typed) => (toNumberOrNull(bare(typed)) ?? -1) >= 0}
             onCommit={(typed) => {
               const text = bare(typed);
-              return text !== "" && text !== String(unit_cost) && onChange({ unit_cost: text });
+              return text !== "" && onEdit(item, "unit_cost", text);
             }}
           />
         )}
@@ -74,7 +84,8 @@ export function ItemDetails({
             type="date"
             aria-label={`Purchase date of ${sku}`}
             value={purchase_date}
-            onCommit={(date) => date !== "" && date !== purchase_date && onChange({ purchase_date: date })}
+            waiting={editOf(waiting, "purchase_date")}
+            onCommit={(date) => date !== "" && onEdit(item, "purchase_date", date)}
           />
         )}
       </Detail>
@@ -85,10 +96,8 @@ export function ItemDetails({
             type="date"
             aria-label={`Expiration of ${sku}`}
             value={expiration}
-            onCommit={(date) =>
-              date !== (expiration ?? "") &&
-              onChange(date ? { expiration: date } : { clear_expiration: true })
-            }
+            waiting={editOf(waiting, "expiration")}
+            onCommit={(date) => onEdit(item, "expiration", date || null)}
           />
         )}
       </Detail>

@@ -17,12 +17,10 @@ import { typedCount } from "../plan/typed-count.ts";
 import { useDeleteItem, usePatchItem } from "../plan/use-plan-writes.ts";
 import { PREP_OWNERS, shortChoices } from "../preferences/choices.ts";
 import { CommitInput } from "./commit-input.tsx";
-import { ItemDetails, type ItemProps } from "./item-details.tsx";
+import { editOf, ItemDetails, type ItemProps } from "./item-details.tsx";
 
-interface PlanItemRowProps {
+interface PlanItemRowProps extends Omit<ItemProps, "onChange"> {
   planId: string;
-  item: PlanItem;
-  canEditItem: boolean;
   canEditCosts: boolean;
   onPrint(items: PlanItem[]): void;
 }
@@ -30,8 +28,10 @@ interface PlanItemRowProps {
 export const PlanItemRow = memo(function PlanItemRow({
   planId,
   item,
+  waiting,
   canEditItem,
   canEditCosts,
+  onEdit,
   onPrint,
 }: PlanItemRowProps) {
   const { seller_sku: sku, quantity } = item;
@@ -41,7 +41,7 @@ export const PlanItemRow = memo(function PlanItemRow({
 
   // A choice shows at once, and a second change is measured against the first.
   const shown: PlanItem = Object.assign({}, item, ...patch.running);
-  const each = { item: shown, canEditItem, onChange: patch.runAsync };
+  const each = { item: shown, waiting, canEditItem, onEdit, onChange: patch.run };
 
   return (
     <li className="grid gap-2 border-rule border-t px-panel py-3 text-copy">
@@ -135,7 +135,7 @@ function CostLotBadge({ lot: { status, differences = [] } }: { lot: CostLotState
   );
 }
 
-function Quantities({ item, canEditItem, onChange }: ItemProps) {
+function Quantities({ item, waiting, canEditItem, onEdit }: ItemProps) {
   const { quantity, units_per_box, boxes } = item;
   const field = (name: "quantity" | "units_per_box" | "boxes", label: string, placeholder?: string) => (
     <CommitInput
@@ -144,10 +144,11 @@ function Quantities({ item, canEditItem, onChange }: ItemProps) {
       inputMode="numeric"
       className="h-7 w-18 px-2 text-right tabular-nums"
       value={item[name]}
+      waiting={editOf(waiting, name)}
       isReadable={(text) => toNumberOrNull(text) !== null}
       onCommit={(text) => {
         const count = typedCount(text);
-        return count !== null && count !== item[name] && onChange({ [name]: count });
+        return count !== null && onEdit(item, name, count);
       }}
     />
   );

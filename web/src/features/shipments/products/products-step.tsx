@@ -17,8 +17,15 @@ import { useShipmentCostLots } from "../plan/use-plan-writes.ts";
 import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
 import { AddProductsPanel } from "./add-products-panel.tsx";
 import { PlanItemRow } from "./plan-item-row.tsx";
+import type { ItemEdits } from "./use-item-edits.ts";
 
-export function ProductsStep({ plan, onContinue }: { plan: ShipmentPlan; onContinue(): void }) {
+interface ProductsStepProps {
+  plan: ShipmentPlan;
+  edits: ItemEdits;
+  onContinue(): void;
+}
+
+export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
   const { items } = plan;
   const { canDraft, isDemo } = useShipmentRoles();
   const runner = useAmazonStep(plan.id);
@@ -87,8 +94,10 @@ export function ProductsStep({ plan, onContinue }: { plan: ShipmentPlan; onConti
                 key={item.id}
                 planId={plan.id}
                 item={item}
+                waiting={edits.waiting[item.id]}
                 canEditItem={canEditItems}
                 canEditCosts={isOwnPlan}
+                onEdit={edits.save}
                 onPrint={setPrinted}
               />
             ))}

@@ -46,12 +46,14 @@ test("two people edit at once, and neither loses anything", async () => {
   expect(await page.settings()).toMatchObject({ enabled: false, offer_count_pct: 88 });
 });
 
-test("a save doesn't pass over what was typed and never added", async () => {
+test("neither saving nor closing passes over what was typed and never added", async () => {
   const page = await openEditor();
   await page.user.type(screen.getByLabelText("Add products (ASINs)"), "B0SB000001");
   await page.save();
   screen.getByText("Choose Add to put this into the alert, or clear the field.");
   expect(page.toasts()).toEqual([]);
+  await page.user.keyboard("{Escape}");
+  screen.getByText("Discard this rule?");
 });
 
 test("settings that the service leaves out show their usual values and aren't sent", async () => {

@@ -37,7 +37,8 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
     retry: false,
   });
 
-  const isDirty = bases.some((base) => !isSame(base, value));
+  const hasTyped = Object.values(typed).some((text) => text.trim() !== "");
+  const isDirty = hasTyped || bases.some((base) => !isSame(base, value));
   useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
   useUnsavedChanges(isDirty, "Seller activity alert");
 

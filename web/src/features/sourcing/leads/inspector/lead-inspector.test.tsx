@@ -1,5 +1,5 @@
 import { act, screen, within } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
@@ -127,6 +127,19 @@ test("what an outage held back when its workspace was left goes out on return, b
   await page.settled();
   expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs" });
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("held-back edits still go out after a round of sending them has thrown", async () => {
+  const page = await openLead();
+  page.control.fault({ path: `/leads/${page.id}/fields`, status: 503 });
+  await page.fill(COST, "7");
+  await page.go("/calculator");
+  const sending = vi.spyOn(await import("./send-kept-edits.ts"), "sendKeptEdits");
+  sending.mockRejectedValueOnce(new Error("Broken"));
+  await page.pass(10_000);
+  page.control.clearFaults();
+  await page.pass(10_000);
+  expect((await page.stored()).acquisition_cost).toBe("7.00");
 });
 
 test("of two saves sent together at closing the later wins, though the earlier arrives last", async () => {

@@ -1,0 +1,109 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
+import { useEffect, useState } from "react";
+import { toast } from "sonner";
+import { z } from "zod";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { PlanItem } from "#core/api/records/shipments.ts";
+import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { useUnsent } from "#core/session/unsent.ts";
+import { isSame } from "#ui/form/values.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { usePlanEntry } from "../plan/use-plan-entry.ts";
+import { usePlanWriteOptions } from "../plan/use-plan-writes.ts";
+
+const VALUE = z.union([z.string(), z.number(), z.null()]);
+
+const EDIT = z.object({
+  itemId: z.string(),
+  field: z.enum(["quantity", "units_per_box", "boxes", "unit_cost", "purchase_date", "expiration"]),
+  value: VALUE,
+  /** What it may replace: the value it began from, and its own earlier ones. */
+  replaces: z.array(VALUE),
+});
+
+export type ItemEdit = z.infer<typeof EDIT>;
+export type ItemEdits = ReturnType<typeof useItemEdits>;
+
+/** The service writes "7.5" as "7.50". */
+const meaningOf = (value: ItemEdit["value"]) => toNumberOrNull(value) ?? value;
+
+/** What is typed into the fields of a plan's products. Through an outage it is kept, and sent again from any step. */
+export function useItemEdits(planId: string) {
+  const unsent = useUnsent("items");
+  const entry = usePlanEntry(planId);
+  const [isCurrent] = useState(rememberSession);
+  const kept = () => z.array(EDIT).safeParse(unsent?.get(planId)).data ?? [];
+  const isKept = (edit: ItemEdit) => kept().some((other) => isSame(other, edit));
+  const byItem = () => ({ ...Object.groupBy(kept(), ({ itemId }) => itemId) });
+  const [waiting, setWaiting] = useState(byItem);
+
+  function keep(edits: ItemEdit[]) {
+    unsent?.set(planId, edits.length > 0 ? edits : null);
+    setWaiting((now) => replaceEqualDeep(now, byItem()));
+  }
+  const drop = (edit: ItemEdit) => keep(kept().filter((other) => !isSame(other, edit)));
+
+  const patch = useWrite(
+    usePlanWriteOptions(planId, ({ itemId, field, value }: ItemEdit) =>
+      shipmentsApi.patchItem(
+        planId,
+        itemId,
+        value === null ? { clear_expiration: true } : { [field]: value },
+      ),
+    ),
+  );
+
+  async function send(edit: ItemEdit) {
+    try {
+      await patch.runAsync(edit);
+    } catch (error) {
+      if (unsent && mayPass(error)) return;
+      drop(edit);
+      throw error;
+    }
+    drop(edit);
+  }
+
+  /** Rejects where the edit is neither saved nor waits. */
+  const save = useLatestCallback(
+    async (item: PlanItem, field: ItemEdit["field"], value: ItemEdit["value"]) => {
+      const edits = kept();
+      const earlier = edits.find((edit) => edit.itemId === item.id && edit.field === field);
+      if (!isCurrent() || meaningOf(value) === meaningOf(earlier ? earlier.value : item[field])) return;
+      const replaces = [item[field], ...(earlier ? [...earlier.replaces, earlier.value] : [])];
+      const edit = { itemId: item.id, field, value, replaces };
+      keep([...edits.filter((other) => other !== earlier), edit]);
+      await send(edit);
+    },
+  );
+
+  const sendAgain = useLatestCallback(async () => {
+    const due = kept();
+    keep(due);
+    if (due.length === 0) return;
+    const plan = await entry.fetchAfresh().catch(() => null);
+    if (!plan || !isCurrent()) return;
+    for (const edit of due.filter(isKept)) {
+      const item = plan.items.find(({ id }) => id === edit.itemId);
+      const isStored = (value: ItemEdit["value"]) => item && meaningOf(value) === meaningOf(item[edit.field]);
+      if (!item || isStored(edit.value)) drop(edit);
+      // The write tells of its own failure.
+      else if (edit.replaces.some(isStored)) send(edit).catch(() => {});
+      else {
+        drop(edit);
+        toast.error(`Your edit of ${item.seller_sku} wasn't saved: it was changed elsewhere meanwhile`);
+      }
+    }
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at once when the workspace is known
+  useEffect(() => {
+    void sendAgain();
+    const timer = setInterval(sendAgain, ASK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [sendAgain, unsent]);
+
+  return { waiting, save };
+}
