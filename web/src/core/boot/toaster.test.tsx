@@ -1,6 +1,6 @@
 import { act, render, screen, waitFor } from "@testing-library/react";
 import { toast } from "sonner";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { persistErrorToasts } from "#core/session/toasts.ts";
 import { Toaster } from "./toaster.tsx";
@@ -22,4 +22,29 @@ test("errors stay, so the same words don't pile up", async () => {
     act(() => void toast.error("Nothing was imported", { description }));
   await screen.findByText("Line 3");
   expect(screen.getAllByText("Nothing was imported")).toHaveLength(2);
+});
+
+test.each([
+  ["in their corner", 200, 60, "110px"],
+  ["above them", 200, 200, "0px"],
+  ["beside them", 700, 60, "0px"],
+])("messages give way only to a focused field that they would cover: %s", async (_, beside, below, clear) => {
+  const field = new DOMRect(innerWidth - beside - 100, innerHeight - below - 30, 100, 30);
+  const corner = new DOMRect(innerWidth - 380, innerHeight - 24, 356, 0);
+  const spies = [
+    vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50),
+    vi.spyOn(HTMLInputElement.prototype, "getBoundingClientRect").mockReturnValue(field),
+    vi.spyOn(HTMLOListElement.prototype, "getBoundingClientRect").mockReturnValue(corner),
+  ];
+  onTestFinished(() => spies.forEach((spy) => void spy.mockRestore()));
+  render(
+    <>
+      <input aria-label="Cost" />
+      <Toaster />
+    </>,
+  );
+  screen.getByLabelText("Cost").focus();
+  act(() => void toast(`Saved ${beside} ${below}`));
+  await screen.findByText(`Saved ${beside} ${below}`);
+  expect(document.documentElement.style.getPropertyValue("--foot-clear")).toBe(clear);
 });

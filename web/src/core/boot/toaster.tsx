@@ -5,6 +5,7 @@ import { sessionStore } from "#core/session/session-store.ts";
 import { FAREWELL } from "#core/session/toasts.ts";
 import { buttonVariants } from "#ui/controls/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
+import { messageHolder } from "#ui/page/window-foot.ts";
 
 function dismissToasts(): void {
   for (const { id } of toast.getToasts()) if (id !== FAREWELL.id) toast.dismiss(id);
@@ -20,6 +21,7 @@ export function Toaster() {
   useEffect(() => dismissToasts, [generation]);
   return (
     <DismissableLayer.Branch
+      ref={messageHolder}
       className="pointer-events-auto"
       onFocus={({ target }) => setHasFocus(target.matches(":focus-visible"))}
       onBlur={() => setHasFocus(false)}

@@ -3,11 +3,17 @@
  * else sticks there stands on `--foot-occupied`, and messages on `--foot-clear`.
  */
 
+import { isTypingTarget } from "../keyboard/page-keys.ts";
+
 const GAP = 12;
 /** A bar that ends higher above the window's edge than this leaves a message room below it. */
 const MESSAGE_ROOM = 120;
 /** How far messages reach from the window's right edge. */
 const MESSAGE_WIDTH = 380;
+/** How far older messages look out above the newest. */
+const MESSAGE_PILE = 28;
+/** What a field's label takes above it. */
+const LABEL_ROOM = 20;
 
 interface Standing {
   /** The free room below it, in pixels. */
@@ -19,6 +25,9 @@ interface Standing {
 }
 
 const standing = new Map<HTMLElement, Standing>();
+/** How high the field reached that the messages gave way to. */
+let fieldReach = 0;
+let messages: HTMLElement | null = null;
 
 const lowestFirst = ([a]: [Node, Standing], [b]: [Node, Standing]) =>
   a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1;
@@ -32,7 +41,7 @@ function reachOf(element: HTMLElement, room = MESSAGE_ROOM): number {
 
 function arrange(): void {
   let occupied = 0;
-  let clear = 0;
+  let clear = fieldReach;
   for (const [element, { gap, stacks, isCentred }] of [...standing].sort(lowestFirst)) {
     if (isCentred) continue;
     const height = element.offsetHeight && element.offsetHeight + gap;
@@ -61,7 +70,8 @@ const refFor = (how: Standing) => (element: HTMLElement | null) => {
   for (const place of [element, element.closest("aside, [role$=dialog]") ?? document.body])
     sizes.observe(place);
   for (const move of MOVES) window.addEventListener(move, arrangeSoon, { passive: true });
-  arrange();
+  // A bar that comes lifts the messages, perhaps onto the field that brought it.
+  placeMessages();
   return () => {
     standing.delete(element);
     sizes.disconnect();
@@ -81,3 +91,32 @@ export const panelFoot = refFor({ gap: GAP, stacks: false });
 
 /** The same for the buttons of a dialog, which come near the edge in a small window. */
 export const dialogFoot = refFor({ gap: 0, stacks: false, isCentred: true });
+
+function placeMessages(): void {
+  const isHeld = messages?.matches(":hover");
+  if (!isHeld) fieldReach = 0;
+  arrange();
+  const newest = messages?.querySelector<HTMLElement>("[data-sonner-toast]");
+  const focused = document.activeElement;
+  if (isHeld || !newest || !focused || !isTypingTarget(focused)) return;
+  // The message itself is still on its way in; its list is where it will stand.
+  const corner = newest.parentElement!.getBoundingClientRect();
+  const { top, right, bottom } = focused.getBoundingClientRect();
+  const height = newest.offsetHeight + MESSAGE_PILE;
+  const isCovered = right > corner.left && top < corner.bottom && bottom > corner.bottom - height;
+  if (!isCovered || top < height + LABEL_ROOM) return;
+  fieldReach = Math.round(window.innerHeight - top) + LABEL_ROOM;
+  arrange();
+}
+
+/**
+ * The `ref` of what holds the messages. One that would cover the field with the focus comes up above it, so the
+ * page needn't move. That is settled as a message or a bar comes, and not while the pointer is on them.
+ */
+export function messageHolder(element: HTMLElement | null) {
+  if (!element) return;
+  messages = element;
+  const changes = new MutationObserver(placeMessages);
+  changes.observe(element, { childList: true, characterData: true, subtree: true });
+  return () => changes.disconnect();
+}

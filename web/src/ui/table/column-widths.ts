@@ -35,7 +35,10 @@ export const isTooWide = (table: HTMLTableElement) =>
 
 const fitted = new WeakMap<HTMLTableElement, string>();
 
-/** A table that would scroll sideways first moves closer and breaks its headings. Other rows don't undo that. */
+/**
+ * A table that would scroll sideways first moves closer and breaks its headings, then cuts long names shorter.
+ * Other rows don't undo that.
+ */
 export function fitColumns(table: HTMLTableElement): void {
   if (table.dataset.resized) return;
   const setting = settingOf(table);
@@ -49,7 +52,12 @@ export function fitColumns(table: HTMLTableElement): void {
   }
   fitted.set(table, setting);
   if (!table.hasAttribute("data-snug") && isTooWide(table)) makeSnug(true);
-  if (table.closest("[data-beside-details]") && isTooWide(table)) dropColumns(table);
+  if (!isTooWide(table)) return;
+  if (table.closest("[data-beside-details]")) dropColumns(table);
+  else if (table.dataset.snug !== "names") {
+    releaseColumnWidths(table);
+    table.dataset.snug = "names";
+  }
 }
 
 /** Details tell the rest of a row, so beside them only its name, what is pinned and what fits stay. */

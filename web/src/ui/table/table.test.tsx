@@ -69,6 +69,9 @@ test("a table moves closer before it scrolls, and stays so until its place chang
   expect(isSnugAt(600, 680)).toBe(true);
   expect(table.parentElement!.dataset).toHaveProperty("headSticks");
   expect(isSnugAt(600, 590)).toBe(true);
+  expect(table.dataset.snug).toBe("");
+  isSnugAt(600, 720);
+  expect(table.dataset.snug).toBe("names");
   expect(isSnugAt(700, 680)).toBe(false);
 });
 

@@ -28,7 +28,9 @@ export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsT
           <TableHead>Checklist</TableHead>
           <TableHead>Expires</TableHead>
           <TableHead>Reminder</TableHead>
-          <TableHead numeric>Documents</TableHead>
+          <TableHead numeric priority="medium">
+            Documents
+          </TableHead>
           <TableHead numeric resizable={false}>
             {/* Ends where the times end, before the rows' menus. */}
             <span className="pr-8">Updated</span>
@@ -83,7 +85,7 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
             aria-pressed={selected}
             title={record.scope_value}
             onClick={onOpen}
-            className="block max-w-56 truncate rounded-tag text-left font-medium text-ink"
+            className="block max-w-name truncate rounded-tag text-left font-medium text-ink"
           >
             {record.scope_value}
           </button>
@@ -101,7 +103,7 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
         <TableCell className="whitespace-normal">
           <ApprovalDateCell label="Reminder" iso={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
         </TableCell>
-        <TableCell numeric>
+        <TableCell numeric priority="medium">
           <span className="flex items-center justify-end gap-1 text-ink-2">
             <Paperclip aria-hidden="true" className="size-3.5 text-ink-3" />
             {documents}

@@ -18,6 +18,14 @@ export const dollars = (amount: Decimal | null) => formatDollarsOr(amount, "") |
 /** A rank of 0 is none. */
 export const rankText = (rank: number | null) => (rank ? formatRankOrUnknown(rank) : null);
 
-export const FigureCell = ({ value, unknown }: { value: ReactNode; unknown: string }) => (
-  <TableCell numeric>{value ?? <PlainUnknownValue why={unknown} />}</TableCell>
+interface FigureCellProps {
+  value: ReactNode;
+  unknown: string;
+  priority?: "medium";
+}
+
+export const FigureCell = ({ value, unknown, priority }: FigureCellProps) => (
+  <TableCell numeric priority={priority}>
+    {value ?? <PlainUnknownValue why={unknown} />}
+  </TableCell>
 );

@@ -26,7 +26,9 @@ export const ObservedProductsTable = ({ answer: { products } }: { answer: Subcat
             <TableHead numeric>Offers</TableHead>
             <TableHead>Amazon</TableHead>
             <TableHead numeric>Sales rank</TableHead>
-            <TableHead numeric>Price variation</TableHead>
+            <TableHead numeric priority="medium">
+              Price variation
+            </TableHead>
             <TableHead>Your eligibility</TableHead>
             <TableHead numeric>Opportunity</TableHead>
             <TableHead numeric sticky="end" resizable={false}>
@@ -70,6 +72,7 @@ function ProductRow({ product }: { product: ObservedProductRow }) {
       <FigureCell
         value={formatPercent(product.price_variation_pct)}
         unknown="Needs more price observations"
+        priority="medium"
       />
       <TableCell>
         {!eligibility ? (

@@ -93,7 +93,7 @@ const NO_LOT = "A unit sold without a cost lot";
 const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
   {
     header: "Product",
-    className: "w-full in-data-snug:min-w-38 min-w-64 max-w-0",
+    className: "w-full in-data-snug:min-w-32 min-w-64 max-w-0",
     cell: ({ settings_id, title, sku, asin }) => (
       <>
         <Link

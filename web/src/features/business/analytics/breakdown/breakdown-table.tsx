@@ -166,7 +166,7 @@ function SortHeader({ label, column, priority, sort, onSort }: SortHeaderProps) 
       priority={priority}
       sort={order}
       onSort={() => onSort(column)}
-      className={isLabel ? "w-full in-data-snug:min-w-52 min-w-80" : undefined}
+      className={isLabel ? "w-full in-data-snug:min-w-40 min-w-80" : undefined}
     >
       {label}
       {MANNER.speaksOrder && <span className="sr-only">{order ? SORTED[order] : ", sort"}</span>}
