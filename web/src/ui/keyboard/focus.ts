@@ -40,6 +40,13 @@ export function focusOrMain(element: Element | null): HTMLElement | null {
   return target;
 }
 
+/**
+ * Whether the focus is in a dialog that doesn't hold the opener of what has just closed. That dialog would take
+ * it back and select its field's text, which the next key then replaces.
+ */
+export const hasFocusMovedOn = (opener: Element | null): boolean =>
+  document.activeElement?.closest("[role$=dialog]")?.contains(opener) === false;
+
 type FocusHandler = ((event: Event) => void) | undefined;
 
 /** After a modal surface closes, the focus returns to what opened it, or to the main region. */
@@ -58,6 +65,7 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
       event.preventDefault();
       const target = opener.current ?? lastOutsideFocus;
       opener.current = null;
+      if (hasFocusMovedOn(target)) return;
       // The opener may have been an entry of a menu that has closed since; its button is still there.
       focusOrMain(target === document.body || isFocusable(target) ? target : lastOutsideFocus);
     },

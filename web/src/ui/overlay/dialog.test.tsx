@@ -1,9 +1,16 @@
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { ConfirmDialog } from "./confirm-dialog.tsx";
 import { Dialog, DialogContent, DialogTitle } from "./dialog.tsx";
 import { DiscardDialog } from "./discard-dialog.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from "./dropdown-menu.tsx";
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
 const pressEscape = () => fireEvent.keyDown(document.activeElement!, { key: "Escape" });
@@ -58,6 +65,50 @@ test.each([
   if (hadFocus) rerender(<Page opener={false} />);
   pressEscape();
   await focusIsOn(() => document.getElementById("main"));
+});
+
+function Succession() {
+  const [shown, setShown] = useState<"first" | "second">();
+  const next = () => setShown("second");
+  return (
+    <main id="main" tabIndex={-1}>
+      <DropdownMenu>
+        <DropdownMenuTrigger>menu</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={next}>Next</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <button type="button" onClick={() => setShown("first")}>
+        dialog
+      </button>
+      <Dialog open={shown === "first"}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle onClick={next}>Next</DialogTitle>
+        </DialogContent>
+      </Dialog>
+      <Dialog open={shown === "second"} onOpenChange={() => setShown(undefined)}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Second</DialogTitle>
+          <input />
+        </DialogContent>
+      </Dialog>
+    </main>
+  );
+}
+
+test.each(["menu", "dialog"])("a %s that gives way to a dialog disturbs no typing there", async (first) => {
+  render(<Succession />);
+  await userEvent.click(button(first));
+  fireEvent.click(screen.getByText("Next"));
+  const field = screen.getByRole<HTMLInputElement>("textbox");
+  fireEvent.change(field, { target: { value: "a" } });
+  field.setSelectionRange(1, 1);
+  // What has closed gives its focus back a turn later.
+  await act(() => new Promise((done) => setTimeout(done)));
+  await userEvent.keyboard("b");
+  expect(field.value).toBe("ab");
+  pressEscape();
+  await focusIsOn(() => (first === "menu" ? button(first) : document.getElementById("main")));
 });
 
 test("a destructive action runs once, and only after its text was typed", async () => {

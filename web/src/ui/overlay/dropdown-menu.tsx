@@ -1,6 +1,7 @@
 import { Check, ChevronRight, Dot } from "lucide-react";
 import { DropdownMenu as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { hasFocusMovedOn } from "../keyboard/focus.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { slotted } from "../slotted.tsx";
 import { MARK_ROOM, MENU_ITEM, MENU_LABEL, MENU_PANEL } from "./menu-styles.ts";
@@ -14,6 +15,11 @@ export const DropdownMenuSub = Primitive.Sub;
 
 export const DropdownMenuTrigger = slotted(Primitive.Trigger, "dropdown-menu-trigger");
 
+function spareOpenedDialog(closing: Event): void {
+  const triggerId = (closing.target as Element).getAttribute("aria-labelledby") ?? "";
+  if (hasFocusMovedOn(document.getElementById(triggerId))) closing.preventDefault();
+}
+
 export const DropdownMenuContent = ({
   sideOffset = 4,
   align = "start",
@@ -26,6 +32,7 @@ export const DropdownMenuContent = ({
       sideOffset={sideOffset}
       align={align}
       collisionPadding={8}
+      onCloseAutoFocus={spareOpenedDialog}
       className={mergeClasses(MENU_PANEL, IN_WINDOW, className)}
       {...attributes}
     />

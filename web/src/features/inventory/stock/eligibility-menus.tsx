@@ -100,7 +100,7 @@ export function RecheckEligibilityMenu({ rows, run, canRun }: RecheckEligibility
             <ChevronDown aria-hidden="true" />
           </Button>
         </DropdownMenuTrigger>
-        <DropdownMenuContent align="end" onCloseAutoFocus={(event) => isListOpen && event.preventDefault()}>
+        <DropdownMenuContent align="end">
           <DropdownMenuItem disabled={!canRun} onSelect={() => setListOpen(true)}>
             <ClipboardList aria-hidden="true" />
             Check a list of ASINs…
