@@ -1,6 +1,7 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 interface Stored {
@@ -15,6 +16,8 @@ interface Editor {
   opens?(record: Stored): (string | RegExp)[];
   colleague(record: Stored): [call: string, change: object];
   takesParts?: boolean;
+  /** Its save is switched off while the field holds what was read last. */
+  waitsForRead?: boolean;
   types: [label: string | RegExp, text: string, stored: object];
   saves: string;
 }
@@ -55,6 +58,7 @@ const EDITORS: Record<string, Editor> = {
     address: "/inventory/restock",
     read: async (page) => (await inventory(page)).preferences!,
     colleague: () => ["PUT /inventory/preferences", { target_days: 77 }],
+    waitsForRead: true,
     types: [/^Lead time/, "33", { lead_days: 33 }],
     saves: "Save plan settings",
   },
@@ -102,32 +106,67 @@ const EDITORS: Record<string, Editor> = {
     address: "/settings/notifications",
     read: async (page) => (await page.ask<{ preferences: object }>("GET /me/notifications")).preferences,
     colleague: ({ desktop_enabled }) => ["PUT /me/notifications", { desktop_enabled: !desktop_enabled }],
+    waitsForRead: true,
     types: ["Low-stock threshold", "17", { low_stock_units: 17 }],
     saves: "Save",
   },
 };
 
+async function openEditor({ address, read, opens, types: [label], saves }: Editor) {
+  const page = await openPage(address);
+  const record = { id: "", ...(await read(page)) };
+  async function press(name: string | RegExp) {
+    await page.user.click(screen.getAllByRole("button", { name })[0]!);
+    await page.settled();
+  }
+  for (const name of opens?.(record) ?? []) await press(name);
+  const field = () => screen.getByLabelText<HTMLInputElement>(label, { selector: "input, textarea" });
+  return Object.assign(page, {
+    record,
+    opening: field().value,
+    type: (value: string) => fireEvent.change(field(), { target: { value } }),
+    save: () => press(saves),
+  });
+}
+
 test.each(Object.entries(EDITORS))(
   "an edit of %s outlasts a failed save, and leaves what was changed elsewhere meanwhile",
-  async (_, { address, read, opens, colleague, takesParts, types: [label, text, mine], saves }) => {
-    const page = await openPage(address);
-    const record = { id: "", ...(await read(page)) };
-    async function press(name: string | RegExp) {
-      await page.user.click(screen.getAllByRole("button", { name })[0]!);
-      await page.settled();
-    }
-    for (const name of opens?.(record) ?? []) await press(name);
-    fireEvent.change(screen.getByLabelText(label, { selector: "input, textarea" }), {
-      target: { value: text },
-    });
+  async (_, editor) => {
+    const { read, colleague, takesParts } = editor;
+    const [, text, mine] = editor.types;
+    const page = await openEditor(editor);
+    page.type(text);
     page.control.fault({ path: "/*", status: 503 });
-    await press(saves);
+    await page.save();
     page.control.clearFaults();
 
-    const [call, theirs] = colleague(record);
-    await page.ask(call, takesParts ? theirs : { ...record, id: undefined, ...theirs });
-    await press(saves);
+    const [call, theirs] = colleague(page.record);
+    await page.ask(call, takesParts ? theirs : { ...page.record, id: undefined, ...theirs });
+    await page.save();
     expect(await read(page)).toMatchObject({ ...mine, ...theirs });
+  },
+);
+
+test.each(Object.entries(EDITORS))(
+  "an edit of %s whose answer was lost can be taken back",
+  async (_, editor) => {
+    const [, text, mine] = editor.types;
+    const page = await openEditor(editor);
+    const [call] = editor.colleague(page.record);
+    const save = page.hold(call);
+    page.type(text);
+    await page.save();
+    await expect.poll(() => editor.read(page)).toMatchObject(mine);
+    // No read tells the editor of it either.
+    page.control.fault({ path: "/*", status: 503 });
+    await save.lose();
+
+    page.control.clearFaults();
+    if (editor.waitsForRead) await page.pass(ASK_AGAIN_MS);
+    page.type(page.opening);
+    await page.save();
+    const old = Object.entries(page.record).filter(([name]) => name in mine);
+    await expect.poll(() => editor.read(page)).toMatchObject(Object.fromEntries(old));
   },
 );
 

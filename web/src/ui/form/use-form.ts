@@ -23,6 +23,8 @@ interface FormOptions<Values, Valid, Answer>
   extends Partial<Omit<WriteOptions<Valid, Answer>, "queued" | "send">> {
   /** `unedited` tells what the person changed, for a record that a colleague may have changed too. */
   send?: (valid: Valid, unedited: NoInfer<Values>) => Promise<Answer>;
+  /** Asked at each submit, by a form that says itself what keeps it from being sent. */
+  maySend?: () => boolean;
   schema: z.ZodType<Valid, Values>;
   /** They may come late or change: fields that weren't edited follow. */
   defaults: NoInfer<Values>;
@@ -55,6 +57,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   defaults,
   checks = "submit",
   onSubmit,
+  maySend,
   saved,
   fieldOf,
   ...write
@@ -172,7 +175,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
         if (halfTyped.length > 0) return places.focusFirst(halfTyped.map(({ name }) => name));
         const valid = schema.parse(values);
         onSubmit?.(valid);
-        if (!write.send) return;
+        if (!write.send || maySend?.() === false) return;
         submitted.current = copyOf(values);
         const end = () => {
           submitted.current = undefined;

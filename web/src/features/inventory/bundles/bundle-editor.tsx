@@ -40,14 +40,13 @@ interface BundleEditorProps {
 export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps) {
   const id = useId();
   const [skuList, problemId] = [`${id}-skus`, `${id}-problem`];
-  const before = bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] };
   const form = useForm({
     schema,
-    defaults: before,
-    onSubmit(edited) {
-      if (!validateBundleForm(edited, rows).problem)
-        save.run({ id: bundle?.id, edited, before }, { onSuccess: onClose });
-    },
+    defaults: bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
+    maySend: (): boolean => problem === null,
+    send: (edited, before) => save.runAsync({ id: bundle?.id, edited, before }),
+    fails: false,
+    onSuccess: onClose,
   });
   const { problem, self, unknownParts, namedCount, limitedBy } = validateBundleForm(form.watch(), rows);
 

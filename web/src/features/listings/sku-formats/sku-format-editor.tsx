@@ -40,17 +40,18 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
     fallback: "Couldn't save the format",
     says: ({ name }) => EDITOR.saved(name),
   });
-  const before = {
+  const defaults = {
     name: template?.name ?? "",
     pattern: template?.pattern ?? EDITOR.newPattern,
     is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
   };
   const form = useForm({
     schema,
-    defaults: before,
-    onSubmit(edited) {
-      if (canSave) save.run({ id: template?.id, edited, before }, { onSuccess: onDone });
-    },
+    defaults,
+    maySend: (): boolean => canSave,
+    send: (edited, before) => save.runAsync({ id: template?.id, edited, before }),
+    fails: false,
+    onSuccess: onDone,
   });
   const [name, pattern] = useWatch({ control: form.control, name: ["name", "pattern"] });
   const { example, loading } = useSkuExample(

@@ -50,16 +50,16 @@ const NEW = "new";
 export function SkuFormatsPage() {
   const { canSubmit } = useListingPermissions();
   const { data: formats, error, refetch } = useSkuTemplates();
-  const [editing, setEditing] = useState<string | null>(null);
-  const edited = formats?.find(({ id }) => id === editing) ?? null;
-  const isEditing = canSubmit && (editing === NEW || edited !== null);
+  const [editing, setEditing] = useState<{ id: string } | null>(null);
+  const edited = formats?.find(({ id }) => id === editing?.id) ?? null;
+  const isEditing = canSubmit && (editing?.id === NEW || edited !== null);
 
   return (
     <SettingsFrame
       actions={
         canSubmit &&
         !(isEditing && PAGE.hidesNewWhileEditing) && (
-          <Button variant="primary" disabled={editing === NEW} onClick={() => setEditing(NEW)}>
+          <Button variant="primary" disabled={editing?.id === NEW} onClick={() => setEditing({ id: NEW })}>
             <Plus aria-hidden="true" />
             New format
           </Button>
@@ -73,10 +73,10 @@ export function SkuFormatsPage() {
       )}
       {isEditing && (
         <SkuFormatEditor
-          key={editing}
+          key={editing?.id}
           template={edited}
           isFirst={formats?.length === 0}
-          onDone={() => setEditing(null)}
+          onDone={() => setEditing((open) => (open === editing ? null : open))}
         />
       )}
       <SettingsSection
@@ -94,7 +94,7 @@ export function SkuFormatsPage() {
         ) : formats.length === 0 ? (
           <EmptyState title="No SKU formats yet">{PAGE.empty}</EmptyState>
         ) : (
-          <FormatList formats={formats} onEdit={({ id }) => setEditing(id)} />
+          <FormatList formats={formats} onEdit={({ id }) => setEditing({ id })} />
         )}
       </SettingsSection>
       <SettingsSection

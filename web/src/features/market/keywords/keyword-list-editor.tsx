@@ -36,10 +36,10 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
       keywords: list?.keywords?.join("\n") ?? "",
       asins: list?.asins?.join("\n") ?? "",
     },
-    send: (edited) =>
+    send: (edited, unedited) =>
       list
         ? sendEdit(
-            { edited, before: bodyOf(list) },
+            { edited, before: schema.parse(unedited) },
             readListed(endpoints.keywordLists, list.id, bodyOf),
             (body) => endpoints.updateKeywordList(list.id, body),
           )

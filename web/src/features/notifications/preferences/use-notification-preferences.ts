@@ -21,7 +21,7 @@ export function useNotificationPreferences() {
         endpoints.putNotificationPrefs,
       ),
     stores: () => qk.notificationPrefs,
-    refreshes: [qk.notifications],
+    refreshes: [qk.notifications, qk.notificationPrefs],
     says: "Notification settings saved",
     fails: "Couldn't save notification settings",
   });

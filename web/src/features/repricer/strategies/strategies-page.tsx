@@ -167,7 +167,11 @@ export function StrategiesPage() {
         }}
       />
       {edited && (
-        <StrategyEditor key={edited.id ?? "new"} start={edited} onDone={() => setEdited(undefined)} />
+        <StrategyEditor
+          key={edited.id ?? "new"}
+          start={edited}
+          onDone={() => setEdited((open) => (open === edited ? undefined : open))}
+        />
       )}
       {doomed && <DeleteStrategyDialog strategy={doomed} onClose={() => setDoomed(undefined)} />}
     </RepricerPageFrame>

@@ -5,12 +5,13 @@ import type { Strategy, StrategyBody } from "#core/api/records/repricer-strategi
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { isSame } from "#ui/form/values.ts";
-import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/hooks/use-write.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
 import { SelectControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
 import { useRepricerWrite } from "../parts/requests.ts";
+import { useDraft } from "../parts/use-draft.ts";
 import { CHANNELS } from "../parts/vocabulary.ts";
 import { normalizeStrategyConfig } from "../strategy-config.ts";
 import { StrategyConditionsEditor } from "./conditions-editor.tsx";
@@ -52,24 +53,23 @@ const hasMode = (part: object) => "mode" in part;
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
   const inCurrency = useInCurrency();
   const { id } = start;
-  const [opening] = useState(() => draftOf(start));
-  const [draft, setDraft] = useState(opening);
-  const edit = (changes: Partial<Draft>) => setDraft({ ...draft, ...changes });
   const [open, setOpen] = useState<readonly Step["key"][]>(["basics"]);
-  const warnings = strategyWarnings(draft.config);
   const save = useRepricerWrite({
-    send: (edited: Draft) =>
+    send: (change: Edit<Draft>) =>
       id
         ? sendEdit(
-            { edited, before: opening },
+            change,
             readListed(repricerApi.strategies, id, draftOf),
             (whole) => store(whole, id),
             hasMode,
           )
-        : store(edited),
-    says: (_, { name }) => `Saved “${name}”. Listings on it are recalculated on their next event.`,
+        : store(change.edited),
+    says: (_, { edited: { name } }) =>
+      `Saved “${name}”. Listings on it are recalculated on their next event.`,
     fails: "Not saved",
   });
+  const { opening, draft, edit, submit } = useDraft(() => draftOf(start), save, onDone);
+  const warnings = strategyWarnings(draft.config);
 
   function goTo({ key }: Step) {
     setOpen([...open, key]);
@@ -151,7 +151,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
       changed={!isSame(opening, draft)}
       canSave={draft.name.trim() !== "" && warnings.length === 0}
       save={save}
-      onSave={() => save.run(draft, { onSuccess: onDone })}
+      onSave={submit}
       onDone={onDone}
     >
       <ConfigContext value={configAccessor(draft.config, (config) => edit({ config }))}>

@@ -1,12 +1,12 @@
-import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
-import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/hooks/use-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { SwitchControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
 import { useRepricerWrite } from "../parts/requests.ts";
+import { useDraft } from "../parts/use-draft.ts";
 import { localTimeZone, migrateLegacySchedule, runsAtTimeOfDay, timeZoneLabel } from "../time-zones.ts";
 import { ActionFields } from "./action-fields.tsx";
 import { FilterFields } from "./filter-fields.tsx";
@@ -31,22 +31,20 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
 const isTrigger = (part: object) => "schedule" in part;
 
 export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
-  const [opening] = useState(() => draftOf(spec));
-  const [draft, setDraft] = useState(opening);
-  const edit = (changes: Partial<WorkflowBody>) => setDraft({ ...draft, ...changes });
   const save = useRepricerWrite({
-    send: (edited: WorkflowBody) =>
+    send: (change: Edit<WorkflowBody>) =>
       id
         ? sendEdit(
-            { edited, before: opening },
+            change,
             readListed(repricerApi.workflows, id, (stored) => draftOf(workflowBody(stored))),
             (body) => repricerApi.updateWorkflow(id, body),
             isTrigger,
           )
-        : repricerApi.createWorkflow(edited),
-    says: (_, { name }) => `Saved “${name}”.`,
+        : repricerApi.createWorkflow(change.edited),
+    says: (_, { edited: { name } }) => `Saved “${name}”.`,
     fails: "Not saved",
   });
+  const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone);
   const messages = rangeMessages(draft.filters);
 
   // A time of day belongs to the zone of whoever set it, which may be a colleague's.
@@ -67,7 +65,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
       changed={textOf(draft) !== textOf(opening)}
       canSave={draft.name.trim() !== "" && messages.length === 0}
       save={save}
-      onSave={() => save.run(draft, { onSuccess: onDone })}
+      onSave={submit}
       onDone={onDone}
     >
       <div className="*:border-rule *:py-5 *:not-first:border-t">

@@ -109,7 +109,13 @@ export function WorkflowsPage() {
           ),
         }}
       />
-      {edited && <WorkflowEditor key={edited.id ?? "new"} {...edited} onDone={() => setEdited(undefined)} />}
+      {edited && (
+        <WorkflowEditor
+          key={edited.id ?? "new"}
+          {...edited}
+          onDone={() => setEdited((open) => (open === edited ? undefined : open))}
+        />
+      )}
       {doomed && (
         <ConfirmDialog
           title={`Delete “${doomed.name}”?`}

@@ -5,7 +5,6 @@ import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { copyOf } from "#ui/form/values.ts";
 import {
   Sheet,
   SheetContent,
@@ -38,19 +37,30 @@ interface ReviewCampaignEditorProps extends ReviewTabProps {
 export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
   const id = useId();
   const [attempts, setAttempts] = useState(0);
-  const before = campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS;
-  const form = useForm({ schema: ANY_VALUES, defaults: before, onSubmit: () => save(false) });
+  const form = useForm({
+    schema: ANY_VALUES,
+    defaults: campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS,
+    maySend: attempt,
+    send: (edited, before) =>
+      campaign
+        ? actions.updateCampaign.runAsync({ id: campaign.id, edited, before })
+        : actions.createCampaign.runAsync({ ...toCampaignInput(edited), active: false }),
+    fails: false,
+    onSuccess: onClose,
+  });
   const values = form.watch();
   const problems = validateCampaignForm(values);
   const showsProblems = attempts > 0 && problems.length > 0;
   const isSaving = actions.createCampaign.pending || actions.updateCampaign.pending;
 
-  function save(active: boolean): void {
+  function attempt(): boolean {
     setAttempts(attempts + 1);
-    if (problems.length > 0 || isSaving) return;
-    if (campaign)
-      actions.updateCampaign.run({ id: campaign.id, edited: copyOf(values), before }, { onSuccess: onClose });
-    else actions.createCampaign.run({ ...toCampaignInput(values), active }, { onSuccess: onClose });
+    return problems.length === 0 && !isSaving;
+  }
+
+  function saveAndTurnOn(): void {
+    if (attempt())
+      actions.createCampaign.run({ ...toCampaignInput(values), active: true }, { onSuccess: onClose });
   }
 
   const problemList = useRef<HTMLDivElement>(null);
@@ -100,7 +110,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
             {campaign ? "Save changes" : "Save, turned off"}
           </SubmitButton>
           {!campaign && (
-            <Button type="button" variant="primary" disabled={isSaving} onClick={() => save(true)}>
+            <Button type="button" variant="primary" disabled={isSaving} onClick={saveAndTurnOn}>
               Save and turn on
             </Button>
           )}

@@ -10,6 +10,7 @@ import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { PlanNote } from "../plan/plan-parts.tsx";
 import { useAmazonStep } from "../plan/use-amazon-step.ts";
 import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { type ItemEdits, saveItemsFirst } from "../products/use-item-edits.ts";
 import { CreationCheckPanel } from "./creation-check-panel.tsx";
 import { AskOptionsPanel, PackingOptionsPanel, PlacementOptionsPanel } from "./option-panels.tsx";
 import { ShipmentCards } from "./shipment-cards.tsx";
@@ -24,18 +25,19 @@ const STAGES_WITH_SHIPMENTS = ["confirmed", "shipped", "amazon", "cancelled"];
 interface ConfirmStepProps {
   plan: ShipmentPlan;
   store: BoxAutosave;
+  edits: ItemEdits;
   onBack(): void;
 }
 
 /** Shows the panel of the stage that the latest plan is in. Only the service moves a plan on. */
-export function ConfirmStep({ plan, store, onBack }: ConfirmStepProps) {
+export function ConfirmStep({ plan, store, edits, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
-  // These two steps take the saved boxes to Amazon.
-  const runner = useAmazonStep(
-    plan.id,
-    (step) => (step !== "create" && step !== "packing") || saveBoxesFirst(store),
-  );
+  // These two steps take what is saved to Amazon.
+  const runner = useAmazonStep(plan.id, async (step) => {
+    if (step === "create") return (await saveItemsFirst(edits)) && saveBoxesFirst(store);
+    return step !== "packing" || saveBoxesFirst(store);
+  });
   const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
   const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;
   const gate = { runner, isClosed: isBusy || reason !== undefined, reason };

@@ -99,7 +99,9 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
               onContinue={() => selectStep("confirm")}
             />
           )}
-          {step === "confirm" && <ConfirmStep plan={plan} store={store} onBack={() => selectStep("pack")} />}
+          {step === "confirm" && (
+            <ConfirmStep plan={plan} store={store} edits={edits} onBack={() => selectStep("pack")} />
+          )}
         </StepPanel>
         <ShipmentSummaryColumn plan={plan} />
       </div>

@@ -1,9 +1,10 @@
-import { expect, test } from "vitest";
+import { fireEvent, screen } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 
-async function openProducts() {
-  const page = await openPlan("Weekend", "?step=products");
+async function openProducts(name = "Weekend") {
+  const page = await openPlan(name, "?step=products");
   const item = page.plan.items[0]!;
   const itemPath = `${page.path}/items/${item.id}`;
   const units = () => field(`Units of ${item.seller_sku}`);
@@ -62,9 +63,58 @@ test("an edit that arrived without an answer can be taken back while the plan ca
   expect(await page.storedUnits()).toBe(page.item.quantity);
 });
 
+test("an edit can't overtake the one before, which would then undo it", async () => {
+  const page = await openProducts();
+  const slow = page.hold("PATCH */items/*");
+  await page.typeUnits("70{Enter}");
+  await page.typeUnits("80{Enter}");
+  await page.pass(ASK_AGAIN_MS);
+  const sent = () => page.sent("PATCH */items/*").map(({ body }) => body);
+  expect(sent()).toEqual([{ quantity: 70 }]);
+  await slow.release();
+  await expect.poll(sent).toEqual([{ quantity: 70 }, { quantity: 80 }]);
+});
+
 test("a field that goes with the caret in it is saved", async () => {
   const page = await openProducts();
   await page.typeUnits("70");
   await page.go(-1);
   expect(await page.storedUnits()).toBe(70);
+});
+
+/** A plan that is ready to go, on its last step, with an expiration that couldn't be saved. */
+async function openWithHeldEdit() {
+  const page = await openProducts("Best sellers");
+  page.failSaves();
+  await page.press(`Costs and dates of ${page.item.seller_sku}`);
+  fireEvent.change(field(`Expiration of ${page.item.seller_sku}`), { target: { value: "2028-05-01" } });
+  fireEvent.blur(field(`Expiration of ${page.item.seller_sku}`));
+  await page.press(/^3/);
+  return page;
+}
+
+test("a plan goes to Amazon only with the edit that was held back", async () => {
+  const page = await openWithHeldEdit();
+  await page.press("Send to Amazon");
+  await screen.findByText("An edit of the products isn't saved, so nothing was sent to Amazon.");
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+
+  page.control.clearFaults();
+  await page.press("Send to Amazon");
+  await expect.poll(async () => (await page.stored()).editable_items).toBe(false);
+  expect((await page.stored()).items[0]?.expiration).toBe("2028-05-01");
+});
+
+test.each<[string, (page: Awaited<ReturnType<typeof openWithHeldEdit>>) => unknown]>([
+  ["is refused", (page) => page.control.fault({ path: page.itemPath, status: 422 })],
+  ["meets a colleague's", (page) => page.ask(`PATCH ${page.itemPath}`, { expiration: "2029-01-01" })],
+])("a plan stays a draft when the edit that was held back %s", async (_, happen) => {
+  const page = await openWithHeldEdit();
+  // However slow the machine is, no round of sending comes before the press.
+  vi.clearAllTimers();
+  page.control.clearFaults();
+  await happen(page);
+  await page.press("Send to Amazon");
+  await screen.findByText(/so nothing was sent to Amazon/);
+  expect(page.sent("POST */amazon/*")).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { toast } from "sonner";
 import { z } from "zod";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
-import type { PlanItem } from "#core/api/records/shipments.ts";
+import type { PlanItem, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { useUnsent } from "#core/session/unsent.ts";
@@ -13,6 +13,8 @@ import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { usePlanEntry } from "../plan/use-plan-entry.ts";
 import { usePlanWriteOptions } from "../plan/use-plan-writes.ts";
+
+const NOT_SAVED = "items-not-saved";
 
 const VALUE = z.union([z.string(), z.number(), z.null()]);
 
@@ -46,15 +48,16 @@ export function useItemEdits(planId: string) {
   }
   const drop = (edit: ItemEdit) => keep(kept().filter((other) => !isSame(other, edit)));
 
-  const patch = useWrite(
-    usePlanWriteOptions(planId, ({ itemId, field, value }: ItemEdit) =>
+  const patch = useWrite({
+    ...usePlanWriteOptions(planId, ({ itemId, field, value }: ItemEdit) =>
       shipmentsApi.patchItem(
         planId,
         itemId,
         value === null ? { clear_expiration: true } : { [field]: value },
       ),
     ),
-  );
+    queued: true,
+  });
 
   async function send(edit: ItemEdit) {
     try {
@@ -80,24 +83,29 @@ export function useItemEdits(planId: string) {
     },
   );
 
-  const sendAgain = useLatestCallback(async () => {
+  /** Rejects where the edit is given up, and has said why by then. */
+  async function resend(edit: ItemEdit, { items }: ShipmentPlan) {
+    const item = items.find(({ id }) => id === edit.itemId);
+    const isStored = (value: ItemEdit["value"]) => item && meaningOf(value) === meaningOf(item[edit.field]);
+    if (!item || isStored(edit.value)) return drop(edit);
+    if (edit.replaces.some(isStored)) return send(edit);
+    drop(edit);
+    const words = `Your edit of ${item.seller_sku} wasn't saved: it was changed elsewhere meanwhile`;
+    toast.error(words);
+    throw new Error(words);
+  }
+
+  /** Sends what waits, and answers whether the service has it all now. */
+  const flush = useLatestCallback(async () => {
     const due = kept();
     keep(due);
-    if (due.length === 0) return;
+    if (due.length === 0) return true;
     const plan = await entry.fetchAfresh().catch(() => null);
-    if (!plan || !isCurrent()) return;
-    for (const edit of due.filter(isKept)) {
-      const item = plan.items.find(({ id }) => id === edit.itemId);
-      const isStored = (value: ItemEdit["value"]) => item && meaningOf(value) === meaningOf(item[edit.field]);
-      if (!item || isStored(edit.value)) drop(edit);
-      // The write tells of its own failure.
-      else if (edit.replaces.some(isStored)) send(edit).catch(() => {});
-      else {
-        drop(edit);
-        toast.error(`Your edit of ${item.seller_sku} wasn't saved: it was changed elsewhere meanwhile`);
-      }
-    }
+    if (!plan || !isCurrent()) return false;
+    const ends = await Promise.allSettled(due.filter(isKept).map((edit) => resend(edit, plan)));
+    return ends.every(({ status }) => status === "fulfilled") && kept().length === 0;
   });
+  const sendAgain = useLatestCallback(() => patch.pending || flush());
   // biome-ignore lint/correctness/useExhaustiveDependencies: at once when the workspace is known
   useEffect(() => {
     void sendAgain();
@@ -105,5 +113,13 @@ export function useItemEdits(planId: string) {
     return () => clearInterval(timer);
   }, [sendAgain, unsent]);
 
-  return { waiting, save };
+  return { waiting, save, flush };
+}
+
+/** Amazon locks the products as the service has them. Where an edit is missing there, this says so and answers false. */
+export async function saveItemsFirst({ flush }: ItemEdits): Promise<boolean> {
+  const isSaved = await flush();
+  if (isSaved) toast.dismiss(NOT_SAVED);
+  else toast.error("An edit of the products isn't saved, so nothing was sent to Amazon.", { id: NOT_SAVED });
+  return isSaved;
 }

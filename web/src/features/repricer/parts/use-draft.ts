@@ -1,0 +1,23 @@
+import { useState } from "react";
+import type { FieldValues } from "react-hook-form";
+import { z } from "zod";
+import { useForm } from "#ui/form/use-form.ts";
+import type { Edit, Write } from "#ui/hooks/use-write.ts";
+
+/** The form of an editor that judges its values, and tells of a failure, itself. */
+export function useDraft<Draft extends FieldValues>(
+  start: () => Draft,
+  save: Pick<Write<Edit<Draft>>, "runAsync">,
+  onSaved: () => void,
+) {
+  const [opening] = useState(start);
+  const form = useForm<Draft, Draft>({
+    schema: z.custom<Draft>(),
+    defaults: opening,
+    send: (edited, before) => save.runAsync({ edited, before }),
+    fails: false,
+    onSuccess: onSaved,
+  });
+  const edit = (changes: Partial<Draft>) => form.setValues(changes);
+  return { opening, draft: form.watch(), edit, submit: form.submit };
+}
