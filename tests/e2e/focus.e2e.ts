@@ -78,3 +78,15 @@ test("the keyboard comes back to its row, from the details beside it and by Back
   await page.goBack();
   await hasFocus(row);
 });
+
+test("Shift+Tab comes back to the row that Tab left, also around the page's end", async () => {
+  const { page } = demo;
+  const row = "#main tr[data-row-index='1']";
+  await open("/ungating");
+  await page.locator(row).focus();
+  await page.keyboard.press("Tab");
+  await hasFocus("a[href='#main']");
+  await page.keyboard.press("Shift+Tab");
+  await hasFocus("#main tbody *");
+  expect(await page.locator(row).evaluate((it) => it === document.activeElement)).toBe(true);
+});

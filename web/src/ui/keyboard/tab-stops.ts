@@ -17,8 +17,8 @@ export const tabStops = (place: Element): HTMLElement[] =>
   );
 
 /**
- * Lets Tab pass by some controls, until the returned function is called. They step aside just while the key is
- * pressed, so what draws them need not know of it.
+ * Lets Tab pass by some controls, until the returned function is called. They step aside just until the focus
+ * has moved, so what draws them need not know of it.
  */
 export function passByOnTab(passed: () => HTMLElement[]): () => void {
   /** With the tab index that each had. */
@@ -31,14 +31,21 @@ export function passByOnTab(passed: () => HTMLElement[]): () => void {
   }
 
   function onKeyDown({ key }: KeyboardEvent): void {
-    if (key !== "Tab") return;
     putBack();
+    if (key !== "Tab") return;
     for (const control of passed()) {
       aside.set(control, control.getAttribute("tabindex"));
       control.tabIndex = -1;
     }
-    setTimeout(putBack);
   }
-  window.addEventListener("keydown", onKeyDown, true);
-  return () => window.removeEventListener("keydown", onKeyDown, true);
+
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  window.addEventListener("keydown", onKeyDown, options);
+  // No timer: around the page's end the focus goes by way of the browser, and arrives later.
+  window.addEventListener("focusin", putBack, options);
+  return () => {
+    listening.abort();
+    putBack();
+  };
 }

@@ -253,7 +253,15 @@ function usePanelHeight(ref: RefObject<HTMLElement | null>, docked: boolean): vo
     limit();
     window.addEventListener("scroll", limit, { capture: true, passive: true });
     window.addEventListener("resize", limit);
+    // What stands above the panel may change its height by itself, or some time after the window.
+    let frame = 0;
+    const sizes = new ResizeObserver(() => {
+      frame = requestAnimationFrame(limit);
+    });
+    sizes.observe(document.body);
     return () => {
+      sizes.disconnect();
+      cancelAnimationFrame(frame);
       window.removeEventListener("scroll", limit, { capture: true });
       window.removeEventListener("resize", limit);
       panel.style.maxHeight = "";
