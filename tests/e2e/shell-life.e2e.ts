@@ -2,11 +2,8 @@ import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
 import type { ZanquillBridge } from "#shared/ipc.ts";
-import { ensureBrowser } from "../../scripts/lib/browser.ts";
-import { virtualDisplay } from "../../scripts/lib/display.ts";
-import { hasTool } from "../../scripts/lib/system.ts";
 import { type Launched, startHost } from "./launch.ts";
 import { shellStage } from "./shell-stage.ts";
 
@@ -33,29 +30,6 @@ describe("the start", () => {
     await close();
     const kept = JSON.parse(readFileSync(join(userData, PREFERENCES), "utf8"));
     expect(kept.download).toMatchObject({ prompt_for_download: true });
-  });
-
-  test.runIf(hasTool("Xvfb"))("shows the saved colour before the browser has drawn anything", async () => {
-    const userData = dataFolder("appearance.json", holding({ appearance: "aura-light" }));
-    const { display, end } = await virtualDisplay("-fbdir", userData);
-    const script = (name: string, line: string) => {
-      writeFileSync(join(userData, name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
-      return join(userData, name);
-    };
-    // The process that would draw never comes.
-    const stalled = script("stalled", "while kill -0 $PPID; do sleep 1; done");
-    const browser = script("chromium", `exec "${ensureBrowser()}" --gpu-launcher=${stalled} "$@"`);
-    const env = { DISPLAY: display, XDG_SESSION_TYPE: "x11", ZQ_BROWSER: browser };
-    const { host } = startHost({ service: stage.origin, pages: stage.pages, userData, headed: true, env });
-    onTestFinished(() => {
-      host.kill("SIGKILL");
-      end();
-    });
-    await vi.waitFor(() => {
-      // The file ends with the screen's rows, four bytes for a point.
-      const screen = readFileSync(join(userData, "Xvfb_screen0"));
-      expect(screen.readUIntLE(screen.length - 4 * (1440 * 450 + 720), 3).toString(16)).toBe("f7f5f1");
-    }, 40_000);
   });
 
   test.each([

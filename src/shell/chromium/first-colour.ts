@@ -15,18 +15,35 @@ export async function colourFirstWindow(browserPid: number, color: string): Prom
     if (error) return;
     display.InternAtom(false, "_NET_WM_PID", (_error, owner) => {
       display.on("event", ({ name, wid, atom, width = 0 }) => {
-        const isNew = name === "CreateNotify" && width > HELPER_WIDTH;
-        // It may name its process only a moment later.
-        if (isNew) display.ChangeWindowAttributes(wid, { eventMask: PropertyChange });
-        if (isNew || atom === owner) colourIfOurs(wid, owner);
+        if (name === "CreateNotify") consider(wid, width, owner);
+        else if (atom === owner) colourIfOurs(wid, owner);
       });
       for (const { root } of setup.screen) {
         display.ChangeWindowAttributes(root, { eventMask: SubstructureNotify });
+        considerExisting(root, owner);
       }
     });
   });
   // Windows of other programs may be gone before they are asked.
   display.on("error", () => {});
+
+  /** On a busy computer the browser may have been quicker. */
+  function considerExisting(root: number, owner: number) {
+    display.QueryTree(root, (error, tree) => {
+      for (const window of error ? [] : tree.children) {
+        display.GetGeometry(window, (gone, size) => {
+          if (!gone) consider(window, size.width, owner);
+        });
+      }
+    });
+  }
+
+  function consider(window: number, width: number, owner: number) {
+    if (width <= HELPER_WIDTH) return;
+    // It may name its process only a moment later.
+    display.ChangeWindowAttributes(window, { eventMask: PropertyChange });
+    colourIfOurs(window, owner);
+  }
 
   function colourIfOurs(window: number, owner: number) {
     display.GetProperty(0, window, owner, 0, 0, 1, (error, property) => {

@@ -1,4 +1,4 @@
-/** As much of the package as the shell uses; it brings no types. */
+/** As much of the package as the shell and its test use; it brings no types. */
 declare module "x11" {
   type Reply<Value> = (error: Error | null, value: Value) => void;
 
@@ -14,6 +14,13 @@ declare module "x11" {
       reply: Reply<{ data: Buffer }>,
     ): void;
     ChangeWindowAttributes(window: number, values: { eventMask?: number; backgroundPixel?: number }): void;
+    QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
+    GetGeometry(window: number, reply: Reply<{ width: number }>): void;
+    GetWindowAttributes(window: number, reply: Reply<{ allEventMasks: number }>): void;
+    AllocID(): number;
+    CreateWindow(window: number, parent: number, ...shape: [...number[], { backgroundPixel: number }]): void;
+    ChangeProperty(mode: 0, window: number, name: number, type: number, bits: 32, data: Buffer): void;
+    MapWindow(window: number): void;
     ClearArea(window: number, x: 0, y: 0, width: 0, height: 0, exposures: 0 | 1): void;
     on(
       type: "event",
