@@ -87,7 +87,7 @@ test("printed labels have their stock's size and scan, on all seven stocks", asy
   const { pages, labels } = await printed();
   expect(pages).toBe(Math.ceil(labels.length / 30));
   expect(labels[29]).toMatchObject({ x: expect.closeTo(5.6875 * INCH, 1), y: expect.closeTo(9.5 * INCH, 1) });
-}, 180_000);
+});
 
 test("keys go on through a long grid, also after labels have printed by themselves", async () => {
   const { page } = demo;
@@ -115,7 +115,7 @@ test("keys go on through a long grid, also after labels have printed by themselv
   await page.getByText("Saved", { exact: true }).waitFor();
   expect(await focused()).toMatch(/ in box 141$/);
   expect(await page.locator("input:focus").inputValue()).toBe("7");
-}, 180_000);
+});
 
 test("Amazon's labels open in a window of their own", async () => {
   await openPlan(/^Restock/);

@@ -6,8 +6,9 @@ export default defineConfig({
     include: ["tests/e2e/**/*.e2e.ts"],
     env: { TZ: "UTC" },
     maxWorkers: 3,
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // Only something that hangs takes this long, however busy the machine is.
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
     expect: { poll: { timeout: 30_000 } },
   },
 });
