@@ -2,9 +2,12 @@ import { type RefObject, useEffect, useRef } from "react";
 import { resumeOnPage } from "./lost-focus.ts";
 
 const MENU = "[data-radix-popper-content-wrapper]";
+const MODAL = "[data-slot=dialog-content], [data-slot=sheet-content]";
 
 /** Where the focus was last, apart from dialogs and what floats above the page. */
 let lastOutsideFocus: Element | null = null;
+/** The same within each dialog and sheet. */
+const lastFocusIn = new WeakMap<Element, Element>();
 
 document.addEventListener(
   "focusin",
@@ -14,6 +17,8 @@ document.addEventListener(
     const menu = target.closest(MENU)?.firstElementChild;
     const place = menu ? document.querySelector(`[aria-controls="${menu.id}"]`) : target;
     if (place && !place.closest(`[role=dialog], [role=alertdialog], ${MENU}`)) lastOutsideFocus = place;
+    const modal = place?.closest(MODAL);
+    if (place && modal) lastFocusIn.set(modal, place);
   },
   true,
 );
@@ -47,6 +52,12 @@ export function focusOrMain(element: Element | null): HTMLElement | null {
 export const hasFocusMovedOn = (opener: Element | null): boolean =>
   document.activeElement?.closest("[role$=dialog]")?.contains(opener) === false;
 
+/** Gives the focus back to a dialog or sheet that another lay above. */
+function resumeIn(modal: HTMLElement): void {
+  const last = lastFocusIn.get(modal) ?? null;
+  (isFocusable(last) ? last : modal).focus({ preventScroll: true });
+}
+
 type FocusHandler = ((event: Event) => void) | undefined;
 
 /** After a modal surface closes, the focus returns to what opened it, or to the main region. */
@@ -66,6 +77,9 @@ export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoF
       const target = opener.current ?? lastOutsideFocus;
       opener.current = null;
       if (hasFocusMovedOn(target)) return;
+      const below = [...document.querySelectorAll<HTMLElement>(MODAL)].at(-1);
+      const isOpenerInReach = isFocusable(target) && target.closest("[role$=dialog]");
+      if (below && !isOpenerInReach) return resumeIn(below);
       // The opener may have been an entry of a menu that has closed since; its button is still there.
       focusOrMain(target === document.body || isFocusable(target) ? target : lastOutsideFocus);
     },

@@ -111,6 +111,47 @@ test.each(["menu", "dialog"])("a %s that gives way to a dialog disturbs no typin
   await focusIsOn(() => (first === "menu" ? button(first) : document.getElementById("main")));
 });
 
+function Nested({ stays }: { stays: boolean }) {
+  const [step, setStep] = useState<"asking" | "answered">();
+  return (
+    <main id="main" tabIndex={-1}>
+      <Dialog open>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Sellers</DialogTitle>
+          <input />
+          {(stays || step !== "answered") && (
+            <DropdownMenu>
+              <DropdownMenuTrigger>menu</DropdownMenuTrigger>
+              <DropdownMenuContent>
+                <DropdownMenuItem onSelect={() => setStep("asking")}>Remove</DropdownMenuItem>
+              </DropdownMenuContent>
+            </DropdownMenu>
+          )}
+          {step === "asking" && (
+            <ConfirmDialog
+              title="Sure?"
+              description=""
+              onConfirm={() => {}}
+              onClose={() => setStep("answered")}
+            />
+          )}
+        </DialogContent>
+      </Dialog>
+    </main>
+  );
+}
+
+test.each([
+  ["its menu's button", true],
+  ["the dialog itself once that button is gone", false],
+])("a question from a menu in a dialog leaves the focus to %s", async (_, stays) => {
+  render(<Nested stays={stays} />);
+  await userEvent.click(button("menu"));
+  await userEvent.click(screen.getByText("Remove"));
+  await userEvent.click(button("Delete"));
+  await focusIsOn(() => (stays ? button("menu") : screen.getByRole("dialog", { name: "Sellers" })));
+});
+
 test("a destructive action runs once, and only after its text was typed", async () => {
   let finish = () => {};
   const onConfirm = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)));
