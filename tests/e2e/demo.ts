@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll } from "vitest";
+import { afterAll, beforeAll, expect } from "vitest";
 import { type RunningService, startService } from "#service/server.ts";
 import { type Launched, launch } from "./launch.ts";
 
@@ -21,3 +21,7 @@ export function openDemo(): { page: Page; service: RunningService } {
   });
   return demo;
 }
+
+/** Waits until what has the focus matches the selector. */
+export const expectFocus = (page: Page, selector: string) =>
+  expect.poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);

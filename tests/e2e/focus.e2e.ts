@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
-import { openDemo } from "./demo.ts";
+import { expectFocus, openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
-const hasFocus = (selector: string) =>
-  expect.poll(() => demo.page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);
+const hasFocus = (selector: string) => expectFocus(demo.page, selector);
 
 async function open(path: string): Promise<void> {
   await demo.page.goto(new URL(path, demo.page.url()).href);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openDemo } from "./demo.ts";
+import { expectFocus, openDemo } from "./demo.ts";
 
 const demo = openDemo();
 
@@ -8,8 +8,7 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   const { keyboard } = page;
   const dialog = (name: string) => page.getByRole("dialog", { name });
   const isAt = (path: string) => page.waitForURL((url) => url.pathname === path);
-  const isFocused = async (selector: string) =>
-    expect.poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);
+  const isFocused = (selector: string) => expectFocus(page, selector);
   const choose = async (query: string) => {
     await keyboard.press("Control+k");
     await isFocused("[data-slot=command-input]");
