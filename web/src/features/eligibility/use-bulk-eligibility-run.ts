@@ -4,7 +4,8 @@ import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batc
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { failureText, refresh, tellFailure } from "#ui/hooks/use-write.ts";
+import { refresh } from "#ui/hooks/use-write.ts";
+import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
 import { runChunks } from "./checks/run-chunks.ts";
 import { writeInventoryEligibility } from "./use-inventory-eligibility.ts";
 

@@ -5,7 +5,7 @@ import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { EligibilityCheckResult, EligibilityState } from "#core/api/records/eligibility.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
-import { tellFailure } from "#ui/hooks/use-write.ts";
+import { tellFailure } from "#ui/status/failure-toasts.ts";
 import { eligibilityCsvPair } from "./cell-status.ts";
 import { EligibilityCell, EligibilityRecheckBar } from "./eligibility-cell.tsx";
 import {

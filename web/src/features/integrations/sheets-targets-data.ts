@@ -7,7 +7,8 @@ import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrati
 import { openExternalLink } from "#ui/external.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { plural } from "#ui/format.ts";
-import { failureText, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { EMPTY_SHEETS_TARGET_FORM, sheetsTargetSchema } from "./sheets-target-form.ts";
 
 const refreshes = [qk.sheetsTargets];

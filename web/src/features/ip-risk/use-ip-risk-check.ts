@@ -7,8 +7,8 @@ import type { IpRiskAssessment, IpRiskQuery } from "#core/api/records/ip-risk.ts
 import type { KeepaTokenStatus } from "#core/api/records/keepa.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { keepaErrorText, keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
-import { tellFailure } from "#ui/hooks/use-write.ts";
 import { usePlaneStatus } from "#ui/product/data-plane.tsx";
+import { tellFailure } from "#ui/status/failure-toasts.ts";
 import { ipRiskMatchesSettings, isIpRiskAssessment } from "./settings.ts";
 import { useIpRiskSettings } from "./use-ip-risk-settings.ts";
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { keepaErrorText } from "#features/keepa/keepa-errors.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
-import { tellFailure, withdrawFailures } from "#ui/hooks/use-write.ts";
+import { tellFailure, withdrawFailures } from "#ui/status/failure-toasts.ts";
 
 /** `useKeepaTokenConfirm` for a page that tells of a failure in a toast. */
 export function useKeepaRequest<Args, Answer>(

@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
-import { sendWhole, useWrite, type WriteOptions } from "./use-write.ts";
+import { useWrite, type WriteOptions } from "./use-write.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -94,14 +94,4 @@ test("a read that began before the write doesn't replace its answer", async () =
   await act(async () => reads[0]!.resolve("before"));
   await waitFor(() => expect(result.current.write.pending).toBe(false));
   expect(result.current.data).toBe("after");
-});
-
-test("a record that is sent whole carries what a colleague changed", async () => {
-  const stored = { on: false, name: "Old" };
-  const send = sendWhole(
-    async () => ({ ...stored }),
-    async (whole) => whole,
-  );
-  stored.name = "A colleague's";
-  expect(await send({ on: true })).toEqual({ on: true, name: "A colleague's" });
 });

@@ -10,10 +10,10 @@ import {
 } from "@tanstack/react-query";
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
-import { isAbort, isApiError } from "#core/api/api-error.ts";
-import { rememberSession } from "#core/session/session-store.ts";
-import { createStore } from "#core/session/store.ts";
-import { type IsOneField, isSame, keepEdits } from "../form/values.ts";
+import { isAbort } from "#core/api/api-error.ts";
+import { rememberSession, stopUnless } from "#core/session/session-store.ts";
+import { isSame } from "../form/values.ts";
+import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
 /** A key stands for all that begin with it; `{ queryKey, exact: true }` for itself alone. */
@@ -205,51 +205,6 @@ async function carryOut<Input, Answer>(
   return answer;
 }
 
-function stopUnless(isCurrent: () => boolean): void {
-  if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
-}
-
-/** The service's message, or `otherwise` for a failure that brings none. */
-export const failureText = (error: unknown, otherwise = "Something went wrong") =>
-  isApiError(error) ? error.message : otherwise;
-
-/** A `fails` with these words for every failure but a missing right, which no second try would mend. */
-export const unlessForbidden = (words: string) => (error: unknown) =>
-  isApiError(error) && error.kind === "forbidden" ? error.message : words;
-
-/** By a toast's id, the failure that it tells of now. */
-const told = createStore<Record<string, unknown>>({});
-
-/** The same failure shows once, however often it happens and whoever words it. */
-export function tellFailure(
-  error: unknown,
-  words = failureText(error),
-  {
-    id = `mutation-error:${failureText(error, words)}`,
-    description,
-  }: { id?: string; description?: string } = {},
-): void {
-  told.set({ ...told.get(), [id]: error });
-  toast.error(words, description ? { id, description } : { id });
-}
-
-/** The toast of an answer that may be a refusal, such as Amazon's. An error stays until the next answer on its `topic`. */
-export function tellOutcome(
-  topic: string,
-  kind: "success" | "info" | "warning" | "error",
-  words: string,
-  description?: string,
-): void {
-  const id = `outcome:${topic}`;
-  if (kind !== "error") toast.dismiss(id);
-  toast[kind](words, kind === "error" ? { id, description } : { description });
-}
-
-/** Closes the toasts of failures that a later try has overtaken. */
-export function withdrawFailures(errors: readonly unknown[]): void {
-  for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
-}
-
 export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unknown): void {
   void cache.cancelQueries({ queryKey, exact: true });
   cache.setQueryData(queryKey, answer);
@@ -268,43 +223,3 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
 }
 
 const isKey = (entry: Refreshed[number]): entry is QueryKey => Array.isArray(entry);
-
-/** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
-export const sendWhole =
-  <Whole, Answer>(read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
-  async (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> => {
-    const isCurrent = rememberSession();
-    const stored = await read();
-    stopUnless(isCurrent);
-    return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
-  };
-
-/** A record as somebody left it in an editor, and as they found it. */
-export interface Edit<Whole> {
-  edited: Whole;
-  before: Whole;
-}
-
-/** The same for an editor: only the edited fields overwrite. Of a record that is gone, the write's answer tells. */
-export const sendEdit = <Whole, Answer>(
-  { edited, before }: Edit<Whole>,
-  read: () => Promise<NoInfer<Whole> | undefined>,
-  write: (whole: Whole) => Promise<Answer>,
-  isOneField?: IsOneField,
-) =>
-  sendWhole(
-    async () => (await read()) ?? edited,
-    write,
-  )((stored) => keepEdits(edited, before, stored, isOneField));
-
-/** A `read` for one record of a list, in the shape in which it is sent. */
-export const readListed =
-  <Listed extends { id: string }, Whole>(
-    list: () => Promise<readonly Listed[]>,
-    id: string,
-    wholeOf: (record: Listed) => Whole,
-  ) =>
-  async () => {
-    const record = (await list()).find((listed) => listed.id === id);
-    return record && wholeOf(record);
-  };

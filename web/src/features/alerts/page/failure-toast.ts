@@ -1,4 +1,4 @@
-import { failureText, tellFailure } from "#ui/hooks/use-write.ts";
+import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
 
 /** The options of a write whose failure has a title, and the service's message below it. */
 export const failsUnder = (title: string) => ({

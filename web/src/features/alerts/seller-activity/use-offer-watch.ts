@@ -2,7 +2,8 @@ import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
-import { sendWhole, useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
+import { sendWhole } from "#ui/form/read-then-write.ts";
+import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { offerWatchBulkBody, sellersInAlert } from "./vocabulary.ts";
 

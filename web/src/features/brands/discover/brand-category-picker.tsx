@@ -6,7 +6,8 @@ import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { failureText, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 
 const MOST_MATCHES = 12;
 

@@ -1,7 +1,8 @@
 import { useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
-import { unlessForbidden, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { unlessForbidden } from "#ui/status/failure-toasts.ts";
 import { WATCH_FAILED } from "../parts/brand-actions.ts";
 
 interface Press {

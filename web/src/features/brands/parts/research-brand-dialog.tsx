@@ -6,7 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { failureText, useWrite, type Write } from "#ui/hooks/use-write.ts";
+import { useWrite, type Write } from "#ui/hooks/use-write.ts";
 import {
   Dialog,
   DialogClose,
@@ -17,6 +17,7 @@ import {
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
 import { Callout } from "#ui/status/callout.tsx";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { useIsShown } from "./use-is-shown.ts";
 
 interface ResearchBrandDialogProps {

@@ -4,7 +4,8 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { Report } from "#core/api/records/business.ts";
 import { fieldErrorsOf } from "#ui/form/messages.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { failureText, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { type ReportOptions, type ReportPrefill, type ReportType, sameReport } from "../report-definition.ts";
 import {
   type ReportFieldIssue,

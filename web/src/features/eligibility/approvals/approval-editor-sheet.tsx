@@ -3,8 +3,8 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import {

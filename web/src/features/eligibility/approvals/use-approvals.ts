@@ -2,7 +2,8 @@ import { useQueryClient } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { ApprovalRecord, ChecklistStep } from "#core/api/records/eligibility.ts";
-import { readListed, sendWhole, useWrite } from "#ui/hooks/use-write.ts";
+import { readListed, sendWhole } from "#ui/form/read-then-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeChecklist } from "./approval-record.ts";
 
 /** Inventory names each product's record and its state. */

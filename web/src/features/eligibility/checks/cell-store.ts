@@ -2,7 +2,7 @@ import type { EligibilityCheckResult } from "#core/api/records/eligibility.ts";
 import { ASK_AGAIN_MS, isOutage } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
-import { withdrawFailures } from "#ui/hooks/use-write.ts";
+import { withdrawFailures } from "#ui/status/failure-toasts.ts";
 import type { EligibilityCellInfo, EligibilityCellStatus } from "../cell-status.ts";
 import { eligibilityStateOf } from "../vocabulary.ts";
 import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./pacing.ts";

@@ -1,7 +1,7 @@
 import { isApiError, newIdempotencyKey } from "#core/api/client.ts";
 import { ungatingApi } from "#core/api/operations/eligibility-batches.ts";
 import type { ChunkResult } from "#core/api/records/eligibility.ts";
-import { failureText } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { chunkList } from "./pacing.ts";
 
 interface RunEnd {

@@ -5,7 +5,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { failureText, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { DISCORD_WEBHOOK_PREFIXES, discordWebhookSchema, maskDiscordWebhook } from "../discord-webhook.ts";
 import { OwnerOrAdminNote, useIsWorkspaceAdmin } from "./owner-or-admin.tsx";
 

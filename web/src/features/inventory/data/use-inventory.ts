@@ -4,9 +4,11 @@ import { needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
-import { type Edit, failureText, readListed, refresh, sendEdit, useWrite } from "#ui/hooks/use-write.ts";
+import { refresh, useWrite } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { type BundleValues, bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
 

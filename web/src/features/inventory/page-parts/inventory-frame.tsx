@@ -3,11 +3,11 @@ import { type ReactNode, useEffect, useEffectEvent } from "react";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { withdrawFailures } from "#ui/hooks/use-write.ts";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { INVENTORY_SUB_NAV, SubNav } from "#ui/page/sub-nav.tsx";
 import { Callout } from "#ui/status/callout.tsx";
+import { withdrawFailures } from "#ui/status/failure-toasts.ts";
 import { ConnectionNeeded } from "#ui/status/states.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 

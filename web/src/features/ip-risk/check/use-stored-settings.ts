@@ -2,7 +2,8 @@ import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
-import { sendWhole, useWrite } from "#ui/hooks/use-write.ts";
+import { sendWhole } from "#ui/form/read-then-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeIpRiskSettings } from "../settings.ts";
 
 interface Change extends Partial<Pick<StoredSourcingSettings, "seller_history_days">> {

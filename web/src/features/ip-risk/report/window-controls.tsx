@@ -1,6 +1,6 @@
 import { type ComponentProps, useId } from "react";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { failureText } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import type { IpRiskPrefs } from "../use-ip-risk-settings.ts";
 import { IP_RISK_SENSITIVITY_OPTIONS, IP_RISK_WINDOW_OPTIONS } from "../vocabulary.ts";
 

@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { ListingBatch } from "#core/api/records/listings.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
-import { tellOutcome } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
+import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { toastListingError } from "../data/listing-errors.ts";
 import { clearFailures, firstFailure, listingsMutations, useListingsMutation } from "../data/mutations.ts";
 

@@ -1,5 +1,5 @@
 import { detailOf, isApiError, needsConnection, textOf } from "#core/api/api-error.ts";
-import { tellFailure } from "#ui/hooks/use-write.ts";
+import { tellFailure } from "#ui/status/failure-toasts.ts";
 
 export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
 

@@ -6,14 +6,8 @@ import type {
   SkuTemplate,
   SkuTemplateFields,
 } from "#core/api/records/listings.ts";
-import {
-  type Edit,
-  readListed,
-  sendEdit,
-  useWrite,
-  type Write,
-  type WriteOptions,
-} from "#ui/hooks/use-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { toastListingError } from "./listing-errors.ts";
 

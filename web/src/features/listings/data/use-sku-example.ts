@@ -3,8 +3,8 @@ import { useEffect } from "react";
 import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type { SkuPreviewQuery } from "#core/api/records/listings.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
-import { tellFailure, withdrawFailures } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
+import { tellFailure, withdrawFailures } from "#ui/status/failure-toasts.ts";
 
 /** Sleek asks anew each time and shows the last example meanwhile; aura remembers the example of each request. */
 const ASKING = byLayout({ waitMs: 400, isOneOff: true }, { waitMs: 350, isOneOff: false });

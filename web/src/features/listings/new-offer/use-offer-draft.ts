@@ -1,7 +1,7 @@
 import { useEffect, useReducer, useRef } from "react";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
-import { tellOutcome, withdrawFailures } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { tellOutcome, withdrawFailures } from "#ui/status/failure-toasts.ts";
 import { toastListingError } from "../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";

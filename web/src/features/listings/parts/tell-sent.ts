@@ -1,5 +1,5 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { tellOutcome } from "#ui/hooks/use-write.ts";
+import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { isAccepted } from "./statuses.ts";
 import { ANSWER_LOST } from "./words.ts";
 

@@ -5,9 +5,10 @@ import type { KeepaCategoryLevel } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { failureText, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 
 const SHORTEST_TERM = 2;

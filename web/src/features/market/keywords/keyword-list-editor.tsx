@@ -3,9 +3,9 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
 import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
 
 const schema = z.object({

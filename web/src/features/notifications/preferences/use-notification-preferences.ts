@@ -1,7 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { NotificationPreferences } from "#core/api/records/notifications.ts";
-import { type Edit, sendEdit, useWrite } from "#ui/hooks/use-write.ts";
+import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 
 export interface PreferencesState {
   preferences: NotificationPreferences;

@@ -5,9 +5,9 @@ import type { LimitRule, LimitsQuestion, RepricerListingSettings } from "#core/a
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form } from "#ui/form/form.tsx";
+import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { type Edit, sendEdit } from "#ui/hooks/use-write.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";

@@ -2,7 +2,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerView } from "#core/api/records/repricer.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
+import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { ViewsMenu } from "#ui/overlay/views-menu.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";

@@ -2,8 +2,9 @@ import { useRef, useState } from "react";
 import { isAbort } from "#core/api/api-error.ts";
 import { repricerKeys } from "#core/api/operations/repricer.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { tellFailure, useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
+import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { tellFailure } from "#ui/status/failure-toasts.ts";
 import { repricerErrorMessage } from "./error-message.ts";
 
 export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });

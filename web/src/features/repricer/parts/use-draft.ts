@@ -1,8 +1,9 @@
 import { useState } from "react";
 import type { FieldValues } from "react-hook-form";
 import { z } from "zod";
+import type { Edit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import type { Edit, Write } from "#ui/hooks/use-write.ts";
+import type { Write } from "#ui/hooks/use-write.ts";
 
 /** The form of an editor that judges its values, and tells of a failure, itself. */
 export function useDraft<Draft extends FieldValues>(

@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { tellFailure } from "#ui/hooks/use-write.ts";
+import { tellFailure } from "#ui/status/failure-toasts.ts";
 
 /** Reads a chosen file. The text goes to the handler of that moment, unless another file was chosen meanwhile. */
 export function useFileText(onText: (text: string, file: File) => void) {

@@ -1,6 +1,6 @@
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
-import { type Edit, readListed, sendEdit } from "#ui/hooks/use-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { SwitchControl, TextControl } from "../parts/controls.tsx";

@@ -7,8 +7,9 @@ import type {
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
-import { type Edit, readListed, sendEdit, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { campaignToForm, type ReviewCampaignForm, toCampaignInput } from "../campaigns/campaign-form.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 

@@ -1,8 +1,9 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
-import { sendWhole, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
 import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";

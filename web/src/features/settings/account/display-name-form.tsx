@@ -6,7 +6,7 @@ import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { failureText } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { MissingMe } from "../missing-me.tsx";
 
 const schema = z.object({

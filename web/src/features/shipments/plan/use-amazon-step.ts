@@ -1,7 +1,8 @@
 import { useRef, useState } from "react";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { AmazonStep, AmazonStepAnswer, AmazonStepOutcome } from "#core/api/records/shipments.ts";
-import { tellFailure, tellOutcome, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { tellFailure, tellOutcome } from "#ui/status/failure-toasts.ts";
 import { shipmentErrorMessage } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 

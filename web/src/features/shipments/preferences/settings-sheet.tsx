@@ -3,9 +3,9 @@ import { useState } from "react";
 import { z } from "zod";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf, keepEdits } from "#ui/form/values.ts";
-import { sendWhole } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import {
   Sheet,

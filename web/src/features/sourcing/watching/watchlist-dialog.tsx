@@ -11,7 +11,6 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { unlessForbidden } from "#ui/hooks/use-write.ts";
 import {
   Dialog,
   DialogClose,
@@ -21,6 +20,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
+import { unlessForbidden } from "#ui/status/failure-toasts.ts";
 
 const NEW_LIST = "new";
 

@@ -6,8 +6,8 @@ import { useNamePrompt } from "#core/session/use-name-prompt.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { failureText } from "#ui/hooks/use-write.ts";
 import { Surface } from "#ui/page/surface.tsx";
+import { failureText } from "#ui/status/failure-toasts.ts";
 
 export function NamePrompt() {
   const id = useId();

@@ -7,7 +7,8 @@ import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useSettingsTemplates } from "#features/sourcing/use-settings-templates.ts";
 import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
-import { sendWhole, useWrite } from "#ui/hooks/use-write.ts";
+import { sendWhole } from "#ui/form/read-then-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 
 /** The dashboard that takes over must not begin with the empty figures from before the connection. */

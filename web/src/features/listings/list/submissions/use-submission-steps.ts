@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { tellOutcome } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
+import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
 import { tellSent } from "../../parts/tell-sent.ts";

@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
 import { formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
-import { failureText } from "#ui/hooks/use-write.ts";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
 import { historyQuery } from "../product-queries.ts";
 import { channelSplit, featuredOfferHolder } from "../product-words.ts";
