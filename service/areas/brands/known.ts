@@ -1,7 +1,7 @@
 /** The brands that a workspace has researched through Keepa or starred, by their keys. */
 import { z } from "zod";
 import type { BrandSuggestion, KeepaBrandProfile, KeepaBrandSummary } from "#core/api/records/brands.ts";
-import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
+import { normalizeBrandKey } from "#features/brands/brand-key.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";

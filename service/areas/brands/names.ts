@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
+import { normalizeBrandKey } from "#features/brands/brand-key.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Product, World } from "#service/world/world.ts";
 

@@ -5,7 +5,7 @@ import type {
   BrandSearchHit,
   KeepaBrandSearchResult,
 } from "#core/api/records/brands.ts";
-import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
+import { normalizeBrandKey } from "#features/brands/brand-key.ts";
 import { rowsRead } from "#service/areas/keepa/reads.ts";
 import { isoOrNull } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SearchReportRow, SearchTermReport, SearchTermReportKind } from "#core/api/records/market.ts";
-import { MOST_ASINS } from "#features/market/search-terms/reports.ts";
+import { MOST_ASINS } from "#features/market/search-term-reports.ts";
 import { accountOf } from "#service/account/account.ts";
 import { calendarOf, dayText } from "#service/account/days.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";

@@ -6,7 +6,7 @@ import type {
   ProfitCalcRequest,
   ScenarioRow,
 } from "#core/api/records/profit.ts";
-import { BUILT_IN_SCENARIOS } from "#features/profit/calculator/scenarios.ts";
+import { BUILT_IN_SCENARIOS } from "#features/profit/what-if-scenarios.ts";
 import { amount, decimal } from "#service/kernel/fields.ts";
 import { post } from "#service/kernel/route.ts";
 import { calculateProfit, decimalOf, exactUnit, inCents, mainFigures } from "./profit.ts";

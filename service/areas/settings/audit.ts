@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import { auditLogCsv } from "#features/settings/audit-log/audit-log.ts";
+import { auditLogCsv } from "#features/settings/audit-log.ts";
 import { type AuditAction, type AuditNote, auditEvents, declaredActions } from "#service/kernel/audit.ts";
 import { DAY, dayOf, HOUR, iso, isoDate, MINUTE } from "#service/kernel/clock.ts";
 import { moment } from "#service/kernel/fields.ts";

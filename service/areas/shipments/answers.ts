@@ -4,13 +4,8 @@ import type {
   ShipmentSummary,
   StoredOfferPrice,
 } from "#core/api/records/shipments.ts";
-import {
-  boxesFromServer,
-  groupAlikeBoxes,
-  packedEntries,
-  unitsBySku,
-} from "#features/shipments/boxes/box.ts";
-import { plannedUnits } from "#features/shipments/plan/stages.ts";
+import { boxesFromServer, groupAlikeBoxes, packedEntries, unitsBySku } from "#features/shipments/box.ts";
+import { plannedUnits } from "#features/shipments/plan-stages.ts";
 import { accountOf } from "#service/account/account.ts";
 import { stockSyncedAt } from "#service/areas/inventory/sync.ts";
 import { iso } from "#service/kernel/clock.ts";

@@ -1,5 +1,5 @@
 import type { CasePackPreview, WireBox } from "#core/api/records/shipments.ts";
-import { boxUnits, packedEntries } from "#features/shipments/boxes/box.ts";
+import { boxUnits, packedEntries } from "#features/shipments/box.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Scene } from "./plan.ts";
 import { boxSize, defaultsOf } from "./settings.ts";

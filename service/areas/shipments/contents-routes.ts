@@ -1,6 +1,6 @@
 /** A plan's products, boxes and cost lots. */
 import { z } from "zod";
-import { unitsIn } from "#features/shipments/boxes/box.ts";
+import { unitsIn } from "#features/shipments/box.ts";
 import { accountOf } from "#service/account/account.ts";
 import { suppliersOf } from "#service/areas/inventory/cost-lots.ts";
 import { amount } from "#service/kernel/fields.ts";

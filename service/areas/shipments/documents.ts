@@ -1,8 +1,8 @@
 /** Amazon's papers, as samples: a real PDF of the right size, with the id of each as a barcode. */
 
-import { boxUnits } from "#features/shipments/boxes/box.ts";
-import { code128Modules } from "#features/shipments/labels/code128.ts";
-import { darkRuns } from "#features/shipments/labels/markup.ts";
+import { boxUnits } from "#features/shipments/box.ts";
+import { code128Modules } from "#features/shipments/code128-barcode.ts";
+import { darkRuns } from "#features/shipments/print-markup.ts";
 import { file } from "#service/kernel/files.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Plan, type Shipment } from "./plan.ts";

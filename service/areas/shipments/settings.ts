@@ -1,11 +1,11 @@
 import { z } from "zod";
 import type { LabelSettings, ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
-import { LABEL_STOCKS } from "#features/shipments/labels/label-stocks.ts";
+import { LABEL_STOCKS } from "#features/shipments/label-stocks.ts";
 import {
   BOX_CONTENT_SOURCES,
   BOX_LABEL_PAGE_TYPES,
   PREP_OWNERS,
-} from "#features/shipments/preferences/choices.ts";
+} from "#features/shipments/shipment-choices.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { decimal, line } from "#service/kernel/fields.ts";
 import { get, put } from "#service/kernel/route.ts";

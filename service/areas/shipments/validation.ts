@@ -1,7 +1,7 @@
 import type { PlanIssue, PlanValidation } from "#core/api/records/shipments.ts";
-import { boxesFromServer, unitsBySku } from "#features/shipments/boxes/box.ts";
-import { checkBox, isError } from "#features/shipments/boxes/box-checks.ts";
-import { plannedUnits } from "#features/shipments/plan/stages.ts";
+import { boxesFromServer, unitsBySku } from "#features/shipments/box.ts";
+import { checkBox, isError } from "#features/shipments/box-checks.ts";
+import { plannedUnits } from "#features/shipments/plan-stages.ts";
 import type { Plan } from "./plan.ts";
 
 export const MOST_PARCELS = 200;

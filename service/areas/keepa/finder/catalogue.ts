@@ -1,6 +1,6 @@
 /** Every field that a search can filter and sort by, in its group. */
 
-import { GRAMS_PER_POUND } from "#features/keepa/finder/simple-filters.ts";
+import { GRAMS_PER_POUND } from "#features/keepa/finder-simple-filters.ts";
 import { KEEPA_EPOCH } from "#features/keepa/keepa-values.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { pathOf } from "#service/world/categories.ts";

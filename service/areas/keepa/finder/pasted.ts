@@ -1,8 +1,8 @@
 /** Reads a filter list as it is copied from Keepa's own finder: a name, perhaps a measure, then bounds or a value. */
 import type { KeepaFinderSelection, KeepaParsedFilters } from "#core/api/records/keepa.ts";
-import { readTypedNumber } from "#features/keepa/explorer/typed-number.ts";
-import { finderChips } from "#features/keepa/finder/chips.ts";
-import { parseListField } from "#features/keepa/finder/simple-filters.ts";
+import { readTypedNumber } from "#features/keepa/filter-number.ts";
+import { finderChips } from "#features/keepa/finder-chips.ts";
+import { parseListField } from "#features/keepa/finder-simple-filters.ts";
 import { parseKeepaValue } from "#features/keepa/keepa-values.ts";
 import { FIELDS } from "./catalogue.ts";
 import type { Field } from "./field.ts";

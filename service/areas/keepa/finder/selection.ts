@@ -1,6 +1,6 @@
 /** Reads a search as it was sent into tests of products, or says what is wrong with it. */
 import { z } from "zod";
-import { FINDER_RESULT_CAP } from "#features/keepa/finder/selection.ts";
+import { FINDER_RESULT_CAP } from "#features/keepa/finder-search.ts";
 import { searched } from "#service/kernel/lists.ts";
 import { TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import { ROW_TOKENS } from "../reads.ts";

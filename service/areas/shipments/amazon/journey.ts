@@ -1,7 +1,7 @@
 /** A shipment's way to Amazon's shelves. The account follows it as it happens; a plan learns of it by a refresh. */
 
-import { unitsBySku } from "#features/shipments/boxes/box.ts";
-import { amazonWord } from "#features/shipments/plan/amazon-terms.ts";
+import { amazonWord } from "#features/shipments/amazon-shipping-terms.ts";
+import { unitsBySku } from "#features/shipments/box.ts";
 import { accountOf } from "#service/account/account.ts";
 import type { Consignment } from "#service/account/sku.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";

@@ -1,7 +1,7 @@
 /** What Amazon offers a plan. Each asking gives new ids. */
 
 import type { DeliveryWindowOption, FeeLine, TransportOption } from "#core/api/records/shipments.ts";
-import { plannedUnits } from "#features/shipments/plan/stages.ts";
+import { plannedUnits } from "#features/shipments/plan-stages.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { sumOf, toCents } from "#ui/arithmetic.ts";

@@ -1,7 +1,7 @@
 /** The steps that take a draft to its shipments. */
 import { z } from "zod";
 import type { ItemPrep, PricedOption } from "#core/api/records/shipments.ts";
-import { packedEntries } from "#features/shipments/boxes/box.ts";
+import { packedEntries } from "#features/shipments/box.ts";
 import { accountOf } from "#service/account/account.ts";
 import { prepOf } from "#service/areas/listings/listings.ts";
 import { iso } from "#service/kernel/clock.ts";

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { AmazonStepOutcome } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
-import { stageOf } from "#features/shipments/plan/stages.ts";
+import { stageOf } from "#features/shipments/plan-stages.ts";
 import { HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { found, parse, refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";

@@ -1,6 +1,6 @@
 /** The steps that get a plan's shipments on their way, or call them off. */
 import { z } from "zod";
-import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/plan/amazon-terms.ts";
+import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/amazon-shipping-terms.ts";
 import { accountOf } from "#service/account/account.ts";
 import { calendarOf, dayText } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";

@@ -9,10 +9,10 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { unlessForbidden } from "#ui/status/failure-toasts.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
+import { normalizeBrandKey } from "../brand-key.ts";
 import { KeepaBrandView } from "../keepa-view/keepa-brand-view.tsx";
 import { ObservedBrandView } from "../observed/observed-brand-view.tsx";
 import { WATCH_FAILED, watchHint } from "../parts/brand-actions.ts";
-import { normalizeBrandKey } from "../parts/brand-key.ts";
 
 type BrandPageSource = "auto" | "keepa" | "observed";
 

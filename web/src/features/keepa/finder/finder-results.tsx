@@ -7,8 +7,6 @@ import type { TableSort } from "#ui/table/model.ts";
 import { CountSelect, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
 import { FINDER_MODES } from "../explorer/finder-modes.ts";
 import { useKeepaResultActions } from "../explorer/use-result-actions.tsx";
-import { KeepaDisclaimer, KeepaTokenLine } from "../keepa-notices.tsx";
-import { KeepaRowsTable } from "../rows/keepa-rows-table.tsx";
 import {
   columnOfSortField,
   FINDER_PAGE_SIZES,
@@ -16,7 +14,9 @@ import {
   FINDER_SORT_FIELDS,
   type FinderSearch,
   sortFieldOfColumn,
-} from "./selection.ts";
+} from "../finder-search.ts";
+import { KeepaDisclaimer, KeepaTokenLine } from "../keepa-notices.tsx";
+import { KeepaRowsTable } from "../rows/keepa-rows-table.tsx";
 import type { FinderRun } from "./use-finder-run.ts";
 
 const SORTABLE_COLUMNS = FINDER_SORT_FIELDS.flatMap(({ column }) => column ?? []);

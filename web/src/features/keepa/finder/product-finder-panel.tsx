@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { SavedSearchesMenu } from "#ui/filter/saved-searches-menu.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DisclosureChevron } from "../explorer/disclosure-chevron.tsx";
+import { FINDER_PRESETS, queryOf } from "../finder-search.ts";
 import { FinderChipsBar } from "./editors/chips-bar.tsx";
 import { FinderMoreFilters, MORE_FILTERS_ID } from "./editors/more-filters.tsx";
 import { PasteKeepaFilters } from "./editors/paste-filters.tsx";
@@ -13,7 +14,6 @@ import { CoreFilters } from "./editors/simple-fields.tsx";
 import { FinderTextContext } from "./editors/use-filter-text.ts";
 import { FinderResults } from "./finder-results.tsx";
 import { RunBar } from "./run-bar.tsx";
-import { FINDER_PRESETS, queryOf } from "./selection.ts";
 import { useFinderRun } from "./use-finder-run.ts";
 import { type FinderStart, useProductFinder } from "./use-product-finder.ts";
 

@@ -1,6 +1,6 @@
 /** The catalogue of Keepa's fields, sorted for browsing. */
 import type { KeepaFinderField, KeepaFinderFields, KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { withoutKeys } from "./selection.ts";
+import { withoutKeys } from "../finder-search.ts";
 
 type Groups = KeepaFinderFields["groups"];
 

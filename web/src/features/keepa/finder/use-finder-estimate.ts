@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
-import type { FinderSearch } from "./selection.ts";
+import type { FinderSearch } from "../finder-search.ts";
 
 /** Whether Keepa takes a search, and for how many tokens. An answer counts only for the present filters. */
 export function useFinderEstimate({ sel, perPage }: FinderSearch) {

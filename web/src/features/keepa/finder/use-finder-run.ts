@@ -5,8 +5,8 @@ import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useAutoRun } from "../explorer/use-auto-run.ts";
+import { type FinderSearch, queryOf } from "../finder-search.ts";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
-import { type FinderSearch, queryOf } from "./selection.ts";
 import type { ProductFinder } from "./use-product-finder.ts";
 
 export type FinderRun = ReturnType<typeof useFinderRun>;

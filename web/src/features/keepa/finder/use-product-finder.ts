@@ -2,11 +2,11 @@ import { useQuery } from "@tanstack/react-query";
 import { useCallback, useMemo, useState } from "react";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import type { KeepaCategoryMatch, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
+import { countMoreFilters, finderChips } from "../finder-chips.ts";
+import { FIRST_SEARCH, type FinderSearch, withLoaded, withoutKeys, withValue } from "../finder-search.ts";
+import { encodeSimpleFilter, SIMPLE_FILTER_FIELDS, type SimpleFilter } from "../finder-simple-filters.ts";
 import { useKeepaStatus } from "../use-keepa-status.ts";
-import { countMoreFilters, finderChips } from "./chips.ts";
 import type { TextState } from "./editors/use-filter-text.ts";
-import { FIRST_SEARCH, type FinderSearch, withLoaded, withoutKeys, withValue } from "./selection.ts";
-import { encodeSimpleFilter, SIMPLE_FILTER_FIELDS, type SimpleFilter } from "./simple-filters.ts";
 import { useFinderEstimate } from "./use-finder-estimate.ts";
 
 export interface FinderStart {

@@ -5,7 +5,7 @@ import { Label } from "#ui/controls/label.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { ExplorerFilterRail, FromTo, RAIL_LABEL, RailField, RailNote } from "../explorer/explorer-layout.tsx";
-import { isUnreadableNumber } from "../explorer/typed-number.ts";
+import { isUnreadableNumber } from "../filter-number.ts";
 import { PRICE_TYPES, type ScanSettings } from "./scan-settings.ts";
 
 interface ScanRailProps {

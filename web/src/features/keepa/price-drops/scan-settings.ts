@@ -1,5 +1,5 @@
 import type { KeepaPriceDropRequest } from "#core/api/records/keepa.ts";
-import { readTypedNumber } from "../explorer/typed-number.ts";
+import { readTypedNumber } from "../filter-number.ts";
 
 export const PRICE_TYPES = [
   { type: 0, label: "Amazon" },

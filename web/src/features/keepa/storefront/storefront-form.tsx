@@ -5,7 +5,7 @@ import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DisclosureChevron } from "../explorer/disclosure-chevron.tsx";
 import { CountSelect, RailField, RailNote } from "../explorer/explorer-layout.tsx";
-import { isUnreadableNumber } from "../explorer/typed-number.ts";
+import { isUnreadableNumber } from "../filter-number.ts";
 import { criteriaOf, STOREFRONT_CRITERIA_FIELDS, type StorefrontInputs } from "./storefront-inputs.ts";
 
 interface StorefrontFormProps {

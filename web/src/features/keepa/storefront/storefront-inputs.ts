@@ -1,5 +1,5 @@
 import type { KeepaStorefrontCriterion, KeepaStorefrontRequest } from "#core/api/records/keepa.ts";
-import { readTypedNumber } from "../explorer/typed-number.ts";
+import { readTypedNumber } from "../filter-number.ts";
 
 export const STOREFRONT_CRITERIA_FIELDS: readonly [KeepaStorefrontCriterion, string][] = [
   ["min_price", "Buy Box, at least ($)"],

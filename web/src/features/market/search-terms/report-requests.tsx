@@ -10,7 +10,7 @@ import { PlainForm } from "#ui/form/plain-form.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { splitAsins } from "../parts/typed-text.ts";
-import { MOST_ASINS } from "./reports.ts";
+import { MOST_ASINS } from "../search-term-reports.ts";
 
 const BODY = "flex flex-col justify-between gap-3 *:last:self-start";
 

@@ -4,7 +4,7 @@ import { countOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { MarketTable, TableScrollBox } from "../parts/market-table.tsx";
-import { formatShare } from "./reports.ts";
+import { formatShare } from "../search-term-reports.ts";
 
 interface Column {
   heading: string;

@@ -15,7 +15,7 @@ import {
   statusOf,
   truncationOf,
   weekOf,
-} from "./reports.ts";
+} from "../search-term-reports.ts";
 
 interface ReportsPanelProps {
   reports: SearchTermReport[];

@@ -6,8 +6,8 @@ import { Panel } from "#ui/page/panel.tsx";
 import { Contained } from "#ui/status/contained.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
+import { isDone, isProcessing } from "../search-term-reports.ts";
 import { ReportRequests } from "./report-requests.tsx";
-import { isDone, isProcessing } from "./reports.ts";
 import { ReportsPanel } from "./reports-panel.tsx";
 import { SearchTermRowsViewer } from "./search-term-rows-viewer.tsx";
 

@@ -5,8 +5,13 @@ import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
+import {
+  isSearchQueryPerformance,
+  matchingRows,
+  reportPeriodLabel,
+  truncationOf,
+} from "../search-term-reports.ts";
 import { ReportRowsTable } from "./report-rows-table.tsx";
-import { isSearchQueryPerformance, matchingRows, reportPeriodLabel, truncationOf } from "./reports.ts";
 
 const MOST_DRAWN = 1000;
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { type Opening, openPage } from "#testing/open-page.tsx";
-import { formatShare } from "./reports.ts";
+import { formatShare } from "../search-term-reports.ts";
 
 const open = (opening?: Opening) => openPage("/market?tab=search-terms", opening);
 

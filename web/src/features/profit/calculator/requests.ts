@@ -7,8 +7,8 @@ import type {
   ScenarioCalcRequest,
   WhatIfScenario,
 } from "#core/api/records/profit.ts";
+import { BUILT_IN_SCENARIOS } from "../what-if-scenarios.ts";
 import type { CalculatorFormValues } from "./form-values.ts";
-import { BUILT_IN_SCENARIOS } from "./scenarios.ts";
 
 export const toProfitRequest = (values: CalculatorFormValues): ProfitCalcRequest => ({
   inputs: toCalculatorInputs(values),

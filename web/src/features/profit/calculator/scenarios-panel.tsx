@@ -24,7 +24,7 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { scenarioMaxCostState } from "../max-cost.ts";
-import { addScenario, isScenario, isScenarioChange, removeScenario } from "./scenarios.ts";
+import { addScenario, isScenario, isScenarioChange, removeScenario } from "../what-if-scenarios.ts";
 import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";

@@ -4,7 +4,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { DateRangeFilter } from "#ui/filter/date-range-filter.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { auditCategories } from "./audit-log.ts";
+import { auditCategories } from "../audit-log.ts";
 import type { AuditLog } from "./use-audit-log.ts";
 
 export function AuditFilterForm({ log }: { log: AuditLog }) {

@@ -7,8 +7,8 @@ import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
+import { AUDIT_PAGE_SIZE } from "../audit-log.ts";
 import { ROWS } from "../parts/rows.ts";
-import { AUDIT_PAGE_SIZE } from "./audit-log.ts";
 import type { AuditLog } from "./use-audit-log.ts";
 
 const COLUMNS: DataTableColumn<AuditLogEntry>[] = [

@@ -3,7 +3,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { fileDate, saveCsv, useExport } from "#ui/hooks/use-export.ts";
 import { useListAnswer, useListFilters } from "#ui/hooks/use-list.ts";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
-import { AUDIT_PAGE_SIZE, auditFilter, auditLogCsv, NO_FILTERS } from "./audit-log.ts";
+import { AUDIT_PAGE_SIZE, auditFilter, auditLogCsv, NO_FILTERS } from "../audit-log.ts";
 
 export type AuditLog = ReturnType<typeof useAuditLog>;
 

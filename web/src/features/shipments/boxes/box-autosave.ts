@@ -1,7 +1,7 @@
 import { newIdempotencyKey } from "#core/api/idempotency.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/session/store.ts";
-import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "./box.ts";
+import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
 

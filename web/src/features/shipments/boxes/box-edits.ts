@@ -10,7 +10,7 @@ import {
   typedSize,
   unitsBySku,
   unitsIn,
-} from "./box.ts";
+} from "../box.ts";
 
 const MOST_COPIES = 500;
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { Unsent } from "#core/session/unsent.ts";
-import { boxesToWire } from "./box.ts";
+import { boxesToWire } from "../box.ts";
 import type { BoxAutosave } from "./box-autosave.ts";
 
 const measure = z.string().nullable();

@@ -2,7 +2,7 @@ import type { InboundShipment, TransportOption } from "#core/api/records/shipmen
 import { StatusText } from "#ui/display/tone.tsx";
 import { RADIO_CLASS } from "#ui/form/choice-fields.tsx";
 import { formatCurrency, formatDate, formatDateTime } from "#ui/format.ts";
-import { amazonWord, isPartnered, needsDeliveryWindow } from "../plan/amazon-terms.ts";
+import { amazonWord, isPartnered, needsDeliveryWindow } from "../amazon-shipping-terms.ts";
 import { ObservedAt } from "../plan/plan-parts.tsx";
 import { type Gate, StepButton } from "./step-button.tsx";
 

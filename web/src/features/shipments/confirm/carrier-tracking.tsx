@@ -4,7 +4,7 @@ import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
-import { isFreight } from "../plan/amazon-terms.ts";
+import { isFreight } from "../amazon-shipping-terms.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
 
 const FREIGHT_BILL = { name: "freight", label: "PRO (freight bill) number" };

@@ -3,12 +3,12 @@ import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { amazonWord, isPartnered } from "../plan/amazon-terms.ts";
+import { amazonWord, isPartnered } from "../amazon-shipping-terms.ts";
 import { ObservedAt, ShipmentCheckIn } from "../plan/plan-parts.tsx";
 import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
 import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
-import { BOX_LABEL_PAGE_TYPES } from "../preferences/choices.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
+import { BOX_LABEL_PAGE_TYPES } from "../shipment-choices.ts";
 import { CarrierTracking } from "./carrier-tracking.tsx";
 import { BoxContentLabels, DocumentsRow, type LabelChoices, LabelsRow } from "./shipment-labels.tsx";
 import { useShipmentDocument } from "./use-shipment-document.ts";

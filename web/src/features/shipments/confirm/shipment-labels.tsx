@@ -7,12 +7,12 @@ import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import { dotted, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
+import { isFreight } from "../amazon-shipping-terms.ts";
+import { findLabelStock } from "../label-stocks.ts";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
-import { findLabelStock } from "../labels/label-stocks.ts";
 import { printLabels } from "../labels/print.ts";
-import { isFreight } from "../plan/amazon-terms.ts";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
-import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../preferences/choices.ts";
+import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
 import type { ShipmentDocuments } from "./use-shipment-document.ts";
 

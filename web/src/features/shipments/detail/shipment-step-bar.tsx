@@ -1,7 +1,7 @@
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { RAISED_BLOCK } from "#ui/page/surface.tsx";
-import { isStepDone, SHIPMENT_STEPS, type ShipmentStep } from "../plan/stages.ts";
+import { isStepDone, SHIPMENT_STEPS, type ShipmentStep } from "../plan-stages.ts";
 
 interface ShipmentStepBarProps {
   plan: ShipmentPlan;

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { initialStep, parseStep, type ShipmentStep } from "../plan/stages.ts";
+import { initialStep, parseStep, type ShipmentStep } from "../plan-stages.ts";
 import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
 const stepInAddress = () => parseStep(readUrlQuery("step"));

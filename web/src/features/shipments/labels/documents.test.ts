@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { boxesFromServer } from "../boxes/box.ts";
+import { boxesFromServer } from "../box.ts";
+import { findLabelStock } from "../label-stocks.ts";
 import { fnskuLabelsDocument, labelOptionsOf, shortenTitle } from "./label-documents.ts";
-import { findLabelStock } from "./label-stocks.ts";
 import { packingListHtml } from "./packing-list.ts";
 import { recordAutoPrinted } from "./printed-ledger.ts";
 

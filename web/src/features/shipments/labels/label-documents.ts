@@ -1,9 +1,9 @@
 import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { code128Svg } from "./code128.ts";
-import type { LabelStock } from "./label-stocks.ts";
-import { escapeHtml, printDocument } from "./markup.ts";
+import { code128Svg } from "../code128-barcode.ts";
+import type { LabelStock } from "../label-stocks.ts";
+import { escapeHtml, printDocument } from "../print-markup.ts";
 import { pdf417Svg } from "./pdf417.ts";
 
 export interface FnskuLabel {

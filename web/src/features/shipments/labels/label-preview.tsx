@@ -1,8 +1,8 @@
 import type { LabelSettings } from "#core/api/records/shipments.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Callout } from "#ui/status/callout.tsx";
+import { findLabelStock } from "../label-stocks.ts";
 import { type FnskuLabel, fnskuLabelsDocument, labelOptionsOf } from "./label-documents.ts";
-import { findLabelStock } from "./label-stocks.ts";
 import { buildLabels } from "./print.ts";
 
 interface LabelPreviewProps {

@@ -1,6 +1,6 @@
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { type Boxes, boxSummary, boxUnits, packedEntries, unitsBySku } from "../boxes/box.ts";
-import { escapeHtml, printDocument } from "./markup.ts";
+import { type Boxes, boxSummary, boxUnits, packedEntries, unitsBySku } from "../box.ts";
+import { escapeHtml, printDocument } from "../print-markup.ts";
 import { writeDocument } from "./print.ts";
 
 interface ListedPlan {

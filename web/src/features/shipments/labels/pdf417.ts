@@ -1,5 +1,5 @@
 import PDF417Common from "@zxing/library/esm/core/pdf417/PDF417Common";
-import { darkRuns } from "./markup.ts";
+import { darkRuns } from "../print-markup.ts";
 import { Pdf417Error, pdf417TextCompaction } from "./pdf417-text.ts";
 
 const PRIME = 929;

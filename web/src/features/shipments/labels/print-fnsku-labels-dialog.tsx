@@ -1,9 +1,9 @@
 import { countOf } from "#ui/format.ts";
+import { findLabelStock } from "../label-stocks.ts";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { FnskuLabel } from "./label-documents.ts";
 import { LabelPreview } from "./label-preview.tsx";
-import { findLabelStock } from "./label-stocks.ts";
 import { usePrintFnskuLabels } from "./use-print-fnsku-labels.ts";
 
 interface PrintFnskuLabelsDialogProps {

@@ -1,8 +1,8 @@
 import { toast } from "sonner";
 import type { LabelSettings } from "#core/api/records/shipments.ts";
-import { Code128Error } from "./code128.ts";
+import { Code128Error } from "../code128-barcode.ts";
+import { findLabelStock } from "../label-stocks.ts";
 import { type FnskuLabel, fnskuLabelsDocument, labelOptionsOf } from "./label-documents.ts";
-import { findLabelStock } from "./label-stocks.ts";
 import { Pdf417Error } from "./pdf417-text.ts";
 
 const LAYOUT_MS = 50;

@@ -4,7 +4,7 @@ import { formatInteger, formatRelativeTime, parseServerTime } from "#ui/format.t
 import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { amazonWord } from "../plan/amazon-terms.ts";
+import { amazonWord } from "../amazon-shipping-terms.ts";
 import { planHref } from "../plan/links.ts";
 import { CheckInProgress, StageBadge } from "../plan/plan-parts.tsx";
 

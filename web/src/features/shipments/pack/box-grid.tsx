@@ -4,7 +4,7 @@ import type { PlanItem } from "#core/api/records/shipments.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { type Boxes, type BoxUnit, sharedUnit } from "../boxes/box.ts";
+import { type Boxes, type BoxUnit, sharedUnit } from "../box.ts";
 import { BoxRow, type GridShape } from "./box-row.tsx";
 import { leftOf } from "./packing-tally.ts";
 import type { BoxActions } from "./use-box-actions.ts";

@@ -1,4 +1,4 @@
-import type { BoxRun } from "../boxes/box.ts";
+import type { BoxRun } from "../box.ts";
 
 /** One box, or alike boxes that are shown and edited as one. */
 export interface GridRow {

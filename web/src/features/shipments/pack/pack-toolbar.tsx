@@ -5,15 +5,15 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
-import { type Boxes, type BoxUnit, sharedUnit, typedSize } from "../boxes/box.ts";
+import { type Boxes, type BoxUnit, sharedUnit, typedSize } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { setAllUnits } from "../boxes/box-edits.ts";
 import { openPackingListWindow } from "../labels/packing-list.ts";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
 import { LabelledCheckbox } from "../plan/labelled-checkbox.tsx";
 import { useUpdatePlan } from "../plan/use-plan-writes.ts";
-import { BOX_CONTENT_SOURCES, BOX_UNITS, shortChoices } from "../preferences/choices.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
+import { BOX_CONTENT_SOURCES, BOX_UNITS, shortChoices } from "../shipment-choices.ts";
 import type { GridView } from "./use-grid-view.ts";
 
 interface PackToolbarProps {

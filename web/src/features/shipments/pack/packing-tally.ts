@@ -1,8 +1,8 @@
 import type { PlanItem } from "#core/api/records/shipments.ts";
 import { sum, sumOf } from "#ui/arithmetic.ts";
-import { type Boxes, unitsBySku } from "../boxes/box.ts";
-import { checkBox, isError } from "../boxes/box-checks.ts";
-import { plannedUnits } from "../plan/stages.ts";
+import { type Boxes, unitsBySku } from "../box.ts";
+import { checkBox, isError } from "../box-checks.ts";
+import { plannedUnits } from "../plan-stages.ts";
 
 type Planned = Pick<PlanItem, "seller_sku" | "quantity">;
 

@@ -6,7 +6,7 @@ import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "#ui/overlay/popover.tsx";
-import { boxSummary, type ShipmentBox, unitsIn } from "../boxes/box.ts";
+import { boxSummary, type ShipmentBox, unitsIn } from "../box.ts";
 import { parsePastedColumn } from "../boxes/box-edits.ts";
 import { cellMarks } from "./grid-cells.ts";
 import { rowLabel } from "./grid-rows.ts";

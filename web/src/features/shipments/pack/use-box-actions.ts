@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { BoxSize, PlanItem } from "#core/api/records/shipments.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { type Boxes, newBoxKey, type TypedBoxSize, typedSize } from "../boxes/box.ts";
+import { type Boxes, newBoxKey, type TypedBoxSize, typedSize } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import {
   addBoxesLike,

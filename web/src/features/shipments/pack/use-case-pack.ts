@@ -5,7 +5,7 @@ import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { CasePackPreview, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { type Boxes, boxesFromServer } from "../boxes/box.ts";
+import { type Boxes, boxesFromServer } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { failsWith } from "../plan/shipment-error.ts";

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { withKeys } from "#ui/with-keys.ts";
-import { type Boxes, groupAlikeBoxes } from "../boxes/box.ts";
+import { type Boxes, groupAlikeBoxes } from "../box.ts";
 import { type CellPlace, findCell, focusCell } from "./grid-cells.ts";
 import { gridRows } from "./grid-rows.ts";
 

@@ -6,7 +6,7 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
-import { stageOf } from "./stages.ts";
+import { stageOf } from "../plan-stages.ts";
 
 export function StageBadge({ stage, className }: { stage: string; className?: string }) {
   const { label, tone } = stageOf(stage);

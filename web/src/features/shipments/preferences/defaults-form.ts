@@ -1,7 +1,7 @@
 import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { MEASURES, type TypedBoxSize, typedSize } from "../boxes/box.ts";
-import { BOX_LABEL_PAGE_TYPES, SHIPMENT_MARKETPLACES } from "./choices.ts";
+import { MEASURES, type TypedBoxSize, typedSize } from "../box.ts";
+import { BOX_LABEL_PAGE_TYPES, SHIPMENT_MARKETPLACES } from "../shipment-choices.ts";
 
 export const SHIP_FROM_FIELDS = [
   { key: "name", label: "Contact name", required: true },

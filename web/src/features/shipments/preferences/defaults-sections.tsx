@@ -5,14 +5,14 @@ import { SelectField } from "#ui/form/choice-fields.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
 import { Section } from "#ui/page/section.tsx";
-import { SIDES } from "../boxes/box.ts";
+import { SIDES } from "../box.ts";
 import {
   BOX_CONTENT_SOURCES,
   BOX_LABEL_PAGE_TYPES,
   BOX_UNITS,
   PREP_OWNERS,
   SHIPMENT_MARKETPLACES,
-} from "./choices.ts";
+} from "../shipment-choices.ts";
 import { type DefaultsValues, isCompleteAddress, SHIP_FROM_FIELDS } from "./defaults-form.ts";
 
 interface DefaultsProps {

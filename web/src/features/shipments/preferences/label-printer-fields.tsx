@@ -8,9 +8,9 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import type { FormHandle } from "#ui/form/use-form.ts";
+import { findLabelStock, LABEL_STOCKS } from "../label-stocks.ts";
 import { labelOptionsOf } from "../labels/label-documents.ts";
 import { LabelPreview } from "../labels/label-preview.tsx";
-import { findLabelStock, LABEL_STOCKS } from "../labels/label-stocks.ts";
 import { printFnskuLabels } from "../labels/print.ts";
 
 export type LabelValues = Required<Omit<LabelSettings, "saved">>;

@@ -15,7 +15,7 @@ import { ChoiceSelect } from "../plan/choice-select.tsx";
 import { FeaturedOfferPrice } from "../plan/plan-parts.tsx";
 import { typedCount } from "../plan/typed-count.ts";
 import { useDeleteItem, usePatchItem } from "../plan/use-plan-writes.ts";
-import { PREP_OWNERS, shortChoices } from "../preferences/choices.ts";
+import { PREP_OWNERS, shortChoices } from "../shipment-choices.ts";
 import { CommitInput } from "./commit-input.tsx";
 import { editOf, ItemDetails, type ItemProps } from "./item-details.tsx";
 

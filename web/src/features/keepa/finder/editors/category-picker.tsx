@@ -7,8 +7,8 @@ import { Input } from "#ui/controls/input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { RAIL_LABEL } from "../../explorer/explorer-layout.tsx";
+import { simpleFilterText } from "../../finder-simple-filters.ts";
 import { keepaErrorText } from "../../keepa-errors.ts";
-import { simpleFilterText } from "../simple-filters.ts";
 
 const LABEL_ID = "finder-category-label";
 const MOST_HITS = 8;

@@ -4,8 +4,8 @@ import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { hasInvalidInteger } from "#ui/controls/numeric-input.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FromTo } from "../../explorer/explorer-layout.tsx";
+import { parseListField } from "../../finder-simple-filters.ts";
 import { formatKeepaValue, KEEPA_UNIT_SUFFIXES, parseKeepaValue } from "../../keepa-values.ts";
-import { parseListField } from "../simple-filters.ts";
 import type { SetFilter } from "../use-product-finder.ts";
 import { useFilterText } from "./use-filter-text.ts";
 

@@ -8,7 +8,7 @@ import {
   isBadSimpleText,
   type SimpleFilter,
   simpleFilterText,
-} from "../simple-filters.ts";
+} from "../../finder-simple-filters.ts";
 import { useFilterText } from "./use-filter-text.ts";
 
 interface Filters {

@@ -1,4 +1,4 @@
-import { darkRuns, escapeHtml } from "./markup.ts";
+import { darkRuns, escapeHtml } from "./print-markup.ts";
 
 /** The standard's widths of bars and spaces, by value. */
 const CODE128_PATTERNS = `

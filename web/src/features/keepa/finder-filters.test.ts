@@ -1,15 +1,15 @@
 import { expect, it } from "vitest";
 import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { countMoreFilters, finderChips } from "./chips.ts";
-import { countSetInSection } from "./sections.ts";
-import { FINDER_PRESETS, FIRST_SEARCH, withLoaded } from "./selection.ts";
+import { countSetInSection } from "./finder/sections.ts";
+import { countMoreFilters, finderChips } from "./finder-chips.ts";
+import { FINDER_PRESETS, FIRST_SEARCH, withLoaded } from "./finder-search.ts";
 import {
   encodeSimpleFilter,
   isBadSimpleText,
   parseListField,
   SIMPLE_FILTER_FIELDS,
   simpleFilterText,
-} from "./simple-filters.ts";
+} from "./finder-simple-filters.ts";
 
 it.each([
   ["priceMin", "25.5", 2550, "25.50"],

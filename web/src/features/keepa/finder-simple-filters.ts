@@ -1,8 +1,8 @@
 /** The everyday filters. Each writes one of Keepa's fields, in that field's unit. */
 import type { KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { isInvalidNumber } from "#ui/controls/numeric-input.ts";
-import { readTypedNumber } from "../explorer/typed-number.ts";
-import { formatKeepaValue, parseKeepaValue } from "../keepa-values.ts";
+import { readTypedNumber } from "./filter-number.ts";
+import { formatKeepaValue, parseKeepaValue } from "./keepa-values.ts";
 
 export const GRAMS_PER_POUND = 453.59237;
 

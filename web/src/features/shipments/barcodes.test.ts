@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { barcodesIn } from "#testing/read-barcodes.ts";
-import { code128Svg, encodeCode128 } from "./code128.ts";
-import { encodePdf417, pdf417Svg } from "./pdf417.ts";
-import { pdf417TextCompaction } from "./pdf417-text.ts";
+import { code128Svg, encodeCode128 } from "./code128-barcode.ts";
+import { encodePdf417, pdf417Svg } from "./labels/pdf417.ts";
+import { pdf417TextCompaction } from "./labels/pdf417-text.ts";
 
 const SCALE = 3;
 

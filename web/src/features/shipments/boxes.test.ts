@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { gridRows, rowLabel } from "../pack/grid-rows.ts";
 import { boxesToWire, groupAlikeBoxes, newBoxKey, type ShipmentBox, typedSize } from "./box.ts";
 import { checkBox } from "./box-checks.ts";
-import { addBoxesLike, parsePastedColumn, pasteColumn } from "./box-edits.ts";
+import { addBoxesLike, parsePastedColumn, pasteColumn } from "./boxes/box-edits.ts";
+import { gridRows, rowLabel } from "./pack/grid-rows.ts";
 
 const box = (changes: Partial<ShipmentBox> = {}): ShipmentBox => ({
   key: newBoxKey(),

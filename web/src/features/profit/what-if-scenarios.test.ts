@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { CALCULATOR_DEFAULTS } from "./form-values.ts";
-import { toScenarioRequest } from "./requests.ts";
-import { addScenario, BUILT_IN_SCENARIOS, isScenario, removeScenario } from "./scenarios.ts";
+import { CALCULATOR_DEFAULTS } from "./calculator/form-values.ts";
+import { toScenarioRequest } from "./calculator/requests.ts";
+import { addScenario, BUILT_IN_SCENARIOS, isScenario, removeScenario } from "./what-if-scenarios.ts";
 
 test("own scenarios follow the built-in ones; a name stands for one of them", () => {
   const typed = (label: string, price_change_pct: string) => ({

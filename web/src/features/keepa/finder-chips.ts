@@ -1,14 +1,14 @@
 /** The filters that are set, in words. */
 import type { KeepaFinderField, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { formatDecimal, formatInteger, plural } from "#ui/format.ts";
-import { formatKeepaValue } from "../keepa-values.ts";
 import {
   amazonFilterState,
   CORE_SIMPLE_FILTERS,
   dollarsText,
   poundsText,
   SIMPLE_FILTER_FIELDS,
-} from "./simple-filters.ts";
+} from "./finder-simple-filters.ts";
+import { formatKeepaValue } from "./keepa-values.ts";
 
 interface FinderChip {
   /** Removing the chip removes them all. */
