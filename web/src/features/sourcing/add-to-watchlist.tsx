@@ -1,7 +1,7 @@
 import { Eye } from "lucide-react";
 import { useState } from "react";
 import { Button } from "#ui/controls/button.tsx";
-import { WatchlistDialog } from "./watching/watchlist-dialog.tsx";
+import { WatchlistDialog } from "./add-to-watchlist/watchlist-dialog.tsx";
 
 interface AddToWatchlistPopoverProps {
   asin: string;

@@ -8,14 +8,14 @@ import { Button, type ButtonSize, type ButtonVariant } from "#ui/controls/button
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/overlay/dropdown-menu.tsx";
-import { folderNameOf, savedItemPlane } from "./saved-items.ts";
-import { FolderPickerMenu, KEPT_INSIDE } from "./saving/folder-picker-menu.tsx";
+import { FolderPickerMenu, KEPT_INSIDE } from "./save-to-folder/folder-picker-menu.tsx";
 import {
   createFolder,
   SAVED_KEYS,
   useOpenFolderAction,
   useSavedFolders,
-} from "./saving/use-save-to-folder.ts";
+} from "./save-to-folder/use-save-to-folder.ts";
+import { folderNameOf, savedItemPlane } from "./saved-items.ts";
 
 interface BulkSaveToFolderButtonProps {
   items: readonly SavedItemInput[];

@@ -9,9 +9,9 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from "#ui/overlay/dropdown-menu.tsx";
+import { FolderPickerMenu, KEPT_INSIDE } from "./save-to-folder/folder-picker-menu.tsx";
+import { useSaveToFolder } from "./save-to-folder/use-save-to-folder.ts";
 import { saveButtonText } from "./saved-items.ts";
-import { FolderPickerMenu, KEPT_INSIDE } from "./saving/folder-picker-menu.tsx";
-import { useSaveToFolder } from "./saving/use-save-to-folder.ts";
 
 interface SavedThing {
   item: SavedItemInput;

@@ -6,7 +6,7 @@ import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { NO_ROWS } from "../data/rows.ts";
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
-import { InventoryFrameHeader } from "../page-parts/inventory-frame.tsx";
+import { InventoryFrameHeader } from "../parts/inventory-frame.tsx";
 import { bundleColumns } from "./bundle-columns.tsx";
 import { BundleEditor } from "./bundle-editor.tsx";
 

@@ -21,9 +21,9 @@ import {
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
 import { SEARCH_PLACEHOLDER } from "../data/words.ts";
 import { type InspectorTab, SkuInspector } from "../inspector/sku-inspector.tsx";
-import { InventoryExportMenu } from "../page-parts/export-menu.tsx";
-import { InventoryImportDialog } from "../page-parts/import-dialog.tsx";
-import { InventoryFrameHeader } from "../page-parts/inventory-frame.tsx";
+import { InventoryExportMenu } from "../parts/export-menu.tsx";
+import { InventoryImportDialog } from "../parts/import-dialog.tsx";
+import { InventoryFrameHeader } from "../parts/inventory-frame.tsx";
 import { StockTable } from "../table/stock-table.tsx";
 import { useStockTable } from "../table/use-stock-table.ts";
 import { PlanSettingsDisclosure } from "./plan-settings-form.tsx";

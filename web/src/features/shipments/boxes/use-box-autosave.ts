@@ -8,8 +8,8 @@ import { wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { shipmentErrorMessage } from "../plan/shipment-error.ts";
-import { usePlanEntry } from "../plan/use-plan-entry.ts";
+import { shipmentErrorMessage } from "../parts/shipment-error.ts";
+import { usePlanEntry } from "../parts/use-plan-entry.ts";
 import { BoxAutosave, type BoxSaveResult, type BoxSaveStatus } from "./box-autosave.ts";
 import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
 

@@ -3,7 +3,7 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { RADIO_CLASS } from "#ui/form/choice-fields.tsx";
 import { formatCurrency, formatDate, formatDateTime } from "#ui/format.ts";
 import { amazonWord, isPartnered, needsDeliveryWindow } from "../amazon-shipping-terms.ts";
-import { ObservedAt } from "../plan/plan-parts.tsx";
+import { ObservedAt } from "../parts/plan-parts.tsx";
 import { type Gate, StepButton } from "./step-button.tsx";
 
 interface ShipmentCarrierChoiceProps {

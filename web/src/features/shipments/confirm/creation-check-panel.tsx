@@ -5,8 +5,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
-import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
+import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
+import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { OPTION_CARD } from "./option-panels.tsx";
 import { StepButton } from "./step-button.tsx";
 

@@ -4,7 +4,7 @@ import { Figure } from "#ui/display/figure.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatDateTime, plural } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { feeText, lowestFee } from "./fees.ts";
 import { type Gate, type StagePanelProps, StepButton } from "./step-button.tsx";
 

@@ -11,7 +11,7 @@ import { isFreight } from "../amazon-shipping-terms.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
 import { printLabels } from "../labels/print.ts";
-import { ChoiceSelect } from "../plan/choice-select.tsx";
+import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
 import type { ShipmentDocuments } from "./use-shipment-document.ts";

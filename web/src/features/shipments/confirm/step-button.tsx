@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import type { AmazonStep, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
-import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
+import { AmazonActionButton } from "../parts/amazon-action-button.tsx";
+import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 
 /** Whether and how a panel may send steps to Amazon. */
 export interface Gate {

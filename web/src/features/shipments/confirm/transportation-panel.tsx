@@ -3,8 +3,8 @@ import type { InboundShipment, TransportOption } from "#core/api/records/shipmen
 import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
-import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
+import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
+import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { ShipmentCarrierChoice } from "./carrier-choice.tsx";
 import { feeSum, feeText } from "./fees.ts";
 import { FreightForm } from "./freight-form.tsx";

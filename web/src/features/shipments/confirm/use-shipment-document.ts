@@ -2,7 +2,7 @@ import { downloadBlob } from "#core/api/files.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { failsWith } from "../plan/shipment-error.ts";
+import { failsWith } from "../parts/shipment-error.ts";
 
 const URL_LIFE_MS = 60_000;
 

@@ -2,7 +2,7 @@ import type { AmazonStepOutcome, ShipmentPlan } from "#core/api/records/shipment
 import { operationLabel } from "#features/listings/amazon-names.ts";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
-import { PlanNote } from "../plan/plan-parts.tsx";
+import { PlanNote } from "../parts/plan-parts.tsx";
 
 /** What Amazon is doing with the plan, or why it couldn't. */
 export function OperationBanner({ plan, outcome }: { plan: ShipmentPlan; outcome?: AmazonStepOutcome }) {

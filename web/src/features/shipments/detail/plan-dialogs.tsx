@@ -4,11 +4,11 @@ import { mayPass } from "#core/session/recovery.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
-import { ALL_SHIPMENTS, planHref } from "../plan/links.ts";
-import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
-import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
-import { useUpdatePlan } from "../plan/use-plan-writes.ts";
-import { useDeleteShipment } from "../plan/use-shipments.ts";
+import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";
+import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
+import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
+import { useUpdatePlan } from "../parts/use-plan-writes.ts";
+import { useDeleteShipment } from "../parts/use-shipments.ts";
 import { plannedUnits } from "../plan-stages.ts";
 import { LONGEST_NAME } from "./shipment-title-editor.tsx";
 

@@ -12,9 +12,9 @@ import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Fact, FactsList } from "#ui/page/surface.tsx";
-import { LabelledCheckbox } from "../plan/labelled-checkbox.tsx";
-import { usePlanWriteOptions, useUpdatePlan } from "../plan/use-plan-writes.ts";
-import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
+import { usePlanWriteOptions, useUpdatePlan } from "../parts/use-plan-writes.ts";
+import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { sentAddress, type TypedAddress, typedAddress } from "../preferences/defaults-form.ts";
 import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 

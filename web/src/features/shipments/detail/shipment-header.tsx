@@ -11,12 +11,12 @@ import {
   DropdownMenuTrigger,
 } from "#ui/overlay/dropdown-menu.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
-import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
-import { ALL_SHIPMENTS } from "../plan/links.ts";
-import { ObservedAt, StageBadge } from "../plan/plan-parts.tsx";
-import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
-import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
-import { useCloneShipment } from "../plan/use-shipments.ts";
+import { AmazonActionButton } from "../parts/amazon-action-button.tsx";
+import { ALL_SHIPMENTS } from "../parts/links.ts";
+import { ObservedAt, StageBadge } from "../parts/plan-parts.tsx";
+import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
+import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
+import { useCloneShipment } from "../parts/use-shipments.ts";
 import { ShipmentSettingsSheet } from "../preferences/settings-sheet.tsx";
 import { CancelPlanDialog, DeleteDraftDialog, NameCopyDialog } from "./plan-dialogs.tsx";
 import { ShipmentTitleEditor } from "./shipment-title-editor.tsx";

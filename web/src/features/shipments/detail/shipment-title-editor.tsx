@@ -4,7 +4,7 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { useUpdatePlan } from "../plan/use-plan-writes.ts";
+import { useUpdatePlan } from "../parts/use-plan-writes.ts";
 
 export const LONGEST_NAME = 40;
 

@@ -5,7 +5,7 @@ import { formatRelativeTime } from "#ui/format.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { useFirstRows } from "#ui/table/first-rows.tsx";
-import { ShipmentCheckIn } from "../plan/plan-parts.tsx";
+import { ShipmentCheckIn } from "../parts/plan-parts.tsx";
 import { ShipFromPanel } from "./ship-from-panel.tsx";
 
 export const ShipmentSummaryColumn = ({ plan }: { plan: ShipmentPlan }) => (

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { toast } from "sonner";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { useAddItems } from "../plan/use-plan-writes.ts";
+import { useAddItems } from "../parts/use-plan-writes.ts";
 import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
 /** Takes in the SKU that the page for a new offer comes back with. */

@@ -1,6 +1,6 @@
 import { countOf } from "#ui/format.ts";
 import { findLabelStock } from "../label-stocks.ts";
-import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { FnskuLabel } from "./label-documents.ts";
 import { LabelPreview } from "./label-preview.tsx";

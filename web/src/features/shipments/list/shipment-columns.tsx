@@ -5,8 +5,8 @@ import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { amazonWord } from "../amazon-shipping-terms.ts";
-import { planHref } from "../plan/links.ts";
-import { CheckInProgress, StageBadge } from "../plan/plan-parts.tsx";
+import { planHref } from "../parts/links.ts";
+import { CheckInProgress, StageBadge } from "../parts/plan-parts.tsx";
 
 function contentsText({ origin, sku_count, box_count, shipping_mode }: ShipmentSummary): string {
   const contents =

@@ -4,7 +4,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
-import { typedCount } from "../plan/typed-count.ts";
+import { typedCount } from "../parts/typed-count.ts";
 import { cellMarks } from "./grid-cells.ts";
 import { rowLabel } from "./grid-rows.ts";
 import type { RowProps } from "./use-box-actions.ts";

@@ -8,7 +8,7 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { capitalize, formatInteger } from "#ui/format.ts";
 import { type BoxMeasure, type BoxUnit, boxUnits, type ShipmentBox, SIDES, unitsIn } from "../box.ts";
 import { checkBox, isError } from "../box-checks.ts";
-import { ChoiceSelect } from "../plan/choice-select.tsx";
+import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { BOX_UNITS } from "../shipment-choices.ts";
 import { BoxRowActions } from "./box-row-actions.tsx";
 import { cellMarks, moveBetweenCells, placeOf } from "./grid-cells.ts";

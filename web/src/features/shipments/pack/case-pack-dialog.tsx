@@ -1,5 +1,5 @@
 import { formatInteger } from "#ui/format.ts";
-import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { CasePack } from "./use-case-pack.ts";
 
 const boxWord = (count: number) => (count === 1 ? "box" : "boxes");

@@ -8,8 +8,8 @@ import { floatingFootBar } from "#ui/page/window-foot.ts";
 import { Spinner } from "#ui/status/spinner.tsx";
 import type { BoxAutosave, BoxSaveStatus } from "../boxes/box-autosave.ts";
 import { isStuck, saveBoxesFirst } from "../boxes/use-box-autosave.ts";
-import { failsWith } from "../plan/shipment-error.ts";
-import { usePlanEntry } from "../plan/use-plan-entry.ts";
+import { failsWith } from "../parts/shipment-error.ts";
+import { usePlanEntry } from "../parts/use-plan-entry.ts";
 import { packingTally } from "./packing-tally.ts";
 import type { GridView } from "./use-grid-view.ts";
 

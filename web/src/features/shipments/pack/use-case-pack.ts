@@ -8,8 +8,8 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { type Boxes, boxesFromServer } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
-import { failsWith } from "../plan/shipment-error.ts";
-import { usePlanEntry } from "../plan/use-plan-entry.ts";
+import { failsWith } from "../parts/shipment-error.ts";
+import { usePlanEntry } from "../parts/use-plan-entry.ts";
 
 export type CasePack = ReturnType<typeof useCasePack>;
 

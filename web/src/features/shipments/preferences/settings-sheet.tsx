@@ -19,8 +19,8 @@ import {
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
-import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
-import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
+import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { type DefaultsValues, defaultsBody, defaultsValues } from "./defaults-form.ts";
 import { DefaultsSections } from "./defaults-sections.tsx";
 import { LabelPrinterFields, type LabelValues, labelValues } from "./label-printer-fields.tsx";

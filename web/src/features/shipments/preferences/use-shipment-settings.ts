@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
-import { failsWith } from "../plan/shipment-error.ts";
+import { failsWith } from "../parts/shipment-error.ts";
 
 const staleTime = 5 * 60_000;
 

@@ -16,10 +16,10 @@ import { Panel } from "#ui/page/panel.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { shipmentListingHref } from "../plan/links.ts";
-import { FeaturedOfferPrice } from "../plan/plan-parts.tsx";
-import { typedCount } from "../plan/typed-count.ts";
-import { useAddItems } from "../plan/use-plan-writes.ts";
+import { shipmentListingHref } from "../parts/links.ts";
+import { FeaturedOfferPrice } from "../parts/plan-parts.tsx";
+import { typedCount } from "../parts/typed-count.ts";
+import { useAddItems } from "../parts/use-plan-writes.ts";
 
 const SHORTEST_SEARCH = 2;
 

@@ -6,7 +6,7 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { toNumberOrNull } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
-import { ChoiceSelect } from "../plan/choice-select.tsx";
+import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { CommitInput } from "./commit-input.tsx";
 import type { ItemEdit, ItemEdits } from "./use-item-edits.ts";
 

@@ -11,8 +11,8 @@ import { isSame } from "#ui/form/values.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { usePlanEntry } from "../plan/use-plan-entry.ts";
-import { usePlanWriteOptions } from "../plan/use-plan-writes.ts";
+import { usePlanEntry } from "../parts/use-plan-entry.ts";
+import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 
 const NOT_SAVED = "items-not-saved";
 

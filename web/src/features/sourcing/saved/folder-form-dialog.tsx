@@ -16,7 +16,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
-import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
+import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 
 const FOLDER_SCHEMA = z.object({
   name: z.string().trim().min(1, "Give the folder a name"),

@@ -12,7 +12,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { researchLabel } from "#ui/product/data-plane.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
+import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 import { folderDeleteText } from "./folder-counts.ts";
 import { SavedItemRow } from "./saved-item-row.tsx";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";

@@ -6,7 +6,7 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { mergePlaneLists, planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
-import { useSavedFolders } from "../saving/use-save-to-folder.ts";
+import { useSavedFolders } from "../save-to-folder/use-save-to-folder.ts";
 import { mergeFolderCounts } from "./folder-counts.ts";
 
 export type PlaneSavedItem = SavedItem & { plane: DataPlane };
