@@ -3,8 +3,9 @@ import { devAccess } from "./identity/sessions.ts";
 import { answer } from "./kernel/answer.ts";
 import { SECOND } from "./kernel/clock.ts";
 import { createControl } from "./kernel/control.ts";
-import { PEOPLE, type Person, type SampleName, WORKSPACES } from "./kernel/samples.ts";
+import { PEOPLE, type Person, WORKSPACES } from "./kernel/samples.ts";
 import { type Service, type ServiceOptions, userByEmail } from "./kernel/service.ts";
+import type { SampleName } from "./kernel/workspace.ts";
 
 export const TEST_TIME = "2026-03-01T12:00:00Z";
 

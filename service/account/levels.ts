@@ -1,6 +1,6 @@
 /** How a SKU's prices stand to the world's, which are Amazon.com's for new units. */
 import type { Marketplace } from "#service/kernel/workspace.ts";
-import { GRADES, type Grade } from "#service/world/used.ts";
+import { GRADES, type Grade } from "#service/world/market.ts";
 import type { Sku } from "./sku.ts";
 
 const BY_CURRENCY: Partial<Record<string, number>> = { EUR: 0.94, CAD: 1.36 };

@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
 import { testService } from "../testing.ts";
 import { need } from "./access.ts";
-import { type SampleName, WORKSPACES } from "./samples.ts";
+import { WORKSPACES } from "./samples.ts";
+import type { SampleName } from "./workspace.ts";
 
 const { ask, call, control, workspace } = testService();
 

@@ -1,5 +1,5 @@
 import { uuidOf } from "./random.ts";
-import type { Marketplace, Role, WorkspaceRecord } from "./workspace.ts";
+import type { Marketplace, Role, SampleName, WorkspaceRecord } from "./workspace.ts";
 
 /** The people who are always there: one for each role, and one who never gave a name. */
 export const PEOPLE = {
@@ -23,7 +23,7 @@ type Traits = Pick<WorkspaceRecord, "name" | "mode"> & Partial<typeof USUAL_TRAI
 const sample = (key: string, traits: Traits) => ({ id: uuidOf(`workspace ${key}`), ...traits });
 
 /** The workspaces that are always there; their ids never change. All `PEOPLE` are members, of a solo one the owner. */
-export const WORKSPACES = {
+export const WORKSPACES: Record<SampleName, ReturnType<typeof sample>> = {
   live: sample("live", { name: "Harbor & Lane", mode: "live" }),
   quiet: sample("quiet", { name: "Alder Street Supply", mode: "live", hasKeepa: false, postingLagDays: 9 }),
   europe: sample("europe", { name: "Lindqvist Handel", mode: "live", marketplace: GERMANY, isSolo: true }),
@@ -31,4 +31,3 @@ export const WORKSPACES = {
   bare: sample("bare", { name: "Pinecrest Trading", mode: "setup", hasKeepa: false }),
   demo: sample("demo", { name: "Demo Workspace", mode: "demo" }),
 };
-export type SampleName = "live" | "quiet" | "europe" | "setup" | "bare" | "demo";

@@ -3,10 +3,10 @@ import { createWorld, PRODUCTS, type World } from "../world/world.ts";
 import { type Clock, createClock, dayOf } from "./clock.ts";
 import { createFaults } from "./faults.ts";
 import { uuidOf } from "./random.ts";
-import { PEOPLE, type SampleName, USUAL_TRAITS, WORKSPACES } from "./samples.ts";
+import { PEOPLE, USUAL_TRAITS, WORKSPACES } from "./samples.ts";
 import { createStore, type Store, type Written } from "./store.ts";
 import type { Switches } from "./switches.ts";
-import type { User, Workspace, WorkspaceRecord } from "./workspace.ts";
+import type { SampleName, User, Workspace, WorkspaceRecord } from "./workspace.ts";
 
 export { PEOPLE, WORKSPACES };
 

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { testService } from "../testing.ts";
 import { HOUR, iso, SECOND } from "./clock.ts";
 import { Refusal } from "./refusal.ts";
-import type { SampleName } from "./samples.ts";
 import { DAILY_LIMITS, spendTokens } from "./tokens.ts";
+import type { SampleName } from "./workspace.ts";
 
 const { ask, control, workspace } = testService();
 

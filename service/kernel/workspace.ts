@@ -1,10 +1,10 @@
 import type { DataMode, WorkspaceRole } from "#core/api/records/account.ts";
 import type { World } from "../world/world.ts";
 import type { Clock } from "./clock.ts";
-import type { SampleName } from "./samples.ts";
 import type { Store } from "./store.ts";
 
 export type Role = WorkspaceRole;
+export type SampleName = "live" | "quiet" | "europe" | "setup" | "bare" | "demo";
 
 export interface User {
   id: string;

@@ -207,16 +207,3 @@ export const CATEGORIES: readonly Category[] = [
     Textbooks; Textbook; book; 38-149; 2.4-5.5; Statistics|Organic Chemistry|Anatomy|Microeconomics; 3rd Edition|5th Edition|8th Edition; used
     Science & Nature; Field Guide; book; 13-34; 0.6-1.8; Songbird|Mushroom|Night Sky|Wildflower; Pocket Edition|Paperback|Hardcover; used`),
 ];
-
-export const COLORS = {
-  Black: "#3d4349",
-  White: "#dfe3e4",
-  Sage: "#8fa88b",
-  Navy: "#34507a",
-  Terracotta: "#c5704f",
-  Sand: "#cdb58f",
-  Teal: "#2f8f8b",
-  Plum: "#83537f",
-  Mustard: "#d5a13a",
-  Rose: "#cf8794",
-} as const;

@@ -4,7 +4,10 @@ import type { Category } from "./catalogue.ts";
 import { dice, wave } from "./noise.ts";
 import type { Listing, Product } from "./products.ts";
 import { AMAZON, type Seller } from "./sellers.ts";
-import type { Grade } from "./used.ts";
+
+/** What a used unit fetches, as a share of a new one's price. */
+export const GRADES = { mint: 0.88, very_good: 0.8, good: 0.7, acceptable: 0.58 };
+export type Grade = keyof typeof GRADES;
 
 export interface Offer {
   seller: Seller;

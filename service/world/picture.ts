@@ -1,4 +1,15 @@
-import { COLORS } from "./catalogue.ts";
+export const COLORS = {
+  Black: "#3d4349",
+  White: "#dfe3e4",
+  Sage: "#8fa88b",
+  Navy: "#34507a",
+  Terracotta: "#c5704f",
+  Sand: "#cdb58f",
+  Teal: "#2f8f8b",
+  Plum: "#83537f",
+  Mustard: "#d5a13a",
+  Rose: "#cf8794",
+} as const;
 
 /** How each kind of product is drawn, on a field of 100 by 100; "C" stands for its colour. */
 const SHAPES = {

@@ -1,9 +1,9 @@
 import { DAY } from "../kernel/clock.ts";
 import { hash, mix, type Random, random } from "../kernel/random.ts";
 import { brandsOf, isGuarded, NEWCOMER } from "./brands.ts";
-import { type Category, COLORS } from "./catalogue.ts";
+import type { Category } from "./catalogue.ts";
 import type { CategoryNode, Shelf } from "./categories.ts";
-import { picture } from "./picture.ts";
+import { COLORS, picture } from "./picture.ts";
 import { AMAZON, LARGE_SELLERS, type Seller } from "./sellers.ts";
 
 /** A seller's place on a product, whether or not it offers it today. */

@@ -2,14 +2,10 @@
 
 import { toCents } from "#ui/arithmetic.ts";
 import { dayOf } from "../kernel/clock.ts";
-import { buyBoxPrice, type Offer } from "./market.ts";
+import { buyBoxPrice, GRADES, type Grade, type Offer } from "./market.ts";
 import { dice } from "./noise.ts";
 import type { Product } from "./products.ts";
 import { AMAZON } from "./sellers.ts";
-
-/** What a used unit fetches, as a share of a new one's price. */
-export const GRADES = { mint: 0.88, very_good: 0.8, good: 0.7, acceptable: 0.58 };
-export type Grade = keyof typeof GRADES;
 
 const GRADE_NAMES = Object.keys(GRADES) as Grade[];
 const [DEALS, PRESENCE, GRADE, PRICE] = [50, 51, 52, 53];

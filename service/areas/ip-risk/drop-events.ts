@@ -1,7 +1,7 @@
 import type { IpRiskSensitivity } from "#core/api/records/ip-risk.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { countOf } from "#ui/format.ts";
-import type { Happening } from "./events.ts";
+import type { Happening } from "./happening.ts";
 import { type History, tenth } from "./history.ts";
 import { sellerName } from "./participation.ts";
 import { type Drop, STRONG, THRESHOLDS } from "./patterns.ts";

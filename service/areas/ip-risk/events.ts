@@ -2,18 +2,10 @@ import type { IpRiskEvent, IpRiskSensitivity } from "#core/api/records/ip-risk.t
 import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
 import { countOf } from "#ui/format.ts";
 import { dropEvents } from "./drop-events.ts";
+import type { Happening } from "./happening.ts";
 import { endOfDay, type History, isGapBetween, pairsOf, tenth } from "./history.ts";
 import { type Drop, findStockouts, findVisits, THRESHOLDS } from "./patterns.ts";
 import { snippetsOf } from "./snippets.ts";
-
-/** An event before it has its place among the others. Without a kind it is context. */
-export interface Happening
-  extends Pick<IpRiskEvent, "type" | "title" | "detail">,
-    Partial<Omit<IpRiskEvent, "type" | "title" | "detail" | "at" | "start" | "end">> {
-  at: number;
-  start?: number;
-  end?: number;
-}
 
 const MOST_EVENTS = 30;
 

@@ -1,6 +1,6 @@
 import type { IpRiskEventType, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
-import type { Happening } from "./events.ts";
+import type { Happening } from "./happening.ts";
 import { type History, type Point, pointsOf } from "./history.ts";
 
 const MARGIN = 7 * DAY;

@@ -4,8 +4,8 @@ import type { Cents } from "#service/account/money.ts";
 import { sellerIdOf } from "#service/account/offers.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
-import { buyBoxPrice } from "#service/world/market.ts";
-import { GRADES, type Grade, usedOffersOn } from "#service/world/used.ts";
+import { buyBoxPrice, GRADES, type Grade } from "#service/world/market.ts";
+import { usedOffersOn } from "#service/world/used.ts";
 import type { Product } from "#service/world/world.ts";
 import type { Listing } from "../listings.ts";
 

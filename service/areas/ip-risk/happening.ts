@@ -1,0 +1,10 @@
+import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
+
+/** An event before it has its place among the others. Without a kind it is context. */
+export interface Happening
+  extends Pick<IpRiskEvent, "type" | "title" | "detail">,
+    Partial<Omit<IpRiskEvent, "type" | "title" | "detail" | "at" | "start" | "end">> {
+  at: number;
+  start?: number;
+  end?: number;
+}
