@@ -96,7 +96,7 @@ export function Composer({
           {problem ?? HINT}
         </p>
         {onReset && (
-          <Button variant="plain" size="xs" onClick={onReset} className="-mt-0.5">
+          <Button type="button" variant="plain" size="xs" onClick={onReset} className="-mt-0.5">
             <RotateCcw aria-hidden="true" />
             New conversation
           </Button>

@@ -72,7 +72,13 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
         <SubmitButton form={form} size="sm">
           Save webhook
         </SubmitButton>
-        <Button size="sm" variant="plain" disabled={remove.pending} onClick={() => remove.run()}>
+        <Button
+          type="button"
+          size="sm"
+          variant="plain"
+          disabled={remove.pending}
+          onClick={() => remove.run()}
+        >
           Remove saved webhook
         </Button>
       </div>

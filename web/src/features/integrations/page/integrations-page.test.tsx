@@ -81,8 +81,10 @@ test("the hash opens the webhook form, which shows a saved address masked until 
   await page.user.type(field, "https://discord.com/api/webhooks/98765/hush{Enter}");
   await page.main.findByText("Saved: discord.com/api/webhooks/…8765/••••••");
   expect(field.value).toBe("");
+  await page.user.type(field, "https://discord.com/api/webhooks/1/typed");
   await press(page, "Remove saved webhook");
   expect(page.main.queryByText(/^Saved:/)).toBeNull();
+  expect(page.sent("PUT /integrations/discord").length).toBe(1);
 });
 
 test.each([
