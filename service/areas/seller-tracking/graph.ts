@@ -70,7 +70,7 @@ function draw(days: readonly Day[], { width, height, ...wanted }: z.output<typeo
       text(EDGE.left + ((right - EDGE.left) * place) / lines.length, 16, series.label, "start", color),
     ];
   });
-  const dateOf = (day: number) => formatDay(`${isoDate(day * DAY)}T12:00`);
+  const dateOf = (day: number) => formatDay(isoDate(day * DAY));
   const dates = text(EDGE.left, height - 6, dateOf(first)) + text(right, height - 6, dateOf(last), "end");
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" font-family="sans-serif" font-size="11"><rect width="100%" height="100%" fill="#fff"/>${[...grid, ...paths, dates].join("")}</svg>`;
 }

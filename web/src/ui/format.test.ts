@@ -54,6 +54,7 @@ test("times are those of the zone in which the computer is now", () => {
     vi.stubEnv("TZ", zone);
     expect(format.formatDateTime("2024-03-05T10:00:00Z")?.replace("\u202f", " ")).toBe(time);
     expect(format.formatDate("2024-03-05")).toBe("Mar 5, 2024");
+    expect(format.formatDay("2024-03-05")).toBe("Mar 5");
   }
 });
 

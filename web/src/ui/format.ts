@@ -121,17 +121,17 @@ function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null 
   return Number.isNaN(clock) ? null : timeFormat(style).format(clock);
 }
 
+/** A day without a time, "2026-03-09", is that day in every zone. */
+const ownMidnight = (time: Time) => (typeof time === "string" && time.length === 10 ? `${time}T00:00` : time);
+
 /** "Mar 9", for where the year is clear. */
-export const formatDay = (time: Time) => formatTime("day", time);
+export const formatDay = (time: Time) => formatTime("day", ownMidnight(time));
+
+export const formatDate = (time: Time) => formatTime("date", ownMidnight(time));
 
 export const formatDateTime = (time: Time) => formatTime("time", time);
 
 export const formatDateTimeLong = (time: Time) => formatTime("long", time);
-
-export function formatDate(time: Time): string | null {
-  const isDateOnly = typeof time === "string" && time.length === 10;
-  return formatTime("date", isDateOnly ? `${time}T00:00` : time);
-}
 
 /** A name for a key of the service's: "margin_pct" is "Margin %". */
 export function humanizeLabel(key: string): string {

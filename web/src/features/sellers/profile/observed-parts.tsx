@@ -19,7 +19,7 @@ export const OffersPerDay = ({
 }) => (
   <MiniBarChart
     label={OFFERS_PER_DAY}
-    data={(history ?? []).map(({ date, offers }) => ({ date: formatDay(`${date}T00:00`) ?? date, offers }))}
+    data={(history ?? []).map(({ date, offers }) => ({ date: formatDay(date) ?? date, offers }))}
     xKey="date"
     yKey="offers"
     height={height}
