@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { boxesToWire } from "../box.ts";
 import { BoxAutosave, type BoxSave, type BoxSaveResult } from "./box-autosave.ts";
 
 const planAt = (boxes_revision: number, weight: string | null = "1") => ({
@@ -63,6 +64,20 @@ test("a lost save is sent again as it was, and then what was typed since", async
   await answer({ plan: planAt(7) });
   expect([sent(), shown()]).toEqual([["2 on 5", "2 on 5", "2 on 5", "3 on 6"], "3 saved"]);
   expect(saves.map(({ key }) => key === saves[0]?.key)).toEqual([true, true, true, false]);
+});
+
+test("what was typed after a save that was cut off follows it, on the boxes which that save made", async () => {
+  const { store, answer, saves, sent, shown } = open();
+  const wire = (weight: string) => [{ ...boxesToWire(store.get().boxes)[0]!, weight }];
+  const cutOff = { boxes: wire("2"), revision: 4, key: "first" };
+  store.resume({ boxes: wire("3"), boxes_revision: 4, sent: cutOff });
+  await answer({ error: "No answer", failure: "lost" });
+  expect([saves.length, shown()]).toEqual([1, "3 failed"]);
+  store.retry();
+  await answer({ plan: planAt(5) });
+  await answer({ plan: planAt(6) });
+  expect([sent(), shown()]).toEqual([["2 on 4", "2 on 4", "3 on 5"], "3 saved"]);
+  expect(saves.map(({ key }) => key === "first")).toEqual([true, true, false]);
 });
 
 test("an edit during a save that is refused goes when its own pause ends", async () => {

@@ -1,6 +1,7 @@
 import { newIdempotencyKey } from "#core/api/idempotency.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/session/store.ts";
+import { isSame } from "#ui/form/values.ts";
 import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
@@ -13,6 +14,8 @@ interface BoxAutosaveState {
   revision: number;
   /** The service's, as a conflict reported it. */
   conflictRevision: number | null;
+  /** The save that is under way or got no answer. It may have arrived. */
+  sent: Attempt | null;
 }
 
 type SavedBoxes = Pick<ShipmentPlan, "boxes_revision"> & { boxes: readonly WireBox[] };
@@ -23,6 +26,13 @@ export interface BoxSave {
   key: string;
   /** It was sent before, so its answer may tell how things stood then. */
   isRepeat: boolean;
+}
+
+/** Boxes that the service may not have, and the save on which they follow. */
+export interface KeptBoxes {
+  boxes: WireBox[];
+  boxes_revision: number;
+  sent?: Omit<BoxSave, "isRepeat"> | null;
 }
 
 export type BoxSaveResult =
@@ -52,7 +62,6 @@ export class BoxAutosave {
   #edits = 0;
   #acknowledged = 0;
   #inFlight: Promise<void> | null = null;
-  #lost: Attempt | null = null;
   #cancelPause = () => {};
 
   /** `save` never rejects. */
@@ -99,17 +108,19 @@ export class BoxAutosave {
   }
 
   /** Takes up boxes that an earlier visit left unsaved. If others were saved since, that is a conflict. */
-  resume(kept: SavedBoxes): void {
+  resume({ sent, ...kept }: KeptBoxes): void {
     const { boxes, revision } = stateOf(kept, this.get().boxes);
     if (this.get().status !== "saved" || sameBoxList(boxes, this.get().boxes)) return;
-    this.#set({ revision });
     this.edit(boxes);
+    this.#set({ revision, sent: sent ? { ...sent, isRepeat: true, edits: this.#edits } : null });
+    // What was typed after that save follows as one of its own.
+    if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
+    void this.flush();
   }
 
   discard(plan: SavedBoxes): void {
     this.#cancelPause();
     this.#acknowledged = this.#edits;
-    this.#lost = null;
     this.#set(stateOf(plan, this.get().boxes));
   }
 
@@ -138,24 +149,25 @@ export class BoxAutosave {
     const { status, boxes, revision } = this.get();
     if (this.#inFlight || status === "conflict" || this.#isAllAcknowledged) return;
     // A lost save goes first and unchanged: if it did arrive, any other would be a conflict with it.
-    const attempt = this.#lost ?? {
+    const attempt = this.get().sent ?? {
       boxes: boxesToWire(boxes),
       revision,
       key: newIdempotencyKey(),
       isRepeat: false,
       edits: this.#edits,
     };
-    this.#lost = null;
     this.#inFlight = this.#save(attempt).then((result) => {
       this.#inFlight = null;
       this.#settle(attempt, result);
       if (this.get().status === "unsaved") this.#run();
     });
-    this.#set({ status: "saving", error: null });
+    this.#set({ status: "saving", error: null, sent: attempt });
   }
 
   #settle(attempt: Attempt, result: BoxSaveResult): void {
     const isDiscarded = attempt.edits <= this.#acknowledged;
+    const isLost = "failure" in result && result.failure === "lost" && !isDiscarded;
+    this.#set({ sent: isLost ? { ...attempt, isRepeat: true } : null });
     if ("plan" in result) {
       this.#acknowledged = Math.max(this.#acknowledged, attempt.edits);
       const revision = Math.max(this.get().revision, result.plan.boxes_revision ?? 0);
@@ -165,7 +177,6 @@ export class BoxAutosave {
     } else if (result.failure === "conflict") {
       this.#set({ status: "conflict", error: result.error, conflictRevision: result.revision });
     } else {
-      if (result.failure === "lost") this.#lost = { ...attempt, isRepeat: true };
       this.#set({ status: "failed", error: result.error });
     }
   }
@@ -177,4 +188,5 @@ const stateOf = (plan: SavedBoxes, previous?: Boxes): BoxAutosaveState => ({
   error: null,
   revision: plan.boxes_revision ?? 0,
   conflictRevision: null,
+  sent: null,
 });

@@ -1,29 +1,35 @@
 import { z } from "zod";
 import type { Unsent } from "#core/session/unsent.ts";
 import { boxesToWire } from "../box.ts";
-import type { BoxAutosave } from "./box-autosave.ts";
+import type { BoxAutosave, KeptBoxes } from "./box-autosave.ts";
 
 const measure = z.string().nullable();
 
+/** In the order in which they are sent: a repeated save has to be the same text. */
+const BOXES = z.array(
+  z.object({
+    length: measure,
+    width: measure,
+    height: measure,
+    dimension_unit: z.string(),
+    weight: measure,
+    weight_unit: z.string(),
+    contents: z.record(z.string(), z.number()),
+  }),
+);
+
 const KEPT = z.object({
   boxes_revision: z.number(),
-  boxes: z.array(
-    z.object({
-      length: measure,
-      width: measure,
-      height: measure,
-      dimension_unit: z.string(),
-      weight: measure,
-      weight_unit: z.string(),
-      contents: z.record(z.string(), z.number()),
-    }),
-  ),
+  boxes: BOXES,
+  sent: z.object({ boxes: BOXES, revision: z.number(), key: z.string() }).nullish(),
 });
 
 /** Keeps the boxes on this computer while the service may not have them, and forgets them once it has. */
 export function keepBoxes(unsent: Unsent | null, planId: string, store: BoxAutosave): void {
-  const { status, boxes, revision } = store.get();
-  unsent?.set(planId, status === "saved" ? null : { boxes: boxesToWire(boxes), boxes_revision: revision });
+  const { status, boxes, revision, sent } = store.get();
+  const kept: KeptBoxes = { boxes: boxesToWire(boxes), boxes_revision: revision, sent };
+  unsent?.set(planId, status === "saved" ? null : kept);
 }
 
-export const keptBoxes = (unsent: Unsent | null, planId: string) => KEPT.safeParse(unsent?.get(planId)).data;
+export const keptBoxes = (unsent: Unsent | null, planId: string): KeptBoxes | undefined =>
+  KEPT.safeParse(unsent?.get(planId)).data;

@@ -76,16 +76,17 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   useEffect(() => {
     resume();
     const stopGuarding = beforeLeaving(() => {
-      keepBoxes(unsent, id, store);
       void store.flush();
+      keepBoxes(unsent, id, store);
     });
     return () => {
       stopGuarding();
       void saveOnLeaving(store, unsent, id);
     };
   }, [store, unsent, id]);
+  const sent = useSyncExternalStore(store.subscribe, () => store.get().sent);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each save, not with each key
-  useEffect(() => keepBoxes(unsent, id, store), [store, unsent, id, status]);
+  useEffect(() => keepBoxes(unsent, id, store), [store, unsent, id, status, sent]);
 
   useHeldWindow(!isSaved);
   useUnsavedChanges(!isSaved, "Box packing");
@@ -104,8 +105,9 @@ export function useBoxAutosave(plan: ShipmentPlan) {
 async function saveOnLeaving(store: BoxAutosave, unsent: Unsent | null, planId: string): Promise<void> {
   // Whoever leaves stuck boxes was asked and has given them up, unless their session was ended for them.
   if (isStuck(store.get().status) && !wasSessionCutOff()) return unsent?.set(planId, null);
+  const saving = store.flush();
   keepBoxes(unsent, planId, store);
-  const { status, error } = await store.flush();
+  const { status, error } = await saving;
   keepBoxes(unsent, planId, store);
   if (isStuck(status)) toast.error("Your last changes to the boxes may not be saved", { description: error });
 }

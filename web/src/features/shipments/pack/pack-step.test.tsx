@@ -128,16 +128,46 @@ test("what waits is saved in the plan's own workspace when that is left", async 
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
-test("boxes that an outage held back when the plan was left are taken up at the next visit", async () => {
+test.each([
+  ["", (kept: string) => kept],
+  [
+    ", also as earlier versions kept them",
+    (kept: string) =>
+      JSON.stringify(JSON.parse(kept), (name, value) => (name === "sent" ? undefined : value)),
+  ],
+])("boxes that an outage held back are taken up at the next visit%s", async (_, asKept) => {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503 });
   await page.retype("Weight of box 1", "6");
   await page.go("/shipments");
   page.control.clearFaults();
+  const key = Object.keys(localStorage).find((name) => name.includes("unsent"))!;
+  localStorage.setItem(key, asKept(localStorage.getItem(key)!));
   await page.go(`${page.path}?step=pack`);
-  await page.pass(700);
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+/** Types a weight and closes the window, which never sees an answer. */
+async function closeWhileTyping(page: Awaited<ReturnType<typeof openBoxes>>, weight: string) {
+  const save = page.hold(SAVES);
+  await page.retype("Weight of box 1", weight);
+  act(() => void window.dispatchEvent(new Event("beforeunload", { cancelable: true })));
+  const kept = { ...localStorage };
+  await save.release();
+  await page.go("/calculator");
+  page.cache.clear();
+  Object.assign(localStorage, kept);
+}
+
+test("a save that was under way when the window closed doesn't come back over a colleague's boxes", async () => {
+  const page = await openBoxes([{}, {}]);
+  await closeWhileTyping(page, "6");
+  await page.put([{ weight: 6 }, { weight: 9 }]);
+  await page.go(`${page.path}?step=pack`);
+  screen.getByText("Saved");
+  expect([1, 2].map((box) => field(`Weight of box ${box}`).value)).toEqual(["6", "9"]);
+  expect((await page.stored()).boxes).toMatchObject([{ weight: 6 }, { weight: 9 }]);
 });
 
 test("case packs replace the boxes that the question names, and can be undone", async () => {
