@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { integrationsQuery } from "#core/api/queries.ts";
 import type { WorkspaceRole } from "#core/api/records/account.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
@@ -26,10 +26,6 @@ export function amazonSetupState(
 
 export function useAmazonSetupState(enabled = true): AmazonSetupState {
   const { me } = useAuth();
-  const { data, isLoading } = useQuery({
-    queryKey: qk.integrations,
-    queryFn: endpoints.integrations,
-    enabled,
-  });
+  const { data, isLoading } = useQuery({ ...integrationsQuery, enabled });
   return amazonSetupState(data, isLoading, me?.role);
 }

@@ -1,8 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { desktopBridge } from "../api/desktop-bridge.ts";
-import { endpoints, qk } from "../api/endpoints.ts";
+import { endpoints } from "../api/endpoints.ts";
 import { PLANES } from "../api/plane.ts";
+import { notificationPrefsQuery } from "../api/queries.ts";
 import { useAuth } from "../session/desktop-auth-context.tsx";
 import { sessionStore } from "../session/session-store.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
@@ -40,8 +41,7 @@ export function useDesktopNotifier(): void {
     refetchIntervalInBackground: true,
   }).data;
   const settings = useQuery({
-    queryKey: qk.notificationPrefs,
-    queryFn: endpoints.notificationPrefs,
+    ...notificationPrefsQuery,
     enabled: context !== null,
     staleTime: 300_000,
   }).data;

@@ -1,5 +1,4 @@
 import { useQuery } from "@tanstack/react-query";
-import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import { keepaStatusQuery } from "#core/api/queries.ts";
 
-export const useKeepaStatus = () =>
-  useQuery({ queryKey: keepaKeys.status, queryFn: () => keepaApi.status() });
+export const useKeepaStatus = () => useQuery(keepaStatusQuery);

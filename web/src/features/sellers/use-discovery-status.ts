@@ -1,13 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { discoverStatusQuery } from "#core/api/queries.ts";
 
 /** What seller and brand research may ask. Until the status is there, neither source counts as available. */
 export function useDiscoveryStatus() {
-  const {
-    data: status,
-    isLoadingError,
-    refetch,
-  } = useQuery({ queryKey: qk.discoverStatus, queryFn: endpoints.discoverStatus });
+  const { data: status, isLoadingError, refetch } = useQuery(discoverStatusQuery);
   return {
     status,
     hasFailed: isLoadingError,

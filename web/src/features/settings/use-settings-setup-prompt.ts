@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { isRecord } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { SettingsTemplateId } from "#core/api/records/sourcing.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
@@ -27,11 +28,7 @@ export function useSettingsSetupPrompt(active = true) {
   if (stage === "waiting" && active && isPending(me)) setStage("open");
   const open = stage === "open";
 
-  const settings = useQuery({
-    queryKey: qk.settings,
-    queryFn: () => endpoints.getSourcingSettings(),
-    enabled: open,
-  });
+  const settings = useQuery({ ...sourcingSettingsQuery, enabled: open });
 
   useEffect(() => {
     const records = { queryKey: qk.me };

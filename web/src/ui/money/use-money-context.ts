@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { integrationsQuery } from "#core/api/queries.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 
 /** What the user and the workspace can do about money that is missing. */
@@ -17,11 +17,7 @@ export const COSTS_HREF = "/inventory?tab=costs";
 export function useMoneyContext(): MoneyContext {
   const me = useOptionalAuth()?.me;
   const demo = resolveDataMode(useDataMode(), me?.data_mode) === "demo";
-  const { data: integrations } = useQuery({
-    queryKey: qk.integrations,
-    queryFn: endpoints.integrations,
-    enabled: !demo,
-  });
+  const { data: integrations } = useQuery({ ...integrationsQuery, enabled: !demo });
   const isConnected = integrations?.some(
     ({ key, status }) => key === "amazon_spapi" && status === "connected",
   );

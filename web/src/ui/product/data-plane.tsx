@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { createContext, type ReactNode, useContext } from "react";
 import { type DataMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
-import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { type DataPlane, PLANES } from "#core/api/plane.ts";
+import { keepaStatusQuery } from "#core/api/queries.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { SegmentSwitch } from "../controls/segment-switch.tsx";
 import { mergeClasses } from "../merge-classes.ts";
@@ -116,8 +116,7 @@ export function usePlaneStatus() {
   const mode = useDataMode();
   const amazon = resolveDataMode(mode, useOptionalAuth()?.me?.data_mode) ?? "setup";
   const { data, isError } = useQuery({
-    queryKey: keepaKeys.status,
-    queryFn: () => keepaApi.status(),
+    ...keepaStatusQuery,
     staleTime: 300_000,
     retry: false,
   });

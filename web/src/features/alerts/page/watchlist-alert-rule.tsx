@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
-import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import type { DataPlane } from "#core/api/endpoints.ts";
+import { watchlistsQuery } from "#core/api/queries.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { SheetBody } from "#ui/overlay/sheet.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -18,7 +19,7 @@ interface WatchlistAlertRuleProps {
 
 /** One rule for each product of a watchlist. */
 export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAlertRuleProps) {
-  const lists = useQuery({ queryKey: qk.watchlistsOf(plane), queryFn: () => endpoints.watchlists(plane) });
+  const lists = useQuery(watchlistsQuery(plane));
   if (lists.isLoading)
     return (
       <SheetBody>

@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { integrationsQuery } from "#core/api/queries.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
@@ -36,11 +37,7 @@ const FITTED = ["metric", "operator", "threshold", "channels"] as const;
 export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRuleFormOptions) {
   const { rule, bulk } = subject;
   const keepaAvailable = usePlaneStatus().keepa === "on";
-  const { data: integrations } = useQuery({
-    queryKey: qk.integrations,
-    queryFn: () => endpoints.integrations(),
-    retry: false,
-  });
+  const { data: integrations } = useQuery({ ...integrationsQuery, retry: false });
   const defaults = firstValues(subject, keepaAvailable);
   const [typeKey, setTypeKey] = useState(alertConditionTypeOf(defaults.metric));
   const type = ALERT_CONDITION_TYPES.find(({ key }) => key === typeKey)!;

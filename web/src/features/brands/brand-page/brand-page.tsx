@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { Star } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { brandWatchlistQuery, discoverStatusQuery } from "#core/api/queries.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { usePathname, useSearchParams } from "#core/session/router-hooks.ts";
 import { EntityHeaderContext } from "#features/sellers/entity-parts.tsx";
@@ -54,11 +55,7 @@ function BrandPage({
   source: BrandPageSource;
   initialTab: string | null;
 }) {
-  const status = useQuery({
-    queryKey: qk.discoverStatus,
-    queryFn: endpoints.discoverStatus,
-    enabled: source === "auto",
-  });
+  const status = useQuery({ ...discoverStatusQuery, enabled: source === "auto" });
   if (source === "auto" && !status.data) {
     const waiting = <TableSkeleton rows={6} />;
     if (!status.isFetchedAfterMount) return waiting;
@@ -73,7 +70,7 @@ function BrandPage({
 }
 
 function BrandWatchButton({ brand }: { brand: string }) {
-  const { data: watchlist } = useQuery({ queryKey: qk.brandWatchlist, queryFn: endpoints.brandWatchlist });
+  const { data: watchlist } = useQuery(brandWatchlistQuery);
   const isWatched = watchlist?.some(({ brand_key }) => brand_key === normalizeBrandKey(brand)) ?? false;
   const watch = useWrite({
     send: (on: boolean) => (on ? endpoints.watchBrand(brand) : endpoints.unwatchBrand(brand)),

@@ -1,6 +1,7 @@
 import { type UseQueryResult, useQuery } from "@tanstack/react-query";
 import type { ComponentProps } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { brandWatchlistQuery } from "#core/api/queries.ts";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -44,7 +45,7 @@ export function KeepaResearchedBrandsTab() {
 }
 
 export function StarredBrandsTab() {
-  const read = useQuery({ queryKey: qk.brandWatchlist, queryFn: endpoints.brandWatchlist });
+  const read = useQuery(brandWatchlistQuery);
   const removal = useWrite({
     send: endpoints.unwatchBrand,
     refreshes: [qk.brandWatchlist],

@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { Trash2 } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
+import { savedItemsQuery } from "#core/api/queries.ts";
 import type { SavedItem } from "#core/api/records/sourcing.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -29,8 +30,7 @@ const COLUMNS: DataTableColumn<SavedItem>[] = [
 
 const useSavedBrandSearches = (plane: DataPlane) =>
   useQuery({
-    queryKey: qk.savedItems(SEARCHES, plane),
-    queryFn: () => endpoints.savedItems(SEARCHES, plane),
+    ...savedItemsQuery(SEARCHES, plane),
     select: (items) =>
       items.filter(({ data }) => data?.scope === "brands").map((item) => ({ ...item, plane })),
   });

@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { integrationsQuery } from "#core/api/queries.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
@@ -20,7 +20,7 @@ import { useIsWorkspaceAdmin } from "./owner-or-admin.tsx";
 import { useOpenRow } from "./use-open-row.ts";
 
 export function IntegrationsPage() {
-  const { data, error, refetch } = useQuery({ queryKey: qk.integrations, queryFn: endpoints.integrations });
+  const { data, error, refetch } = useQuery(integrationsQuery);
   const shown = data?.filter(({ key }) => !HIDDEN_INTEGRATIONS.includes(key));
   return (
     <div className="max-w-280">

@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { sendWhole } from "#ui/form/read-then-write.ts";
@@ -34,11 +35,7 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
     error,
     isFetched,
     refetch,
-  } = useQuery({
-    queryKey: qk.settings,
-    queryFn: () => endpoints.getSourcingSettings(),
-    staleTime: 300_000,
-  });
+  } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
   const { run, running } = useWrite({
     key: [...qk.settings, "change"],
     queued: true,

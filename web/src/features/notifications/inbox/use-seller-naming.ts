@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
-import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import type { DataPlane } from "#core/api/endpoints.ts";
+import { alertedSellersQuery } from "#core/api/queries.ts";
 import { useTrackedSellersByName } from "#features/seller-tracking/use-tracked-sellers.ts";
 import type { FeedItem } from "../feed/feed.ts";
 import { type NamedNotification, nameSellers } from "../seller-naming.ts";
@@ -12,12 +13,7 @@ const isAboutSeller = ({ category }: FeedItem) => category === "competitors";
 export function useSellerNaming(rows: readonly FeedItem[]) {
   const needs = (plane: DataPlane) => rows.some((row) => row.plane === plane && isAboutSeller(row));
   const sellers = {
-    amazon: useQuery({
-      queryKey: qk.competitorList(),
-      queryFn: () => endpoints.competitorList(),
-      enabled: needs("amazon"),
-      ...SPARINGLY,
-    }).data,
+    amazon: useQuery({ ...alertedSellersQuery, enabled: needs("amazon"), ...SPARINGLY }).data,
     keepa: useTrackedSellersByName(needs("keepa"), SPARINGLY).data,
   };
   return (row: FeedItem): NamedNotification =>

@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { notificationPrefsQuery } from "#core/api/queries.ts";
 import type { NotificationPreferences } from "#core/api/records/notifications.ts";
 import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -12,7 +13,7 @@ export interface PreferencesState {
 
 /** The member's choices. A change shows while it is on its way, so a failure leaves nothing to put back. */
 export function useNotificationPreferences() {
-  const read = useQuery({ queryKey: qk.notificationPrefs, queryFn: () => endpoints.notificationPrefs() });
+  const read = useQuery(notificationPrefsQuery);
   const write = useWrite({
     key: qk.notificationPrefs,
     send: (edit: Edit<NotificationPreferences>) =>

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { RotateCcw } from "lucide-react";
 import { useMemo, useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { WhatIfScenario } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
@@ -20,11 +20,7 @@ import { useCalculator } from "./use-calculator.ts";
 export function ProfitCalculatorPage() {
   const [scenarios, setScenarios] = useState<WhatIfScenario[]>([]);
   const [generation, setGeneration] = useState(0);
-  const { data: settings, isFetched } = useQuery({
-    queryKey: qk.settings,
-    queryFn: endpoints.getSourcingSettings,
-    refetchOnMount: "always",
-  });
+  const { data: settings, isFetched } = useQuery({ ...sourcingSettingsQuery, refetchOnMount: "always" });
   // Another try after a failure must not take the form away.
   const isWaiting = !settings && !isFetched;
   return (

@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { alertedSellersQuery } from "#core/api/queries.ts";
 import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
@@ -14,12 +15,7 @@ const alertedIds = (sellers: OfferWatchSeller[]) =>
 
 /** Tells whether a seller is in the seller activity alert; none is while that is unknown. */
 export function useIsInSellerAlert(amazonConnected: boolean) {
-  const { data } = useQuery({
-    queryKey: qk.competitorList({}),
-    queryFn: () => endpoints.competitorList({}),
-    enabled: amazonConnected,
-    select: alertedIds,
-  });
+  const { data } = useQuery({ ...alertedSellersQuery, enabled: amazonConnected, select: alertedIds });
   return ({ seller_id }: { seller_id: string }) => data?.has(seller_id) ?? false;
 }
 

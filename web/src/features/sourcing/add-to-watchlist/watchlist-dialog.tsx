@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
+import { watchlistsQuery } from "#core/api/queries.ts";
 import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
 import { isUnreadableCost, parseCostInput } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -41,11 +42,7 @@ interface WatchlistDialogProps {
 
 export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: WatchlistDialogProps) {
   const plane = planeOf(source);
-  const { data: lists, isLoading } = useQuery({
-    queryKey: qk.watchlistsOf(plane),
-    queryFn: () => endpoints.watchlists(plane),
-    enabled: open,
-  });
+  const { data: lists, isLoading } = useQuery({ ...watchlistsQuery(plane), enabled: open });
   const hasNoLists = lists?.length === 0;
 
   async function makeList(name: string): Promise<string> {

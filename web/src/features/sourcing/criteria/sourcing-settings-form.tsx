@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { sourcingScopeQuery } from "#core/api/queries.ts";
 import type { SettingsScope } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
@@ -12,7 +12,7 @@ import { SETTINGS_RECORDS } from "./use-sourcing-settings-form.ts";
 /** The buying criteria: the member's own, or the workspace's defaults. */
 export function SourcingSettingsForm({ part }: { part: SettingsPart }) {
   const { me } = useAuth();
-  const standing = useQuery({ queryKey: qk.settingsScope, queryFn: () => endpoints.getSourcingScope() });
+  const standing = useQuery(sourcingScopeQuery);
   const {
     member_count,
     can_edit_workspace = false,

@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
+import { savedItemsQuery } from "#core/api/queries.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -66,11 +67,7 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
   const openFolder = useOpenFolderAction();
   const plane = savedItemPlane(item);
   const filter = { entity_type: item.entity_type };
-  const saved = useQuery({
-    queryKey: qk.savedItems(filter, plane),
-    queryFn: () => endpoints.savedItems(filter, plane),
-    staleTime: 15_000,
-  });
+  const saved = useQuery({ ...savedItemsQuery(filter, plane), staleTime: 15_000 });
   const folders = useSavedFolders();
   const matches = matchSavedItems(saved.data, item, existingKeys);
 

@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { savedItemsQuery } from "#core/api/queries.ts";
 import type { SavedFolder, SavedItem } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useSearchParams } from "#core/session/router-hooks.ts";
@@ -12,11 +13,7 @@ import { mergeFolderCounts } from "./folder-counts.ts";
 export type PlaneSavedItem = SavedItem & { plane: DataPlane };
 
 const useItems = (workspace_id: string | null, plane: DataPlane, enabled = true) =>
-  useQuery({
-    queryKey: qk.savedItems({ workspace_id }, plane),
-    queryFn: () => endpoints.savedItems({ workspace_id }, plane),
-    enabled,
-  });
+  useQuery({ ...savedItemsQuery({ workspace_id }, plane), enabled });
 
 const useTotal = (plane: DataPlane) => planeCount(useItems(null, plane), ({ length }) => length);
 

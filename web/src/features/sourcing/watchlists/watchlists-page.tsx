@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
-import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import type { DataPlane } from "#core/api/endpoints.ts";
+import { watchlistsQuery } from "#core/api/queries.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
@@ -15,8 +16,7 @@ import { WatchlistPanel } from "./watchlist-panel.tsx";
 
 const DESCRIPTION = "Products you're keeping an eye on, each with the most you'd pay for it.";
 
-const useListsOf = (plane: DataPlane) =>
-  useQuery({ queryKey: qk.watchlistsOf(plane), queryFn: () => endpoints.watchlists(plane) });
+const useListsOf = (plane: DataPlane) => useQuery(watchlistsQuery(plane));
 
 /** The rail's entries: the lists of one plane, or those of both, joined by their names. */
 function useWatchlists() {

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { integrationsQuery } from "#core/api/queries.ts";
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -31,11 +31,7 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   // What stands in the two fields that have an "Add" of their own.
   const [typed, setTyped] = useState({ seller: "", products: "" });
   const save = useSaveOfferWatch();
-  const { data: integrations } = useQuery({
-    queryKey: qk.integrations,
-    queryFn: () => endpoints.integrations(),
-    retry: false,
-  });
+  const { data: integrations } = useQuery({ ...integrationsQuery, retry: false });
 
   const hasTyped = Object.values(typed).some((text) => text.trim() !== "");
   const isDirty = hasTyped || bases.some((base) => !isSame(base, value));

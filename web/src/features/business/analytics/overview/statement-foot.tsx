@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { businessOverviewQuery } from "#core/api/queries.ts";
 import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
@@ -10,10 +10,7 @@ import { FACTS_LINE, NextFact } from "../as-of-line.tsx";
 
 export function StockStrip({ days: { start, end } }: { days: LabelledDays }) {
   const period = { period: "custom", start, end };
-  const { data } = useQuery({
-    queryKey: qk.businessOverview(period),
-    queryFn: () => endpoints.businessOverview(period),
-  });
+  const { data } = useQuery(businessOverviewQuery(period));
   const [stock, inStock, low] = ["inventory_value", "in_stock", "low_stock"].map((key) =>
     data?.metrics.find((metric) => metric.key === key),
   );

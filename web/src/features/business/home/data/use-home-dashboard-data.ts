@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { businessOverviewQuery, integrationsQuery, leadsQuery } from "#core/api/queries.ts";
 import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
 import { formatCurrency } from "#ui/format.ts";
@@ -17,11 +18,7 @@ export const periodWords = (period: HomePeriod) => period.replace("d", " days");
 const NEWEST_LEADS = { limit: 500, sort: "-discovered_at" };
 
 const usePlaneLeads = (plane: DataPlane, enabled: boolean) =>
-  useQuery({
-    queryKey: qk.leads(NEWEST_LEADS, plane),
-    queryFn: () => endpoints.leads(NEWEST_LEADS, plane),
-    enabled,
-  });
+  useQuery({ ...leadsQuery(NEWEST_LEADS, plane), enabled });
 
 /** Those of Keepa research while Amazon research has none, as on the leads page. */
 function useLeads() {
@@ -46,11 +43,8 @@ export function useHomeDashboardData(period: HomePeriod) {
   const leads = useLeads();
   const notifications = useQuery({ queryKey: qk.notifications, queryFn: () => endpoints.notifications(50) });
   const watchlists = useQuery({ queryKey: qk.watchlists, queryFn: () => endpoints.watchlists() });
-  const integrations = useQuery({ queryKey: qk.integrations, queryFn: endpoints.integrations });
-  const business = useQuery({
-    queryKey: qk.businessOverview({ period }),
-    queryFn: () => endpoints.businessOverview({ period }),
-  });
+  const integrations = useQuery(integrationsQuery);
+  const business = useQuery(businessOverviewQuery({ period }));
 
   const overview = business.data;
   const { previous_start, end, ledger, has_data: hasBusiness = false } = overview ?? {};

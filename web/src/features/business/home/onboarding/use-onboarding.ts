@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { profitAnalyticsKeys } from "#core/api/operations/business-analytics.ts";
+import { integrationsQuery, sourcingScopeQuery, sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
@@ -26,7 +27,7 @@ export type Onboarding = ReturnType<typeof useOnboardingActions>;
 
 export function useOnboardingActions() {
   const { me, setOrganization } = useAuth();
-  const integrations = useQuery({ queryKey: qk.integrations, queryFn: endpoints.integrations });
+  const integrations = useQuery(integrationsQuery);
   const amazon = integrations.data?.find(({ key }) => key === "amazon_spapi");
   const isAdmin = isOwnerOrAdmin(me?.role);
   const demo = useWrite({
@@ -49,11 +50,8 @@ export function useOnboardingActions() {
 
 function useSourcingTemplate() {
   const { templates = [], fields = [] } = useSettingsTemplates().data ?? {};
-  const settings = useQuery({ queryKey: qk.settings, queryFn: () => endpoints.getSourcingSettings() });
-  const { data: scope } = useQuery({
-    queryKey: qk.settingsScope,
-    queryFn: () => endpoints.getSourcingScope(),
-  });
+  const settings = useQuery(sourcingSettingsQuery);
+  const { data: scope } = useQuery(sourcingScopeQuery);
   const isAlone = scope?.member_count === 1 && scope.can_edit_workspace && !scope.personal;
 
   // The service takes the settings whole: sent alone, a template's would clear all others.

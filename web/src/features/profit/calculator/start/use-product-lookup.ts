@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import { savedItemsQuery } from "#core/api/queries.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
@@ -33,11 +34,7 @@ export function useProductLookup(loaded: string | null, onLoad: (analysis: Produ
     load(lookup.data);
   }, [lookup.data]);
 
-  const { data: saved = [] } = useQuery({
-    queryKey: qk.savedItems(SAVED_PRODUCTS),
-    queryFn: () => endpoints.savedItems(SAVED_PRODUCTS),
-    staleTime: 60_000,
-  });
+  const { data: saved = [] } = useQuery({ ...savedItemsQuery(SAVED_PRODUCTS), staleTime: 60_000 });
   // A product may be saved in several folders.
   const products = new Map(saved.map(({ entity_key, label }) => [entity_key.toUpperCase(), label]));
   const matches = [...products]

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { ArrowRight } from "lucide-react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { leadsQuery } from "#core/api/queries.ts";
 import type { ProductOpportunity } from "#core/api/records/research.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
@@ -61,8 +61,7 @@ const leadForAsin = (asin: string, leads: readonly Lead[]) =>
   leads.find((lead) => lead.asin.toUpperCase() === asin.toUpperCase());
 
 export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
-  const search = { q: asin, limit: 5 };
-  const leads = useQuery({ queryKey: qk.leads(search), queryFn: () => endpoints.leads(search, "amazon") });
+  const leads = useQuery(leadsQuery({ q: asin, limit: 5 }));
   const notes = useQuery(notesQuery(asin));
   const lead = leadForAsin(asin, leads.data?.items ?? []);
   const written = notes.data?.toSorted((a, b) => b.created_at.localeCompare(a.created_at)) ?? [];

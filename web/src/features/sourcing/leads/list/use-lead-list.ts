@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { leadsQuery } from "#core/api/queries.ts";
 import type { LeadFilterQuery, LeadListQuery, PlaneLead } from "#core/api/records/sourcing.ts";
 import { planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
 import { type LeadSort, sortText } from "./lead-filters.ts";
@@ -17,7 +18,7 @@ function useLeadCount(plane: DataPlane) {
 }
 
 const useLeads = (query: LeadListQuery, plane: DataPlane, enabled: boolean) =>
-  useQuery({ queryKey: qk.leads(query, plane), queryFn: () => endpoints.leads(query, plane), enabled });
+  useQuery({ ...leadsQuery(query, plane), enabled });
 
 export type LeadList = ReturnType<typeof useLeadList>;
 
