@@ -26,7 +26,7 @@ export interface NewListing extends Partial<Prices> {
 
 /** A line of a settlement report, with Amazon's signs. */
 export interface ImportedLine {
-  /** The same for the same line of a second upload. */
+  /** Tells lines apart: one that is uploaded again has the key it had before. */
   key: string;
   day: Day;
   kind: Exclude<Kind, "cancelled">;

@@ -16,8 +16,8 @@ export async function readRows(file: Blob): Promise<TableRow[]> {
 }
 
 /**
- * The same under a header row, whose names become keys: "Unit Cost" and "unit-cost" are `unit_cost`. A row that
- * `overflows` has cells beyond the last name.
+ * The rows of an uploaded file below its header, whose names become keys: "Unit Cost" and "unit-cost" are
+ * `unit_cost`. A row that `overflows` has cells beyond the last name.
  */
 export async function readRecords(file: Blob, mostRows: number) {
   const [header, ...rows] = await readRows(file);

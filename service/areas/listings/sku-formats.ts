@@ -53,7 +53,7 @@ export const SAMPLE_VALUES: SkuValues = {
 interface Draw {
   seq: number;
   today: Day;
-  /** The same seed draws the same random characters. */
+  /** Decides the random characters: one seed always draws the same. */
   seed: string;
 }
 

@@ -24,5 +24,5 @@ export function readSellerInput(text: string): ParsedSellerInput | null {
   };
 }
 
-/** The same, or 422. */
+/** The seller that an id or a link names, else 422. */
 export const demandSellerInput = (text: string) => readSellerInput(text) ?? refuse(422, NOT_A_SELLER);

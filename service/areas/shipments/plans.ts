@@ -32,7 +32,7 @@ export function sceneOf({ workspace, now, params: { id } }: Asking): Scene {
   return { workspace, now, plan: found(plan, "This shipment doesn't exist.") };
 }
 
-/** The same to change: from now on it is kept. */
+/** The plan that a request names, to change: from now on it is kept. */
 export function keptSceneOf(asking: Asking): Scene {
   const scene = sceneOf(asking);
   const kept = keptPlans(scene.workspace);

@@ -42,7 +42,7 @@ export interface Opening extends Member {
  */
 export const openPage = (address: string, opening: Opening = {}) => open(address, opening, createAppRouter);
 
-/** The same for one component, in the application's providers but without the frame. */
+/** Opens one component as `openPage` does a page: in the application's providers, but without the frame. */
 export const openPart = (
   part: ReactNode,
   { address = "/", ...opening }: Opening & { address?: string } = {},

@@ -73,7 +73,7 @@ export function readSearch(selection: Record<string, unknown>) {
     order,
     perPage,
     page,
-    /** The same for the same filters in any order. */
+    /** Names the search, in whatever order its filters stand. */
     key: JSON.stringify([Object.entries(asked).sort(), sort, perPage, page]),
     tokens: TOKEN_COSTS.product_finder + Math.ceil(perPage / 100),
     /** At most: rows that were read lately cost nothing. */

@@ -15,7 +15,7 @@ export const ASK_AGAIN_MS = 10_000;
 
 export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
-/** The same write may well be taken later: the service hasn't refused what it says. */
+/** Whether the same write may well be taken later: the service hasn't refused what it says. */
 export const mayPass = (error: unknown) =>
   isOutage(error) || (isApiError(error) && ["unauthorized", "rate_limited"].includes(error.kind));
 const isFree = (query: Query) => !query.meta?.costs;

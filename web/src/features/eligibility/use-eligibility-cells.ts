@@ -45,7 +45,7 @@ const SERVICE: EligibilityCellsApi = {
 
 const distinct = (asins: readonly string[]) => [...new Set(asins.map((asin) => asin.toUpperCase()))];
 
-/** The same list for as long as it names the same ASINs, so that callers needn't keep theirs. */
+/** Each ASIN once. The list stays the same object while its ASINs do, so that callers needn't keep theirs. */
 function useDistinct(asins: readonly string[]): string[] {
   const text = asins.join();
   return useMemo(() => distinct(text.split(",").filter(Boolean)), [text]);

@@ -28,7 +28,7 @@ function parse(text: string | null): readonly RecentProduct[] {
 
 let last: { text: string | null; list: readonly RecentProduct[] } = { text: null, list: [] };
 
-/** The same list for as long as the stored text stays the same. */
+/** The stored products. The list stays the same object while the stored text does. */
 function read(): readonly RecentProduct[] {
   const text = readStorage(KEY);
   if (text !== last.text) last = { text, list: parse(text) };

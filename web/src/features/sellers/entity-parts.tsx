@@ -15,7 +15,7 @@ export const ValueOrUnknown = ({ v, reason }: { v: string; reason?: string }) =>
     <span className="tabular-nums">{v}</span>
   );
 
-/** The same for any content, with a reason that the keyboard reaches too. */
+/** Any content; for an unknown one its mark, with a reason that the keyboard reaches too. */
 export const UnknownOr = ({ children, reason }: { children: ReactNode; reason?: string }) =>
   children === UNKNOWN_TEXT ? <PlainUnknownValue why={reason} /> : children;
 

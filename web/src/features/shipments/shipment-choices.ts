@@ -50,6 +50,6 @@ export const BOX_UNITS = {
   ],
 } as const;
 
-/** The same choices under their short names, for where room is scarce. */
+/** The choices that have a short name, under it: for where room is scarce. */
 export const shortChoices = <Value>(choices: readonly { value: Value; short: string | null }[]) =>
   choices.flatMap(({ value, short }) => (short ? [{ value, label: short }] : []));

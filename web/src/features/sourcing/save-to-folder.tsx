@@ -75,7 +75,7 @@ export function SaveToFolderButton({
   );
 }
 
-/** The same as an entry of a row's menu. */
+/** Saves a thing to Saved Research from a row's menu. */
 export function SaveToFolderSubmenu({ item, existingKeys }: SavedThing) {
   const saving = useSaveToFolder(item, existingKeys);
   return (

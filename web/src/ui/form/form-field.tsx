@@ -53,7 +53,7 @@ export function FormField({
   );
 }
 
-/** The same for a switch or a checkbox, whose label stands beside it. */
+/** A field whose control is a switch or a checkbox, with the label beside it. */
 export function ToggleFormField({
   label,
   htmlFor,

@@ -17,7 +17,7 @@ export interface Edit<Whole> {
   before: Whole;
 }
 
-/** The same for an editor: only the edited fields overwrite. Of a record that is gone, the write's answer tells. */
+/** Sends an edited record: only the edited fields overwrite. Of one that is gone, the write's answer tells. */
 export const sendEdit = <Whole, Answer>(
   { edited, before }: Edit<Whole>,
   read: () => Promise<NoInfer<Whole> | undefined>,

@@ -36,7 +36,7 @@ export function keepEdits(
   );
 }
 
-/** The same for a list of choices: `next`, with what was added and without what was removed since `before`. */
+/** The list of choices `next`, with what was added and without what was removed since `before`. */
 export function keepListEdits<Item>(
   current: readonly Item[],
   before: readonly Item[],

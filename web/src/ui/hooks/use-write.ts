@@ -55,14 +55,14 @@ interface WriteState<Answer> {
 export interface Write<Input = void, Answer = unknown> {
   /** Sends, unless the same input is on its way already. The reactions are this press's, and end with the view. */
   run(input: Input, reactions?: Reactions<Input, Answer>): void;
-  /** The same for whoever waits for the answer. Rejects after the failure has been told. */
+  /** Sends as `run` does, for whoever waits for the answer. Rejects after the failure has been told. */
   runAsync(input: Input): Promise<Answer>;
   pending: boolean;
   /** The inputs that are on their way. */
   running: readonly Input[];
   /** What became of the latest write of this input, if it was within the last minutes. */
   stateOf(input: Input): WriteState<Answer> | undefined;
-  /** The same of the latest write with this `key`, whatever its input and wherever it was started. */
+  /** What became of the latest write with this `key`, whatever its input and wherever it was started. */
   last: WriteState<Answer> | undefined;
   /** Of the latest press. */
   answer: Answer | undefined;

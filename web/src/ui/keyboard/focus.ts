@@ -6,7 +6,7 @@ const MODAL = "[data-slot=dialog-content], [data-slot=sheet-content]";
 
 /** Where the focus was last, apart from dialogs and what floats above the page. */
 let lastOutsideFocus: Element | null = null;
-/** The same within each dialog and sheet. */
+/** Where the focus was last within each dialog and sheet. */
 const lastFocusIn = new WeakMap<Element, Element>();
 
 document.addEventListener(

@@ -83,13 +83,13 @@ const refFor = (how: Standing) => (element: HTMLElement | null) => {
 /** The `ref` of a `sticky` bar that lies on the window's edge, such as a save bar. It is given its `bottom`. */
 export const footBar = refFor({ gap: 0, stacks: true });
 
-/** The same for a bar that floats a little above what is below it, such as a tray or a bulk bar. */
+/** The `ref` of a `sticky` bar that floats a little above what is below it, such as a tray or a bulk bar. */
 export const floatingFootBar = refFor({ gap: GAP, stacks: true });
 
 /** The `ref` of the foot of a side panel or a sheet: messages stand above it. */
 export const panelFoot = refFor({ gap: GAP, stacks: false });
 
-/** The same for the buttons of a dialog, which come near the edge in a small window. */
+/** The `ref` of a dialog's buttons: messages stand above them where they come near the edge, in a small window. */
 export const dialogFoot = refFor({ gap: 0, stacks: false, isCentred: true });
 
 function placeMessages(): void {

@@ -4,7 +4,7 @@ import { type DataPlane, planePrefix } from "../plane.ts";
 export const path = (texts: TemplateStringsArray, ...segments: string[]): string =>
   String.raw({ raw: texts }, ...segments.map(encodeURIComponent));
 
-/** The same for a path that both planes have, the Keepa one below "/keepa". */
+/** A `path` that both planes have, the Keepa one below "/keepa". */
 export const pathOn =
   (plane?: DataPlane): typeof path =>
   (texts, ...segments) =>

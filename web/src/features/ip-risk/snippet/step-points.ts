@@ -14,7 +14,7 @@ export function stepValueAt(points: readonly Point[], time: number): number | nu
   return points[(later < 0 ? points.length : later) - 1]?.[1];
 }
 
-/** The same, but in a gap the value from before it. */
+/** The value that holds at a time, in a gap the one from before it; null before the first. */
 export const lastKnownValueAt = (points: readonly Point[], time: number) =>
   stepValueAt(
     points.filter(([, value]) => value !== null),

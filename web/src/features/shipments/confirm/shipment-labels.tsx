@@ -16,7 +16,7 @@ import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
 import type { ShipmentDocuments } from "./use-shipment-document.ts";
 
-/** The same on all cards. */
+/** What is chosen for printing labels, on all cards at once. */
 export interface LabelChoices {
   paper: string;
   pallets: string;

@@ -19,7 +19,7 @@ export const bestCompareKey: Ranking = (values, lowerIsBetter) => {
   return known.length < 2 ? null : values.indexOf(lowerIsBetter ? Math.min(...known) : Math.max(...known));
 };
 
-/** The same, but a tie has no best. */
+/** The place of the best value; a tie has none. It takes two known values to have a best. */
 export const bestCompareIndex: Ranking = (values, lowerIsBetter) => {
   const first = bestCompareKey(values, lowerIsBetter);
   return first === values.findLastIndex((value) => first !== null && value === values[first]) ? first : null;
