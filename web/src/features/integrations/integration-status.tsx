@@ -1,4 +1,4 @@
-import { Badge, type BadgeVariant } from "#ui/display/badge.tsx";
+import { Badge, TONE_BADGES } from "#ui/display/badge.tsx";
 import type { Tone } from "#ui/display/tone.tsx";
 import { humanizeLabel } from "#ui/format.ts";
 
@@ -20,19 +20,10 @@ export function integrationStatusInfo(status: string): { label: string; tone: To
   return { label, tone, order: order < 0 ? STATUSES.length : order };
 }
 
-const BADGES: Record<Tone, BadgeVariant> = {
-  pass: "up",
-  info: "info",
-  warn: "caution",
-  fail: "down",
-  neutral: "neutral",
-  unknown: "idle",
-};
-
 export function IntegrationStatusChip({ status }: { status: string }) {
   const { label, tone } = integrationStatusInfo(status);
   return (
-    <Badge variant={BADGES[tone]} data-status={status}>
+    <Badge variant={TONE_BADGES[tone]} data-status={status}>
       {label}
     </Badge>
   );

@@ -2,6 +2,7 @@ import { cva, type VariantProps } from "class-variance-authority";
 import { Slot } from "radix-ui";
 import { type ComponentProps, type ComponentType, isValidElement, type ReactNode } from "react";
 import { mergeClasses } from "../merge-classes.ts";
+import type { Tone } from "./tone.tsx";
 
 const TAG_SHAPE = "rounded-tag px-1.5";
 
@@ -30,6 +31,15 @@ export const badgeVariants = cva(
 );
 
 export type BadgeVariant = NonNullable<VariantProps<typeof badgeVariants>["variant"]>;
+
+export const TONE_BADGES: Record<Tone, BadgeVariant> = {
+  pass: "up",
+  info: "info",
+  warn: "caution",
+  fail: "down",
+  neutral: "neutral",
+  unknown: "idle",
+};
 
 interface BadgeProps extends ComponentProps<"span"> {
   variant?: BadgeVariant;

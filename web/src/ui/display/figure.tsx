@@ -2,6 +2,7 @@ import type { ComponentProps, ReactNode } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText, UnknownValue } from "../overlay/explain.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "./text-styles.ts";
+import { TONE_TEXT_CLASS } from "./tone.tsx";
 
 export type FigureTone = "neutral" | "positive" | "negative" | "caution";
 
@@ -14,9 +15,9 @@ const SIZES = {
 
 const TONES: Record<FigureTone, string> = {
   neutral: "",
-  positive: "text-positive",
-  negative: "text-negative",
-  caution: "text-warning",
+  positive: TONE_TEXT_CLASS.pass,
+  negative: TONE_TEXT_CLASS.fail,
+  caution: TONE_TEXT_CLASS.warn,
 };
 
 interface FigureProps {

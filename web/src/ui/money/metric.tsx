@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { TONE_TEXT_CLASS } from "../display/tone.tsx";
 import { toNumberOrNull } from "../format.ts";
 import { PlainUnknownValue, UnknownValue } from "../overlay/explain.tsx";
 import { RAISED_BLOCK } from "../page/surface.tsx";
@@ -6,8 +7,8 @@ import { RAISED_BLOCK } from "../page/surface.tsx";
 export type MetricTone = "positive" | "negative" | "neutral";
 
 export const TONE_CLASS: Record<MetricTone, string> = {
-  positive: "text-positive",
-  negative: "text-negative",
+  positive: TONE_TEXT_CLASS.pass,
+  negative: TONE_TEXT_CLASS.fail,
   neutral: "",
 };
 

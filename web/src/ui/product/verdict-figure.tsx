@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { GlowingEffect } from "../display/glowing-effect.tsx";
 import { FIGURE_STYLE } from "../display/text-styles.ts";
-import { StatusText, toneOf } from "../display/tone.tsx";
+import { StatusText, TONE_TEXT_CLASS, toneOf } from "../display/tone.tsx";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { isBlankValue } from "../money/metric.tsx";
@@ -39,7 +39,6 @@ interface VerdictFigureProps {
   className?: string;
 }
 
-const TONES: Record<FigureTone, string> = { up: "text-positive", down: "text-negative" };
 const SIZES = { sm: "text-stat", md: "text-hero", lg: "text-grand aura:text-[2.75rem]" };
 
 const BoxGlow = byLayout(
@@ -91,7 +90,9 @@ export function VerdictFigure({
             <DataStatusBadge provenance={provenance} compact className="sleek:ml-auto" />
           </div>
           {!isBlankValue(value) ? (
-            <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONES[tone])}>{value}</div>
+            <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONE_TEXT_CLASS[toneOf(tone)])}>
+              {value}
+            </div>
           ) : noneReason ? (
             <div data-max-cost="none">
               <MaxCostNoneBadge reason={noneReason} className="text-section" />
@@ -116,7 +117,10 @@ export function VerdictFigure({
                   <dd className="text-ink-3">{stat.unknown || "Unknown"}</dd>
                 ) : (
                   <dd
-                    className={mergeClasses("truncate font-semibold text-ink", stat.tone && TONES[stat.tone])}
+                    className={mergeClasses(
+                      "truncate font-semibold text-ink",
+                      stat.tone && TONE_TEXT_CLASS[toneOf(stat.tone)],
+                    )}
                   >
                     {stat.value}
                   </dd>

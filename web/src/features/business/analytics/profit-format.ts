@@ -1,12 +1,13 @@
 import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
+import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
 
 export type FigureKind = ProfitKpi["unit"];
 type ChangeTone = "good" | "bad" | "neutral";
 
 export const CHANGE_TONE_CLASS: Record<ChangeTone, string> = {
-  good: "text-positive",
-  bad: "text-negative",
+  good: TONE_TEXT_CLASS.pass,
+  bad: TONE_TEXT_CLASS.fail,
   neutral: "text-ink-3",
 };
 

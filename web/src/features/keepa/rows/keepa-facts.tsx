@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { KeepaScorePart } from "#core/api/records/keepa.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -15,10 +16,8 @@ export interface KeepaFact {
   /** Why the value is missing. */
   unknown?: string;
   hint?: string;
-  tone?: keyof typeof TONES;
+  tone?: "up" | "down" | "caution";
 }
-
-const TONES = { up: "text-positive", down: "text-negative", caution: "text-warning" };
 
 /** A value, or the mark that says why there is none. */
 export const KeepaValue = ({ value, unknown }: Pick<KeepaFact, "value" | "unknown">) =>
@@ -27,7 +26,12 @@ export const KeepaValue = ({ value, unknown }: Pick<KeepaFact, "value" | "unknow
 const Facts = ({ facts }: { facts: readonly KeepaFact[] }) => (
   <KeyValueList>
     {facts.map(({ label, hint, tone, ...value }) => (
-      <KeyValueRow key={label} label={label} hint={hint} valueClassName={tone && TONES[tone]}>
+      <KeyValueRow
+        key={label}
+        label={label}
+        hint={hint}
+        valueClassName={tone && TONE_TEXT_CLASS[toneOf(tone)]}
+      >
         <KeepaValue {...value} />
       </KeyValueRow>
     ))}

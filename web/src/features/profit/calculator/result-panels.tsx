@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { StatusText, type Tone } from "#ui/display/tone.tsx";
+import { StatusText, TONE_TEXT_CLASS, type Tone, toneOf } from "#ui/display/tone.tsx";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -28,7 +28,6 @@ const TARGET_TONES: Record<CalcTargetRow["status"], Tone> = {
   unknown: "unknown",
   none: "unknown",
 };
-const SIGN_CLASS = { up: "text-positive", down: "text-negative" };
 
 export function ResultPerUnit({ result, status }: { result: ProfitResult; status: ReactNode }) {
   const [profit, margin, roi] = calcTargetRows(result);
@@ -70,7 +69,7 @@ export function ResultPerUnit({ result, status }: { result: ProfitResult; status
 const TargetCell = ({ row }: { row: CalcTargetRow }) => (
   <StatCell label={row.label} detail={<StatusText tone={TARGET_TONES[row.status]}>{row.text}</StatusText>}>
     {row.value ? (
-      <span className={row.tone && SIGN_CLASS[row.tone]}>{row.value}</span>
+      <span className={row.tone && TONE_TEXT_CLASS[toneOf(row.tone)]}>{row.value}</span>
     ) : (
       <UnknownValue why="Not enough inputs yet" />
     )}
@@ -111,7 +110,7 @@ export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets:
           detail={
             state.value ? (
               <>
-                {binding} {hint && <span className={tone && SIGN_CLASS[tone]}>{hint}.</span>}
+                {binding} {hint && <span className={tone && TONE_TEXT_CLASS[toneOf(tone)]}>{hint}.</span>}
               </>
             ) : (
               state.reason
@@ -119,7 +118,7 @@ export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets:
           }
         >
           {state.value ? (
-            <span className={tone && SIGN_CLASS[tone]}>{state.value}</span>
+            <span className={tone && TONE_TEXT_CLASS[toneOf(tone)]}>{state.value}</span>
           ) : state.kind === "none" ? (
             <MaxCostNoneBadge />
           ) : (
