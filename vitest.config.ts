@@ -15,6 +15,7 @@ export default defineConfig({
           ...limits,
           name: "host",
           environment: "node",
+          isolate: false,
           include: ["{src,service,scripts}/**/*.test.ts"],
         },
       },

@@ -1,4 +1,15 @@
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
+
+/** A first run starts with the largest files. This one is small and takes longest. */
+const isSlow = (file: TestSpecification) => file.moduleId.endsWith("/gallery.e2e.ts");
+
+class SlowFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isSlow), ...sorted.filter((file) => !isSlow(file))];
+  }
+}
 
 export default defineConfig({
   test: {
@@ -6,6 +17,7 @@ export default defineConfig({
     include: ["tests/e2e/**/*.e2e.ts"],
     env: { TZ: "UTC" },
     maxWorkers: 3,
+    sequence: { sequencer: SlowFirst },
     // Only something that hangs takes this long, however busy the machine is.
     testTimeout: 180_000,
     hookTimeout: 180_000,
