@@ -1,8 +1,8 @@
-import { act } from "@testing-library/react";
+import { act, screen, waitFor } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { endpoints } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { beforeLeaving } from "#core/session/leaving.ts";
+import { beforeLeaving, giveUpUnsavedWork } from "#core/session/leaving.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
@@ -14,45 +14,72 @@ let auth: ReturnType<typeof useAuth>;
 function Form() {
   release = useLeaveGuard(true, "your settings");
   auth = useAuth();
-  return <LeaveQuestion />;
+  return (
+    <>
+      <button type="button">Elsewhere</button>
+      <main>
+        <input />
+      </main>
+      <LeaveQuestion />
+    </>
+  );
 }
 
 async function openForm() {
-  const confirm = vi.fn(() => false);
-  vi.stubGlobal("confirm", confirm);
-  return { confirm, page: await openPart(<Form />, { address: "/settings" }) };
+  const page = await openPart(<Form />, { address: "/settings" });
+  await page.user.click(screen.getByRole("textbox"));
+  return page;
 }
 
+const questions = () => screen.queryAllByText(/^You have unsaved/).map((text) => text.textContent);
+const QUESTION = "You have unsaved changes to your settings. Leave without saving them?";
+const LEAVE = { name: "Leave without saving" };
 const mayClose = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
 
-test("unsaved work holds the page until the person lets it go; another query is no leaving", async () => {
-  const { page, confirm } = await openForm();
-  await page.go("/settings?tab=costs");
-  expect(confirm).not.toHaveBeenCalled();
-
-  await page.go("/leads");
-  expect(confirm).toHaveBeenCalledExactlyOnceWith(
-    "You have unsaved changes to your settings. Leave without saving them?",
-  );
-  expect(page.address()).toBe("/settings?tab=costs");
-
-  confirm.mockReturnValue(true);
-  await page.go("/leads");
-  expect(page.address()).toBe("/leads");
-});
-
-test("it holds the workspace, the session and the window too", async () => {
-  const { confirm } = await openForm();
+test("Enter keeps unsaved work, whichever way leads away from it", async () => {
+  const page = await openForm();
   const session = sessionStore.get();
-  act(() => auth.setOrganization("another"));
-  await act(auth.signOut);
-  expect(confirm).toHaveBeenCalledTimes(2);
+  await page.go("/settings?tab=costs");
+  expect(questions()).toEqual([]);
+
+  for (const leave of [
+    () => page.go("/leads"),
+    () => act(async () => void auth.setOrganization("another")),
+    () => act(async () => void auth.signOut()),
+  ]) {
+    // By the mouse, which takes the focus along.
+    await page.user.click(screen.getByRole("button"));
+    await leave();
+    await waitFor(() => expect(questions()).toEqual([QUESTION]));
+    await page.user.keyboard("{Enter}");
+    await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("textbox")));
+    expect(questions()).toEqual([]);
+  }
+  expect(page.address()).toMatch(/^\/settings/);
   expect(sessionStore.get()).toBe(session);
   expect(mayClose()).toBe(false);
 });
 
+test("whoever wants to go elsewhere meanwhile is asked once, and gets there", async () => {
+  const page = await openForm();
+  await page.go("/leads");
+  await page.go("/inventory");
+  expect(questions()).toEqual([QUESTION]);
+  await page.user.click(screen.getByRole("button", LEAVE));
+  await waitFor(() => expect(page.address()).toBe("/inventory"));
+  expect(questions()).toEqual([]);
+});
+
+test("one answer holds for the whole way out of the session", async () => {
+  const page = await openForm();
+  await act(async () => void auth.signOut());
+  await page.user.click(await screen.findByRole("button", LEAVE));
+  await waitFor(() => expect(page.address()).toBe("/login"));
+  expect(questions()).toEqual([]);
+});
+
 test("what waits to be saved is sent before the session ends", async () => {
-  const { page } = await openForm();
+  const page = await openForm();
   release();
   const signOut = vi.spyOn(page.bridge.auth, "signOut");
   const send = vi.spyOn(page.bridge.api, "request");
@@ -61,10 +88,12 @@ test("what waits to be saved is sent before the session ends", async () => {
   expect(send).toHaveBeenCalledBefore(signOut);
 });
 
-test("a page that has just saved leaves without a question", async () => {
-  const { page } = await openForm();
-  release();
+test.each([
+  ["has just been saved", () => release()],
+  ["went with its workspace", giveUpUnsavedWork],
+])("work that %s asks nothing", async (_what, end) => {
+  const page = await openForm();
+  end();
   await page.go("/leads");
   expect(page.address()).toBe("/leads");
-  expect(mayClose()).toBe(true);
 });

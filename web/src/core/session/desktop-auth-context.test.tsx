@@ -164,7 +164,7 @@ test("another workspace starts with nothing of the last one but the sign-in sett
   const { cache } = open("/leads");
   await screen.findByText("own");
   cache.setQueryData(["leads", "amazon", {}], "of the last one");
-  act(() => auth.setOrganization("next"));
+  await act(() => auth.setOrganization("next"));
   expect(cache.getQueryData(["leads", "amazon", {}])).toBeUndefined();
   expect(cache.getQueryData(["auth", "config"])).toBeDefined();
   await screen.findByText("next");

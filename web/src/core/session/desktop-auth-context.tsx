@@ -48,8 +48,9 @@ export interface AuthContextValue {
   signIn: (person: { email?: string; name?: string }) => Promise<void>;
   /** Signs in through the system's browser, then opens `next`. */
   startOidc: (intent: "login" | "signup", next?: string) => Promise<void>;
+  /** Both ask first about unsaved work, and are done without a change when the person keeps it. */
   signOut: () => Promise<void>;
-  setOrganization: (organizationId: string) => void;
+  setOrganization: (organizationId: string) => Promise<void>;
 }
 
 export const AuthContext = createContext<AuthContextValue | null>(null);
@@ -158,7 +159,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         if (accepted && location.href === startedAt) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
-        if (!mayLeave()) return;
+        if (!(await mayLeave())) return;
         sendLastWrites();
         try {
           // Once the host has answered this, it has those writes; else the sign-out would overtake them.
@@ -169,8 +170,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
           navigate("/login", { replace: true });
         }
       },
-      setOrganization(organizationId: string) {
-        if (mayLeave()) chooseWorkspace(organizationId);
+      async setOrganization(organizationId: string) {
+        if (await mayLeave()) chooseWorkspace(organizationId);
       },
     }),
     [navigate],

@@ -1,3 +1,5 @@
+import { createStore } from "./store.ts";
+
 const unsaved = new Set<{ what: string }>();
 
 /** Notes unsaved work until the returned function is called. */
@@ -7,10 +9,37 @@ export function guardLeaving(what: string): () => void {
   return () => void unsaved.delete(work);
 }
 
-/** Whether the page may go. Asks the person when unsaved work would go with it. */
-export function mayLeave(): boolean {
+export const hasUnsavedWork = (): boolean => unsaved.size > 0;
+
+/** For work that can't be kept any more: nothing asks about it. */
+export const giveUpUnsavedWork = (): void => unsaved.clear();
+
+interface LeaveQuestion {
+  what: string;
+  answer(leave: boolean): void;
+}
+
+/** The question that waits for the person, which the frame draws. */
+export const leaveQuestion = createStore<LeaveQuestion | null>(null);
+
+/**
+ * Whether the page may go. Asks the person when unsaved work would go with it. Whoever wants to leave for somewhere
+ * else meanwhile takes the question over.
+ */
+export async function mayLeave(): Promise<boolean> {
   const [work] = unsaved;
-  return !work || confirm(`You have unsaved changes to ${work.what}. Leave without saving them?`);
+  if (!work) return true;
+  leaveQuestion.get()?.answer(false);
+  return new Promise((resolve) => {
+    leaveQuestion.set({
+      what: work.what,
+      answer(leave) {
+        leaveQuestion.set(null);
+        if (leave) giveUpUnsavedWork();
+        resolve(leave);
+      },
+    });
+  });
 }
 
 const lastWrites = new Set<() => void>();

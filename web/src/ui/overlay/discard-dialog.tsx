@@ -10,6 +10,7 @@ interface DiscardDialogProps {
   confirmLabel: ReactNode;
   onConfirm(): void;
   onCancel(): void;
+  onCloseAutoFocus?(event: Event): void;
 }
 
 /** Asks before unsaved changes are thrown away. */
@@ -20,6 +21,7 @@ export const DiscardDialog = ({
   confirmLabel,
   onConfirm,
   onCancel,
+  onCloseAutoFocus,
 }: DiscardDialogProps) => (
   <Dialog open={open} onOpenChange={(next) => next || onCancel()}>
     <Question
@@ -28,6 +30,7 @@ export const DiscardDialog = ({
       description={description}
       cancelLabel="Keep editing"
       focusesCancel
+      onCloseAutoFocus={onCloseAutoFocus}
       action={
         <Button variant="danger" onClick={onConfirm}>
           {confirmLabel}

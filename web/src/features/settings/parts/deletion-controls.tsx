@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { giveUpUnsavedWork } from "#core/session/leaving.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { FAREWELL } from "#core/session/toasts.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -54,12 +55,13 @@ export function DeleteWorkspaceSection() {
   const deletion = useWrite({
     ...DELETION,
     send: () => endpoints.deleteOrganization(name),
-    onSuccess({ provisioned, next_organization_id, next_organization_name }) {
+    async onSuccess({ provisioned, next_organization_id, next_organization_name }) {
       const next = provisioned
         ? "A new private workspace is ready for you."
         : `You're now in ${next_organization_name ?? "another workspace"}.`;
       toast.success(`Deleted ${name}. ${next}`, FAREWELL);
-      setOrganization(next_organization_id);
+      giveUpUnsavedWork();
+      await setOrganization(next_organization_id);
       router.replace("/");
     },
   });
@@ -107,6 +109,7 @@ export function DeleteAccountSection() {
     send: () => endpoints.deleteMe(),
     onSuccess() {
       toast.success("Your account was deleted", FAREWELL);
+      giveUpUnsavedWork();
       return signOut();
     },
   });

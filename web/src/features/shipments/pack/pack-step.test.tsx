@@ -1,11 +1,9 @@
 import { act, screen } from "@testing-library/react";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import type { Opening } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
-
-afterEach(() => vi.unstubAllGlobals());
 
 const SAVES = "PUT */boxes";
 const rowNames = () =>
@@ -95,8 +93,8 @@ test("a conflict guards the page, and nothing is discarded until the saved boxes
   await page.put([{ weight: 9 }]);
   await page.retype("Weight of box 1", "6");
   await page.pass(700);
-  vi.stubGlobal("confirm", () => false);
   await page.go("/shipments");
+  await page.press("Keep editing");
   page.control.fault({ path: page.path, method: "GET", status: 500, times: 1 });
   await page.press("Load the saved boxes");
   expect(field("Weight of box 1").value).toBe("6");
@@ -113,7 +111,6 @@ test("a draft whose boxes aren't saved isn't sent, and is deleted without a seco
   expect(page.toasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
   expect(page.sent("POST */create")).toEqual([]);
 
-  vi.stubGlobal("confirm", () => false);
   await page.press("More shipment actions");
   await page.user.click(screen.getByRole("menuitem", { name: "Delete draft" }));
   await page.press("Delete the draft");
