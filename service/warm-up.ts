@@ -3,6 +3,7 @@ import { tradeOneDay } from "./account/account.ts";
 import { devAccess } from "./identity/sessions.ts";
 import { answer } from "./kernel/answer.ts";
 import type { Control } from "./kernel/control.ts";
+import { settleOne } from "./kernel/due.ts";
 import { PEOPLE, userByEmail, workspacesOf } from "./kernel/service.ts";
 
 const SIGN_IN = /^\/api\/v1\/(auth\/|me$)/;
@@ -21,7 +22,7 @@ export function warmUp(control: Control) {
   async function prepare(path: string) {
     if (!workspace) return;
     do await breathe();
-    while (tradeOneDay(workspace));
+    while (tradeOneDay(workspace) || settleOne(workspace));
     const headers = { authorization: `Bearer ${devAccess(owner).access_token}` };
     await answer(control, new Request(`http://127.0.0.1/api/v1${path}`, { headers }));
   }

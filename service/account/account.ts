@@ -1,4 +1,5 @@
 import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
+import { settledUntil } from "#service/kernel/due.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { Books } from "./books.ts";
@@ -36,7 +37,7 @@ const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
 /** The record of the seller's business, brought up to the clock. Ask for it anew in each request. */
 export const accountOf = (workspace: Workspace): Account => accounts(workspace).catchUp();
 
-/** Does a small part of the work that `accountOf` would do at once. False when none is left. */
+/** Does a small part of the work that `accountOf` would do at once. False when none is left before the next thing due. */
 export const tradeOneDay = (workspace: Workspace): boolean => accounts(workspace).tradeOneDay();
 
 const isConnected = ({ mode }: Workspace) => mode === "live" || mode === "demo";
@@ -96,7 +97,7 @@ export class Account {
   }
 
   tradeOneDay(): boolean {
-    const isBehind = this.#books.through < this.calendar.dayAt(this.#workspace.clock.now()) - 1;
+    const isBehind = this.#books.through < this.calendar.dayAt(settledUntil(this.#workspace)) - 1;
     if (isBehind) trade(this.#books);
     return isBehind;
   }

@@ -7,6 +7,8 @@ export interface Clock {
   set(moment: number | string): void;
   /** Moves the clock on, whether it stands or runs. */
   advance(ms: number): void;
+  /** Stands at a moment while something is done that belongs there. */
+  during(moment: number, work: () => void): void;
 }
 
 export const SECOND = 1000;
@@ -28,6 +30,15 @@ export function createClock(start?: number | string): Clock {
     advance(ms) {
       if (stopped === undefined) offset += ms;
       else stopped += ms;
+    },
+    during(moment, work) {
+      const before = stopped;
+      stopped = moment;
+      try {
+        work();
+      } finally {
+        stopped = before;
+      }
     },
   };
   if (start !== undefined) clock.set(start);

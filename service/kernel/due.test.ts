@@ -10,10 +10,9 @@ import type { Workspace } from "./workspace.ts";
 const { ask, call, control, workspace } = testService();
 
 const diary = stateOf("test.diary", (_: Workspace): string[] => []);
-const write = (own: Workspace, what: string, at: number) =>
-  diary(own).push(`${new Date(at).toISOString().slice(11, 16)} ${what}`);
+const write = (own: Workspace, what: string) => diary(own).push(`${own.clock.iso().slice(11, 16)} ${what}`);
 const remind = task("test.remind", write);
-routine("test.hourly", { every: HOUR, most: 3 }, (own, at) => write(own, "hourly", at));
+routine("test.hourly", { every: HOUR, most: 3 }, (own) => write(own, "hourly"));
 const count = job("test.count", 5 * SECOND, ({ workspace }, what: string) => diary(workspace).push(what));
 
 test("what fell due while nobody asked happens in its order, once; of a routine only the last turns", () => {

@@ -1,8 +1,11 @@
 import { stateOf } from "./state.ts";
 import type { Workspace } from "./workspace.ts";
 
-/** Work that has fallen due is told the moment it was due at, which may lie well before now. */
-type Run<Data> = (workspace: Workspace, data: Data, at: number) => void;
+/**
+ * Work that has fallen due is done as if it were the moment `at` for which it was planned: the clock, the account and
+ * the world stand there. `now`, which may be months later, is only for leaving out what nobody would miss.
+ */
+type Run<Data> = (workspace: Workspace, data: Data, at: number, now: number) => void;
 
 const tasks = new Map<string, Run<never>>();
 const routines = new Map<string, { every: number; most: number }>();
@@ -50,9 +53,8 @@ export function routine(
 
 const lastTurns = stateOf("kernel.routines", (_: Workspace) => new Map<string, number>());
 
-/** Catches up with the clock: runs what has fallen due, oldest first, including what that brings about. */
-export function settle(workspace: Workspace): void {
-  const now = workspace.clock.now();
+/** The earliest that is still to happen, with the routines' turns up to now. */
+function next(workspace: Workspace, now: number): Due | undefined {
   for (const [name, { every, most }] of routines) {
     const turn = Math.floor(now / every);
     const last = lastTurns(workspace).get(name) ?? turn;
@@ -61,9 +63,26 @@ export function settle(workspace: Workspace): void {
     }
     lastTurns(workspace).set(name, Math.max(last, turn));
   }
-  const due = agenda(workspace);
-  while (due[0] && due[0].at <= now) {
-    const { task, at, data } = due.shift()!;
-    tasks.get(task)?.(workspace, data as never, at);
-  }
+  return agenda(workspace)[0];
+}
+
+/** The moment up to which all has happened that was planned. */
+export function settledUntil(workspace: Workspace): number {
+  const now = workspace.clock.now();
+  return Math.min(now, next(workspace, now)?.at ?? now);
+}
+
+/** Does the earliest thing that has fallen due. False when there is none. */
+export function settleOne(workspace: Workspace): boolean {
+  const now = workspace.clock.now();
+  const due = next(workspace, now);
+  if (!due || due.at > now) return false;
+  agenda(workspace).shift();
+  workspace.clock.during(due.at, () => tasks.get(due.task)?.(workspace, due.data as never, due.at, now));
+  return true;
+}
+
+/** Catches up with the clock: runs what has fallen due, oldest first, including what that brings about. */
+export function settle(workspace: Workspace): void {
+  while (settleOne(workspace));
 }

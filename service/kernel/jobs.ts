@@ -35,15 +35,15 @@ const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspa
  * what it refuses fails the job. While one with the same `key` runs, a second start answers that one.
  */
 export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {
-  const finish = task(name, (workspace, started: { id: string; userId: string; input: Input }, now) => {
+  const finish = task(name, (workspace, started: { id: string; userId: string; input: Input }, at, now) => {
     const outcome = outcomeOf(() => {
       if (jobMode(workspace) === "failing")
         refuse(424, { ...NO_AMAZON, reason: "The work stopped: the connection to Amazon broke off." });
       const user = workspace.users.get(started.userId) ?? refuse(403, "Who started this has left.");
-      return work({ workspace, user, now }, started.input);
+      return work({ workspace, user, now: at }, started.input);
     });
     Object.assign(jobs(workspace).get(started.id)!, outcome, { key: null });
-    forget(workspace, workspace.clock.now() + DAY, started.id);
+    forget(workspace, now + DAY, started.id);
   });
 
   const start = (

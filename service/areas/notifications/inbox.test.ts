@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { accountOf } from "#service/account/account.ts";
 import { DAY } from "#service/kernel/clock.ts";
+import { settle } from "#service/kernel/due.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
 
@@ -68,6 +69,7 @@ test("a SKU that drops to a member's threshold is told once, to that member, eve
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
   await summary();
   for (const quantity of [5001, 5000, 4000, 6000]) {
+    settle(workspace());
     stock(quantity);
     control.advance(DAY);
   }

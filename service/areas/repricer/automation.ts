@@ -6,9 +6,9 @@ import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Listing, listingsOf, strategyOf } from "./listings.ts";
+import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
-import { log } from "./pricing/log.ts";
+import { decisionsOf, log } from "./pricing/log.ts";
 import { observedAt } from "./pricing/market.ts";
 
 /** How often due work is looked for. */
@@ -51,10 +51,15 @@ function renewStaleOffers(listing: Listing, at: number): void {
 
 function reprice(listing: Listing, since: number, at: number): void {
   const { enabled, priority, updatedAt, fixed } = listing.settings;
+  const isReturning = usualPriceOf(listing) !== listing.prices.price;
+  const [last] = decisionsOf(listing);
+  const isWaiting = last?.status === "pending";
   const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
-  if (!(enabled || fixed) || !(hasNews || priority)) return;
-  const decision = weigh(listing, priority ? "hyperdrive" : "event", at);
-  if (hasNews || decision.price !== null) log(listing, decision);
+  if (!(enabled || fixed || isReturning) || !(hasNews || priority || isWaiting)) return;
+  let decision = weigh(listing, priority ? "hyperdrive" : "event", at);
+  if (isWaiting && decision.price === last.price && decision.from === last.from)
+    decision = Object.assign(last, { status: "computed" });
+  else if (hasNews || decision.price !== null) log(listing, decision);
   if (decision.price === null) return;
   try {
     demandMarketplace(listing.workspace);
@@ -65,21 +70,36 @@ function reprice(listing: Listing, since: number, at: number): void {
   }
 }
 
-const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace) => {
+const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _, at, now) => {
   const state = automation(workspace);
   state.isTicking = state.enabledAt !== null;
   if (!state.isTicking) return;
-  // Only today's offers can be read, so ticks that were missed are made up for by one.
-  const now = workspace.clock.now();
+  // Ticks that were missed are made up for by one, after all else that fell due before it.
+  const latest = tickAfter(now) - TICK;
+  if (at < latest) {
+    tick(workspace, latest);
+    return;
+  }
   if (schedule(workspace) === "running") {
     for (const listing of listingsOf(workspace)) {
-      reprice(listing, state.lookedAt, now);
-      renewStaleOffers(listing, now);
+      reprice(listing, state.lookedAt, at);
+      renewStaleOffers(listing, at);
     }
-    state.lookedAt = now;
+    state.lookedAt = at;
   }
-  tick(workspace, tickAfter(now));
+  tick(workspace, tickAfter(at));
 });
+
+const look = task("repricer.look", (workspace, id: string, at) => {
+  const { enabledAt, lookedAt } = automation(workspace);
+  const listing = findListing(workspace, id);
+  if (listing && enabledAt !== null && lookedAt < at && schedule(workspace) === "running")
+    reprice(listing, at - TICK, at);
+});
+
+/** A fixed price begins and ends with its next tick, also where that tick is one of those that are left out. */
+export const lookSoon = ({ workspace, settings }: Listing, at: number) =>
+  look(workspace, tickAfter(at), settings.id);
 
 export function setAutomation(workspace: Workspace, enabled: boolean, now: number): void {
   const reason = enabled && obstacle(workspace);

@@ -1,13 +1,14 @@
 import { z } from "zod";
-import { type Cents, centsOf } from "#service/account/money.ts";
+import { centsOf } from "#service/account/money.ts";
 import type { Prices } from "#service/account/sku.ts";
 import { task } from "#service/kernel/due.ts";
 import { amount } from "#service/kernel/fields.ts";
-import { findListing, type Listing, setPrices, strategyOf } from "./listings.ts";
+import { lookSoon } from "./automation.ts";
+import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { recalculate } from "./pricing/decisions.ts";
 import { written } from "./pricing/targets.ts";
-import type { Settings } from "./settings.ts";
+import { allSettings, type FixedPrice, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
 
 /** What is left out stays; null clears. */
@@ -77,18 +78,28 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
 }
 
 const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, at) => {
-  const listing = findListing(workspace, id);
-  if (listing?.settings.fixed?.until === at) fixPrice(listing, null, at, "schedule");
+  const settings = allSettings(workspace).get(id);
+  if (settings?.fixed?.until !== at) return;
+  Object.assign(settings, { fixed: settings.displaced?.pop() ?? null, updatedAt: at });
+  const listing = listingOf(workspace, settings);
+  if (!listing) return;
+  recalculate(listing, "schedule", at);
+  lookSoon(listing, at);
 });
 
-/** Holds a price in place of the strategy, which returns by itself at `until`, or now for null. */
-export function fixPrice(
-  listing: Listing,
-  fixed: { price: Cents; until: number | null } | null,
-  at: number,
-  trigger: string,
-) {
-  Object.assign(listing.settings, { fixed, updatedAt: at });
-  if (fixed?.until) endFixedPrice(listing.workspace, fixed.until, listing.settings.id);
-  return recalculate(listing, trigger, at);
+/**
+ * Holds a price in place of the strategy, for null no longer. At `until` the price from before returns by itself, and
+ * so does a fixed one that was to hold for longer.
+ */
+export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number, trigger: string) {
+  const { workspace, settings } = listing;
+  const until = fixed?.until;
+  const displaced = until
+    ? [...(settings.displaced ?? []), settings.fixed].filter((it) => it && (it.until ?? Infinity) > until)
+    : [];
+  Object.assign(settings, { fixed, displaced, updatedAt: at });
+  if (until) endFixedPrice(workspace, until, settings.id);
+  const decision = recalculate(listing, trigger, at);
+  lookSoon(listing, at);
+  return decision;
 }

@@ -76,6 +76,10 @@ export const listingAt = ({ workspace, params }: { workspace: Workspace; params:
 
 export const strategyOf = ({ workspace, settings }: Listing) => findStrategy(workspace, settings.strategyId);
 
+/** The price that a strategy goes on from: a temporary one counts no longer once it has ended. */
+export const usualPriceOf = ({ settings: { usual }, prices }: Listing) =>
+  usual?.temporary === prices.price ? usual.price : prices.price;
+
 export function setPrices({ workspace, own, settings }: Listing, prices: Partial<Prices>): void {
   if (own) accountOf(workspace).setPrices(own, prices);
   else Object.assign(walmartItems(workspace).get(settings.sku)!, prices);

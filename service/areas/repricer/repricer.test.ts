@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import type {
   LimitsPreview,
   RepricerAnalytics,
@@ -6,6 +6,7 @@ import type {
   RepricerDashboard,
   RepricerDecision,
   RepricerListingDetail,
+  RepricerListingRow,
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { Workflow, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
@@ -133,6 +134,69 @@ test("a due workflow runs by itself, and its pause ends by itself", async () => 
     { changed: 1 },
     { changed: 1 },
   ]);
+});
+
+describe("a temporary price", () => {
+  const priceOf = async (id: string) => (await detailOf(id)).settings.current_price;
+  const look = (minutes: number) => {
+    control.advance(minutes * MINUTE);
+    return table();
+  };
+  const fix = (id: string, price: string, minutes: number | null) =>
+    ask<RepricerDecision>(`POST /repricer/listings/${id}/manual-price`, {
+      price,
+      until: minutes && new Date(workspace().clock.now() + minutes * MINUTE).toISOString(),
+    });
+
+  test.each([
+    ["while somebody looks", [5, 20, 5, 5]],
+    ["when nobody looked at its end", [5, 30 * 24 * 60]],
+    ["when nobody looked at all", [60]],
+  ])("gives way to what held before it, %s", async (_, steps) => {
+    const [repriced, off, fixed] = (await table("channel=amazon&enabled=true&stock=in_stock")).items.filter(
+      (it) => it.mode === "automatic" && it.strategy_kind === "rule" && !it.hyperdrive,
+    ) as [RepricerListingRow, RepricerListingRow, RepricerListingRow];
+    await ask(`PATCH /repricer/listings/${off.settings_id}`, { enabled: false });
+    await fix(fixed.settings_id, "31.00", null);
+    await ask("PUT /repricer/automation", { enabled: true });
+    await look(5);
+    const ids = [off, fixed, repriced].map((it) => it.settings_id);
+    const before = await Promise.all(ids.map(priceOf));
+    for (const id of ids) await fix(id, "99.00", 25);
+    const since = accountOf(workspace()).today;
+    for (const minutes of steps) await look(minutes);
+
+    const account = accountOf(workspace());
+    for (let day = since + 1; day <= account.today; day++)
+      expect([0, Number(before[0]) * 100]).toContain(account.shownPrice(account.sku(off.sku)!, day));
+    expect((await Promise.all(ids.map(priceOf))).slice(0, 2)).toEqual(before.slice(0, 2));
+    expect((await detailOf(fixed.settings_id)).settings).toMatchObject({
+      mode: "manual",
+      manual_until: null,
+    });
+    const { current_price, max_price, mode } = (await table(`q=${repriced.sku}`)).items[0]!;
+    expect(mode).toBe("automatic");
+    expect(Number(current_price)).toBeLessThan(Number(max_price));
+  });
+
+  test("is taken back by a decision to submit while automatic repricing is off, unless somebody set another", async () => {
+    const { settings_id: id, sku, current_price } = await losing();
+    await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
+    const submit = async () => ask(`POST /repricer/decisions/${(await detailOf(id)).activity[0]!.id}/submit`);
+    await fix(id, "99.00", 30);
+    await submit();
+    await look(60);
+    expect(await priceOf(id)).toBe("99.00");
+    await submit();
+    expect(await priceOf(id)).toBe(current_price);
+
+    await fix(id, "99.00", 30);
+    await submit();
+    accountOf(workspace()).setPrices(accountOf(workspace()).sku(sku)!, { price: 4500 });
+    await ask("PUT /repricer/automation", { enabled: true });
+    await look(60);
+    expect(await priceOf(id)).toBe("45.00");
+  });
 });
 
 test("a weekly time keeps its hour when the clocks change", () => {

@@ -11,6 +11,13 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { defaultStrategy, templateId } from "./strategies.ts";
 import { walmartItems } from "./walmart.ts";
 
+/** A price that holds in place of the strategy. */
+export interface FixedPrice {
+  price: Cents;
+  /** Null until somebody resumes. */
+  until: number | null;
+}
+
 /** What the repricer keeps of a listing. Its price and manual limits are the offer's own. */
 export interface Settings {
   id: string;
@@ -20,8 +27,11 @@ export interface Settings {
   enabled: boolean;
   priority: boolean;
   notes: string | null;
-  /** A price that holds in place of the strategy. */
-  fixed: { price: Cents; until: number | null } | null;
+  fixed: FixedPrice | null;
+  /** Those that a temporary one has displaced and that hold again after it, the next one last. */
+  displaced?: FixedPrice[];
+  /** The price from before a temporary one, for as long as the offer stands at that. */
+  usual?: { price: Cents; temporary: Cents } | null;
   buyCost: Cents | null;
   additionalCosts: Cents | null;
   fees: CostOverrides | null;

@@ -83,8 +83,8 @@ export function checkStorefront(
 }
 
 /** Checks the sellers that are due, the longest waiting first, for as long as the day's budget lasts. */
-const takeTurn = task<void>("seller-tracking.turn", (workspace, _, now): void => {
-  takeTurn(workspace, Math.max(now + TURN, Math.floor((workspace.clock.now() - MOST_MADE_UP) / TURN) * TURN));
+const takeTurn = task<void>("seller-tracking.turn", (workspace, _, now, today): void => {
+  takeTurn(workspace, Math.max(now + TURN, Math.floor((today - MOST_MADE_UP) / TURN) * TURN));
   if (!workspace.hasKeepa) return;
   const { budget } = trackingOf(workspace);
   const scheduled = trackedOf(workspace).filter(isScheduled);

@@ -1,11 +1,12 @@
 import { randomUUID } from "node:crypto";
+import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
 import { gradeOf } from "#service/account/levels.ts";
 import { hasAmazon, need } from "#service/kernel/access.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { ageOf, type Listing, setPrices, strategyOf } from "../listings.ts";
+import { ageOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
 import { breakEven, economicsOf, limitsOf } from "./limits.ts";
@@ -15,9 +16,9 @@ import { type Verdict, verdict, written } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
-function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
+function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
   const {
-    settings: { fixed },
+    settings: { fixed, enabled },
     prices,
   } = listing;
   if (fixed) {
@@ -29,17 +30,25 @@ function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
       `The price is fixed at ${written(listing, fixed.price)}.${raised}`,
     );
   }
+  const usual = usualPriceOf(listing);
+  const isReturning = usual !== prices.price;
   const problem = diagnosticsOf(listing).find(({ blocking }) => blocking);
+  if (isReturning && (problem || !enabled)) {
+    const price = Math.max(usual, prices.min ?? 0, prices.map ?? 0);
+    const sentence = `The temporary price has ended, and ${written(listing, price)} holds again.`;
+    return verdict(price === prices.price ? null : price, "temporary_price_ended", sentence);
+  }
   if (problem) return { ...verdict(null, problem.code, problem.message), blocked: true };
 
   // Without a blocking problem there are limits, offers and a strategy.
   const { min, max, map, isRuled } = limitsOf(listing);
   const economics = economicsOf(listing);
-  return decide({
+  const { config } = strategyOf(listing)!;
+  const decided = decide({
     ...competitionOf(listing)!,
-    config: strategyOf(listing)!.config,
+    config,
     currency: listing.currency,
-    price: prices.price,
+    price: usual,
     min: min!,
     max: max!,
     map,
@@ -50,6 +59,14 @@ function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
     minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     profit: economics?.profit ?? null,
   });
+  if (!isReturning) return { ...decided, kind: config.kind };
+  const price = decided.price ?? usual;
+  return {
+    price: price === prices.price ? null : price,
+    reason: decided.reason,
+    explanation: `The temporary price has ended, so this goes on from ${written(listing, usual)}. ${decided.explanation}`,
+    kind: config.kind,
+  };
 }
 
 /** What should become of the price now. Nothing is logged or sent. */
@@ -57,13 +74,11 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   const { blocked, ...outcome } = verdictOn(listing, at);
   const status = blocked ? "blocked" : outcome.price === null ? "no_change" : "computed";
   const id = `${listing.settings.id}.${randomUUID()}`;
-  const kind = blocked || listing.settings.fixed ? undefined : strategyOf(listing)?.config.kind;
   return {
     ...outcome,
     id,
     at,
     trigger,
-    kind,
     from: listing.prices.price,
     status,
     error: null,
@@ -103,6 +118,11 @@ export function submit(listing: Listing, decision: Decision, at: number): Decisi
   const outcome = own ? OUTCOMES[sendToAmazon(workspace, "Pricing")] : { status: "accepted", error: null };
   Object.assign(decision, outcome, { at, latency: latencyOf(decision.id) });
   settings.outcomeUnknown = outcome === OUTCOMES.unknown;
-  if (!own || outcome === OUTCOMES.accepted) setPrices(listing, { price: decision.price });
+  if (!own || outcome === OUTCOMES.accepted) {
+    settings.usual = settings.fixed?.until
+      ? { price: usualPriceOf(listing), temporary: decision.price }
+      : null;
+    setPrices(listing, { price: decision.price });
+  }
   return decision;
 }

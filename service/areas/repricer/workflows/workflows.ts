@@ -95,12 +95,12 @@ export function planned(workspace: Workspace, workflow: StoredWorkflow, after: n
 
 const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task(
   "repricer.workflow-due",
-  (workspace, { id, due }, at) => {
+  (workspace, { id, due }, at, now) => {
     const workflow = workflows(workspace).find((it) => it.id === id);
     if (workflow?.next_run_at !== iso(due)) return;
     run(workflow, listingsOf(workspace), "schedule", at);
     // Of the runs that were missed, the last day's are made up for.
-    planned(workspace, workflow, Math.max(due, workspace.clock.now() - DAY));
+    planned(workspace, workflow, Math.max(due, now - DAY));
   },
 );
 
