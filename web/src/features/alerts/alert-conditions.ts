@@ -9,9 +9,21 @@ export interface AlertConditionType {
   amazon?: AlertMetric;
   keepa?: AlertMetric;
   unit: "dollars" | "rank" | "count" | "percent" | "score" | "flag";
+  /** What the value's field asks for. An event has none, and says when it notifies. */
+  hint: string;
+  /** What each metric counts. */
+  nouns?: Partial<Record<string, string>>;
+  /** The words for its values, from 1 on. */
+  words?: readonly string[];
+  /** The one operator that suits it, and what a rule with another is told. */
+  only?: { operator: AlertOperator; refusal: string };
   /** An event that happens or doesn't; it is sent as "above 0". */
   flag?: true;
 }
+
+const DOLLARS = { unit: "dollars", hint: "Dollars, e.g. 19.99" } as const;
+const PERCENT = { unit: "percent", hint: "Percent, e.g. 30" } as const;
+const EVENT = { unit: "flag", flag: true, hint: "Notifies once when this becomes true." } as const;
 
 export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
   {
@@ -20,7 +32,7 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     help: "The featured offer's price, including shipping.",
     amazon: "buy_box_price",
     keepa: "keepa_buy_box_price",
-    unit: "dollars",
+    ...DOLLARS,
   },
   {
     key: "rank",
@@ -29,6 +41,7 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     amazon: "bsr",
     keepa: "keepa_bsr",
     unit: "rank",
+    hint: "A rank: lower is better selling.",
   },
   {
     key: "sellers",
@@ -37,20 +50,22 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     amazon: "offer_count",
     keepa: "keepa_seller_count",
     unit: "count",
+    hint: "Number of sellers",
+    nouns: { offer_count: "offer", keepa_seller_count: "seller" },
   },
   {
     key: "profit",
     label: "Your profit per unit",
     help: "Uses your costs and Amazon's fees. Needs your buy cost saved for the product.",
     amazon: "profit",
-    unit: "dollars",
+    ...DOLLARS,
   },
   {
     key: "roi",
     label: "Your ROI",
     help: "Return on investment, in percent. Needs your buy cost saved for the product.",
     amazon: "roi_pct",
-    unit: "percent",
+    ...PERCENT,
   },
   {
     key: "eligibility",
@@ -58,36 +73,37 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     help: "When you become able (or unable) to sell it.",
     amazon: "eligibility",
     unit: "flag",
+    hint: "Notifies when your eligibility changes (for example from eligible to restricted).",
+    words: ["eligible", "restricted"],
+    only: { operator: "changed", refusal: "Eligibility can only alert when it changes" },
   },
   {
     key: "amazon_price",
     label: "Amazon's own price",
     help: "When Amazon itself sells the product.",
     keepa: "keepa_amazon_price",
-    unit: "dollars",
+    ...DOLLARS,
   },
   {
     key: "lowest_ever",
     label: "Price reaches its lowest ever",
     help: "Fires when the price hits a new historical low.",
     keepa: "keepa_historical_low",
-    unit: "flag",
-    flag: true,
+    ...EVENT,
   },
   {
     key: "amazon_selling",
     label: "Amazon starts selling it",
     help: "Fires when Amazon appears as a seller.",
     keepa: "keepa_amazon_returns",
-    unit: "flag",
-    flag: true,
+    ...EVENT,
   },
   {
     key: "volatility",
     label: "Price swings",
     help: "How much the price moved over the last 30 days, in percent.",
     keepa: "keepa_volatility",
-    unit: "percent",
+    ...PERCENT,
   },
   {
     key: "competition",
@@ -95,6 +111,7 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     help: "0-100; higher means less competition.",
     keepa: "keepa_competition_score",
     unit: "score",
+    hint: "0 to 100",
   },
 ];
 

@@ -10,7 +10,7 @@ import {
   findAlertCondition,
 } from "./alert-conditions.ts";
 
-type Wording = Pick<AlertConditionType, "label" | "unit" | "flag">;
+type Wording = Pick<AlertConditionType, "label" | "unit" | "flag" | "nouns" | "words">;
 
 /** Stored rules may still watch these. */
 const OLDER_METRICS: Partial<Record<string, Wording>> = {
@@ -27,9 +27,11 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
   if ((value ?? "") === "") return "?";
   const number = toNumberOrNull(value);
   if (number === null) return String(value);
-  if (metric === "eligibility") return ["eligible", "restricted"][number - 1] ?? String(value);
 
-  const unit = wordingOf(metric)?.unit;
+  const { unit, nouns, words } = wordingOf(metric) ?? {};
+  if (words) return words[number - 1] ?? String(value);
+  const noun = nouns?.[metric];
+  if (noun) return `${Math.round(number)} ${plural(Math.round(number), noun)}`;
   switch (unit) {
     case "dollars":
     case "rank":
@@ -38,10 +40,6 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
       return `${formatSeriesValue(number)}%`;
     case "score":
       return `${formatSeriesValue(number)}/100`;
-    case "count": {
-      const count = Math.round(number);
-      return `${count} ${plural(count, metric === "offer_count" ? "offer" : "seller")}`;
-    }
     default:
       return formatSeriesValue(number);
   }

@@ -9,6 +9,7 @@ import {
   ALERT_OPERATORS,
   alertChannelsForMetric,
   DEFAULT_COOLDOWN_MINUTES,
+  findAlertCondition,
 } from "./alert-conditions.ts";
 
 const isCooldown = (text: string) => /^\d+$/.test(text) && Number(text) >= 5 && Number(text) <= 10_080;
@@ -36,9 +37,8 @@ const ruleSchema = (asin: z.ZodString) =>
     .superRefine(({ metric, operator, threshold, channels }, context) => {
       const refuse = (field: string, message: string) =>
         context.addIssue({ code: "custom", path: [field], message });
-      if (metric === "eligibility" && operator !== "changed") {
-        refuse("operator", "Eligibility can only alert when it changes");
-      }
+      const only = findAlertCondition(metric)?.only;
+      if (only && operator !== only.operator) refuse("operator", only.refusal);
       if (channels.some((channel) => !alertChannelsForMetric(metric).includes(channel))) {
         refuse("channels", "Keepa alerts can't post to Discord; pick in-app or email");
       }

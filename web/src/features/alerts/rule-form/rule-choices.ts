@@ -7,6 +7,7 @@ import {
   alertMetricForType,
   alertTypeUnavailableReason,
   DEFAULT_COOLDOWN_MINUTES,
+  findAlertCondition,
 } from "../alert-conditions.ts";
 import { type AlertRuleFormValues, alertRuleToForm } from "../alert-rule-values.ts";
 
@@ -70,24 +71,17 @@ export function fitToType(
   metric: AlertMetric | undefined,
 ): AlertRuleFormValues {
   const fitted = { ...values, metric: metric ?? values.metric };
-  if (metric === "eligibility") fitted.operator = "changed";
+  if (metric && type.only) fitted.operator = type.only.operator;
   else if (type.flag) Object.assign(fitted, { operator: "gt", threshold: "0" });
-  else if (values.operator === "changed" && values.metric === "eligibility") fitted.operator = "lt";
+  else if (findAlertCondition(values.metric)?.only) fitted.operator = "lt";
 
   const allowed = values.channels.filter((one) => !metric || alertChannelsForMetric(metric).includes(one));
   if (allowed.length < values.channels.length) fitted.channels = allowed.length > 0 ? allowed : ["in_app"];
   return fitted;
 }
 
-const UNIT_HINTS: Partial<Record<AlertConditionType["unit"], string>> = {
-  rank: "A rank: lower is better selling.",
-  percent: "Percent, e.g. 30",
-  count: "Number of sellers",
-  score: "0 to 100",
-};
-
-export function valueHint({ unit }: AlertConditionType, operator: AlertOperator): string {
+export function valueHint({ hint }: AlertConditionType, operator: AlertOperator): string {
   if (operator === "changed") return "Not needed for “changes at all”.";
   if (operator === "change_pct") return "Percent move since the last alert (or since you save the rule).";
-  return UNIT_HINTS[unit] ?? "Dollars, e.g. 19.99";
+  return hint;
 }

@@ -47,11 +47,7 @@ export function ConditionFields({ state }: { state: AlertRuleFormState }) {
         </NativeSelect>
       </FormField>
       {state.yesNo ? (
-        <p className="text-copy text-ink-2">
-          {type.flag
-            ? "Notifies once when this becomes true."
-            : "Notifies when your eligibility changes (for example from eligible to restricted)."}
-        </p>
+        <p className="text-copy text-ink-2">{type.hint}</p>
       ) : (
         <div className="grid grid-cols-2 items-start gap-3">
           <SelectField
