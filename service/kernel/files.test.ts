@@ -1,6 +1,8 @@
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { csv, file, xlsx } from "./files.ts";
 import { readRecords, readRows } from "./tables.ts";
+import { dayReader } from "./written-values.ts";
 
 const HEADER = ["SKU", "Unit Cost"];
 const ROWS = [
@@ -19,9 +21,30 @@ test.each([
       ),
   ],
 ])("what is written as %s is read back as it was", async (_, write) => {
-  expect((await readRecords(await (await write()).blob(), 2)).records).toEqual([
+  const { records } = await readRecords(await (await write()).blob(), { sku: {}, unit_cost: {} });
+  expect(records).toMatchObject([
     { line: 2, values: { sku: "=1+1", unit_cost: "-5.25" } },
     { line: 3, values: { sku: 'a "b",\nc', unit_cost: "" } },
+  ]);
+});
+
+test("a workbook gives percentages and errors as they are shown, and takes no text for an amount", async () => {
+  const file = new Blob([readFileSync(new URL("saved-by-a-spreadsheet.xlsx", import.meta.url))]);
+  const { records } = await readRecords(file, {
+    sku: {},
+    units: { holds: "count" },
+    purchase_date: { holds: "day" },
+    coupon_pct: { holds: "percentage" },
+    cashback_pct: { holds: "percentage" },
+    prep_cost: { holds: "amount" },
+  });
+  expect(records.map(({ values }) => Object.values(values!))).toEqual([
+    ["0012345", "1000", "2026-02-01", "10", "0.5", "3.333"],
+    ["A-2", "24", "2026-02-25", "12.5", "", "#N/A"],
+  ]);
+  expect((await readRecords(file, { unit_cost: { holds: "amount" } })).records).toMatchObject([
+    { values: { unit_cost: "1250.5" } },
+    { refused: "unit_cost: “1.250” can mean 1250 or 1.25. Write 1250 or 1.2500." },
   ]);
 });
 
@@ -29,8 +52,9 @@ test.each([
   ["tabs, with a mark in front", Buffer.from('\ufeffa\tb\r\n\r\n1,5\t8" Orée\r\n')],
   ["semicolons, from Windows", Buffer.from('a;b\n\n1,5;8" Orée', "latin1")],
   ["UTF-16", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le")],
+  ["UTF-16 of a Mac", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le").swap16()],
 ])("%s", async (_, bytes) => {
-  expect(await readRows(new Blob([bytes]))).toEqual([
+  expect(await readRows(new Blob([bytes]), () => false)).toEqual([
     { line: 1, cells: ["a", "b"] },
     { line: 3, cells: ["1,5", '8" Orée'] },
   ]);
@@ -42,10 +66,37 @@ test.each([
   ['a\n"open', "Line 2"],
   ["PK\x03\x04broken", "workbook"],
 ])("%j is refused with a sentence", async (text, words) => {
-  await expect(readRecords(new Blob([text]), 2)).rejects.toMatchObject({
+  await expect(readRecords(new Blob([text]), { a: {} }, { mostRows: 2 })).rejects.toMatchObject({
     status: 422,
     detail: expect.stringContaining(words),
   });
+});
+
+test.each([
+  ["2026-10-01", "2026-10-01"],
+  ["2026-10-01T12:00:00Z", "2026-10-01T12:00:00Z"],
+  ["1.2.26", "2026-02-01"],
+  ["01.02.2026 10:30", "2026-02-01 10:30"],
+  ["25/12/2026", "2026-12-25"],
+  ["12/25/26", "2026-12-25"],
+  ["2/2/2026", "2026-02-02"],
+  ["2-Jan-26", "2026-01-02"],
+  ["October 1, 2026", "2026-10-01"],
+  ["12/01/2026", "12/01/2026"],
+  ["30.02.2026", "30.02.2026"],
+  ["26-10-01", "26-10-01"],
+  ["46054", "46054"],
+])("the day %s alone is read as %s", (written, day) => {
+  expect(dayReader([written])(written)).toBe(day);
+});
+
+test("a file's other days tell which number is the month", () => {
+  expect(["25/12/2026", "12/25/2026", "1.12.2026"].map((known) => dayReader([known])("12/01/2026"))).toEqual([
+    "2026-01-12",
+    "2026-12-01",
+    "12/01/2026",
+  ]);
+  expect(dayReader(["25/12/2026", "12/25/2026"])("12/01/2026")).toBe("12/01/2026");
 });
 
 test("a file keeps its name", () => {

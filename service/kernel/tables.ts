@@ -1,5 +1,8 @@
 import { parse } from "csv-parse/sync";
+import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
+import { ungrouped } from "#ui/controls/typed-text.ts";
 import { refuse } from "./refusal.ts";
+import { ambiguityOf, dayReader, type NumberKind, plainNumber, twoMeanings } from "./written-values.ts";
 
 export interface TableRow {
   /** Where it begins in the file, counted from 1. */
@@ -7,50 +10,133 @@ export interface TableRow {
   cells: string[];
 }
 
-/** The rows of an uploaded CSV, TSV or XLSX (its first sheet) as trimmed texts, without the empty ones; else 422. */
-export async function readRows(file: Blob): Promise<TableRow[]> {
-  const bytes = Buffer.from(await file.arrayBuffer());
-  const isWorkbook = bytes.toString("latin1", 0, 4) === "PK\x03\x04";
-  const rows = isWorkbook ? await sheetRows(bytes) : textRows(decoded(bytes));
-  return rows.filter(({ cells }) => cells.some(Boolean));
+interface Table {
+  /** Null for a workbook. */
+  separator: string | null;
+  rows: (TableRow & { numbers?: boolean[] })[];
 }
+
+/** A column of an import: a text, unless said. */
+export interface Column {
+  /** The other names it may have, in lower case and without blanks and signs. */
+  named?: RegExp;
+  holds?: NumberKind | "day";
+}
+
+/** Either its values or the reason why it is refused. `written` only tells people which row it is. */
+export type TableRecord<Name extends string> = {
+  line: number;
+  written: Partial<Record<Name, string>>;
+} & (
+  | { values: Partial<Record<Name, string>>; refused?: undefined }
+  | { refused: string; values?: undefined }
+);
+
+/** Reads a CSV, TSV or XLSX (its first sheet) into trimmed texts, without the empty rows; else 422. */
+async function readTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
+  const isWorkbook = (await file.slice(0, 4).text()) === "PK\x03\x04";
+  const table = isWorkbook ? await workbookTable(file) : textTable(await fileText(file), isKnown);
+  return { ...table, rows: table.rows.filter(({ cells }) => cells.some(Boolean)) };
+}
+
+export const readRows = async (file: Blob, isKnown: (heading: string) => boolean): Promise<TableRow[]> =>
+  (await readTable(file, isKnown)).rows;
+
+export const namesColumn = (name: string, { named }: Column, heading: string) =>
+  plainHeading(heading) === plainHeading(name) || Boolean(named?.test(plainHeading(heading)));
 
 /**
- * The rows of an uploaded file below its header, whose names become keys: "Unit Cost" and "unit-cost" are
- * `unit_cost`. A row that `overflows` has cells beyond the last name.
+ * The rows under a header row. A number comes as "1250.00" and a day as "2026-10-01"; what can't be read as one stays as
+ * it is written. `chosen` names the headings that people picked for a column.
  */
-export async function readRecords(file: Blob, mostRows: number) {
-  const [header, ...rows] = await readRows(file);
+export async function readRecords<Name extends string>(
+  file: Blob,
+  columns: Record<Name, Column>,
+  { mostRows = Infinity, chosen = {} }: { mostRows?: number; chosen?: Record<string, string> } = {},
+) {
+  const names = Object.keys(columns) as Name[];
+  const isKnown = (heading: string) => names.some((name) => namesColumn(name, columns[name], heading));
+  const { separator, rows: all } = await readTable(file, isKnown);
+  const [header, ...rows] = all;
   if (!header) refuse(422, "This file is empty.");
   if (rows.length > mostRows) refuse(422, `A file may have up to ${mostRows.toLocaleString("en-US")} rows.`);
-  const columns = header.cells.map((name) => (name.toLowerCase().match(/[\p{L}\d]+/gu) ?? []).join("_"));
-  const records = rows.map(({ line, cells }) => ({
-    line,
-    values: Object.fromEntries(columns.map((column, i) => [column, cells[i] ?? ""])),
-    ...(cells.slice(columns.length).some(Boolean) && { overflows: true }),
-  }));
-  return { columns, records };
+
+  const places = names.flatMap((name) => {
+    const isIt = (heading: string) =>
+      chosen[name] ? heading === chosen[name] : namesColumn(name, columns[name], heading);
+    const place = header.cells.findIndex(isIt);
+    return place < 0 ? [] : [{ name, place }];
+  });
+  const textsIn = (isIncluded: (column: Column) => boolean) =>
+    places
+      .filter(({ name }) => isIncluded(columns[name]))
+      .flatMap(({ place }) => rows.flatMap((row) => (row.numbers?.[place] ? [] : (row.cells[place] ?? []))));
+  const isAmbiguous = ambiguityOf(textsIn(({ holds }) => holds !== undefined && holds !== "day"));
+  const readDay = dayReader(textsIn(({ holds }) => holds === "day"));
+  const surplus = surplusOf(header, rows, separator);
+
+  const records = rows.map((row): TableRecord<Name> => {
+    const written: TableRecord<Name>["written"] = {};
+    const values: TableRecord<Name>["written"] = {};
+    const reasons: string[] = [];
+    for (const { name, place } of places) {
+      const { holds } = columns[name];
+      const cell = row.cells[place] ?? "";
+      written[name] = cell;
+      if (!holds) values[name] = cell;
+      else if (holds === "day") values[name] = readDay(cell);
+      else if (separator !== "," && !row.numbers?.[place] && isAmbiguous(cell, holds))
+        reasons.push(`${name}: ${twoMeanings(cell)}`);
+      else values[name] = plainNumber(cell, holds);
+    }
+    const refused = surplus.has(row) ? surplusText(separator) : reasons.join(" ");
+    return { line: row.line, written, ...(refused ? { refused } : { values }) };
+  });
+  const headings: TableRecord<Name>["written"] = {};
+  for (const { name, place } of places) headings[name] = header.cells[place];
+  return { headings, records };
 }
 
-/** Spreadsheets save UTF-8, UTF-16 with its mark, or the Windows code page. */
-function decoded(bytes: Buffer): string {
-  try {
-    return new TextDecoder(bytes[0] === 0xff && bytes[1] === 0xfe ? "utf-16le" : "utf-8", {
-      fatal: true,
-    }).decode(bytes);
-  } catch {
-    return new TextDecoder("windows-1252").decode(bytes);
-  }
+const SEPARATOR_WORDS: Record<string, string> = { ",": "comma", ";": "semicolon", "\t": "tab" };
+
+const surplusText = (separator: string | null) =>
+  `More cells than the header row. Put a value with a ${SEPARATOR_WORDS[separator ?? ","]} in quotes.`;
+
+/**
+ * The rows with cells beyond the header row, as an unquoted 1,250.00 leaves them. Blank ones mean nothing, unless two
+ * neighbours read as one amount and no other row ends in as many.
+ */
+function surplusOf(header: TableRow, rows: readonly TableRow[], separator: string | null): Set<TableRow> {
+  const long = separator
+    ? rows
+        .filter(({ cells }) => cells.length > header.cells.length)
+        .map((row) => ({
+          row,
+          count: row.cells.length,
+          isFilled: row.cells.slice(header.cells.length).some(Boolean),
+          isSplit: separator === "," && row.cells.some((cell, i) => isOneAmount(cell, row.cells[i + 1])),
+        }))
+    : [];
+  const usual = new Set(long.flatMap(({ count, isFilled, isSplit }) => (isFilled || isSplit ? [] : count)));
+  return new Set(
+    long.flatMap(({ row, count, isFilled, isSplit }) =>
+      isFilled || (isSplit && !usual.has(count)) ? row : [],
+    ),
+  );
 }
 
-function textRows(text: string): TableRow[] {
-  const first = /\S.*/.exec(text)?.[0] ?? "";
-  const delimiter = ["\t", ",", ";"].find((it) => first.includes(it)) ?? ",";
+function isOneAmount(cell: string, next = ""): boolean {
+  const joined = `${cell.replace(/^\p{Sc}\s*/u, "")},${next}`;
+  return ungrouped(joined) !== joined;
+}
+
+function textTable(text: string, isKnown: (heading: string) => boolean): Table {
+  const separator = separatorOf(text, isKnown);
   const rows: TableRow[] = [];
   let line = 1;
   try {
     parse(text.replace(/\r\n?/g, "\n"), {
-      delimiter,
+      delimiter: separator,
       relax_column_count: true,
       relax_quotes: true,
       on_record(cells: string[], { lines }) {
@@ -63,13 +149,24 @@ function textRows(text: string): TableRow[] {
   } catch {
     refuse(422, `Line ${line} can't be read: a quotation mark isn't closed.`);
   }
-  return rows;
+  return { separator, rows };
 }
 
-async function sheetRows(bytes: Buffer): Promise<TableRow[]> {
-  const { readSheet } = await import("read-excel-file/node");
-  const sheet = await readSheet(bytes).catch(() => refuse(422, "This file can't be read as a workbook."));
+async function workbookTable(file: Blob): Promise<Table> {
+  const [{ readSheet }, { withShownValues }] = await Promise.all([
+    import("read-excel-file/node"),
+    import("./workbook-values.ts"),
+  ]);
+  const bytes = Buffer.from(await file.arrayBuffer());
+  const sheet = await Promise.resolve()
+    .then(() => readSheet(withShownValues(bytes)))
+    .catch(() => refuse(422, "This file can't be read as a workbook."));
   const textOf = (cell: unknown) =>
     cell instanceof Date ? cell.toISOString().replace("T00:00:00.000Z", "") : String(cell ?? "").trim();
-  return sheet.map((row, i) => ({ line: i + 1, cells: row.map(textOf) }));
+  const rows = sheet.map((row, i) => ({
+    line: i + 1,
+    cells: row.map(textOf),
+    numbers: row.map((cell) => typeof cell === "number"),
+  }));
+  return { separator: null, rows };
 }

@@ -6,12 +6,25 @@ import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/
 import { centsOf } from "#service/account/money.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { post } from "#service/kernel/route.ts";
-import { readRecords } from "#service/kernel/tables.ts";
-
-type Row = Partial<Record<string, string>>;
+import { type Column, readRecords } from "#service/kernel/tables.ts";
 
 const MOST_ROWS = 500_000;
-const COLUMNS = ["settlement_id", "transaction_type", "amount_type", "amount_description", "amount"];
+const NEEDED = ["settlement_id", "transaction_type", "amount_type", "amount_description", "amount"] as const;
+const COLUMNS = {
+  settlement_id: {},
+  transaction_type: {},
+  amount_type: {},
+  amount_description: {},
+  amount: { holds: "amount" },
+  currency: {},
+  posted_date_time: { holds: "day" },
+  posted_date: { holds: "day" },
+  sku: {},
+  order_id: {},
+  quantity_purchased: { holds: "count" },
+} satisfies Record<string, Column>;
+
+type Row = Partial<Record<keyof typeof COLUMNS, string>>;
 
 const CHARGES: [words: RegExp, kind: ImportedLine["kind"]][] = [
   [/storage/i, "storage"],
@@ -20,12 +33,9 @@ const CHARGES: [words: RegExp, kind: ImportedLine["kind"]][] = [
   [/fee/i, "fee"],
 ];
 
-/** "2026-03-01" and "01.03.2026" are that day; a time of day, which is UTC, decides the marketplace's day. */
+/** A time of day, which is UTC, decides the marketplace's day. */
 function dayOf(text: string, { dayAt }: Calendar): Day {
-  const [, date = "", time] =
-    /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d:\d\d))?/.exec(
-      text.replace(/^(\d\d)\.(\d\d)\.(\d{4})/, "$3-$2-$1"),
-    ) ?? [];
+  const [, date = "", time] = /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d:\d\d))?/.exec(text) ?? [];
   const day = parseDay(date);
   if (Number.isNaN(day) || dayText(day) !== date) return Number.NaN;
   const moment = Date.parse(`${date}T${time}Z`);
@@ -58,7 +68,7 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
 function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
   const day = dayOf(row.posted_date_time || row.posted_date || "", calendar);
-  if (!/^-?\d{1,9}([.,]\d{1,2})?$/.test(amount)) return `"${amount}" isn't an amount.`;
+  if (!/^-?\d{1,9}([.,]\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
   if (!/^\d{0,6}$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
   if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
   if (day < FIRST_DAY || day >= today)
@@ -76,30 +86,30 @@ export const settlementImport = post(
   { right: "analytics.sync", needs: ["real"], audit: "settlement.import" },
   async ({ workspace, upload, note }): Promise<SettlementImportResult> => {
     const file = upload();
-    const { columns, records } = await readRecords(file, MOST_ROWS);
-    const missing = COLUMNS.find((column) => !columns.includes(column));
+    const { headings, records } = await readRecords(file, COLUMNS, { mostRows: MOST_ROWS });
+    const missing = NEEDED.find((column) => !headings[column]);
     if (missing)
       refuse(422, `This isn't a settlement report: it has no column "${missing.replaceAll("_", "-")}".`);
 
     // Nothing is converted: its amounts would count as the workspace's own currency.
     const { currency } = workspace.marketplace;
-    const foreign = records.find(({ values }) => (values.currency || currency).toUpperCase() !== currency);
+    const foreign = records.find(({ values }) => (values?.currency || currency).toUpperCase() !== currency);
     if (foreign)
-      refuse(422, `This report is in ${foreign.values.currency}, but this workspace sells in ${currency}.`);
+      refuse(422, `This report is in ${foreign.written.currency}, but this workspace sells in ${currency}.`);
 
     const account = accountOf(workspace);
     const lines: ImportedLine[] = [];
     const errors: string[] = [];
     const seen = new Map<string, number>();
-    for (const { line: number, values } of records) {
-      if (isSummary(values) || isTax(values)) continue;
-      const line = lineOf(values, account);
+    for (const { line: number, written, values, refused } of records) {
+      if (isSummary(written) || isTax(written)) continue;
+      const line = values ? lineOf(values, account) : refused;
       if (typeof line === "string") {
         errors.push(`Line ${number}: ${line}`);
         continue;
       }
       // Two equal rows in one report are two charges.
-      const content = JSON.stringify([values.settlement_id, values.amount_description, line]);
+      const content = JSON.stringify([written.settlement_id, written.amount_description, line]);
       seen.set(content, (seen.get(content) ?? 0) + 1);
       lines.push({ ...line, key: `${content} ${seen.get(content)}` });
     }
@@ -110,7 +120,7 @@ export const settlementImport = post(
       lines_read: lines.length + errors.length,
       inserted,
       duplicates_skipped: lines.length - inserted,
-      settlement_ids: [...new Set(records.flatMap(({ values }) => values.settlement_id || []))],
+      settlement_ids: [...new Set(records.flatMap(({ values }) => values?.settlement_id || []))],
       errors,
     };
   },

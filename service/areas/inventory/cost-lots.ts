@@ -13,9 +13,10 @@ import { asin } from "#service/kernel/fields.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
+import type { Column } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { decimalCell, importRows, wholeCell } from "./import.ts";
+import { importRows, wholeCell } from "./import.ts";
 import { cost, skuName, wholeNumber } from "./settings.ts";
 
 /** Of a list that names no SKU. */
@@ -35,15 +36,29 @@ const lotFields = z.object({
   extra_costs: z.partialRecord(z.enum(["prep", "labeling", "freight", "other"]), cost.nullable()).default({}),
 });
 
+const LOT_COLUMNS = {
+  sku: {},
+  units: { holds: "count" },
+  unit_cost: { holds: "amount" },
+  prep_cost: { holds: "amount" },
+  labeling_cost: { holds: "amount" },
+  freight_cost: { holds: "amount" },
+  other_cost: { holds: "amount" },
+  purchase_date: { holds: "day" },
+  supplier: {},
+  asin: {},
+} satisfies Record<string, Column>;
+
 const lotRow = z.object({
   sku: skuName,
   units: wholeCell(units),
-  unit_cost: decimalCell(cost),
-  prep_cost: decimalCell(cost).optional(),
-  labeling_cost: decimalCell(cost).optional(),
-  freight_cost: decimalCell(cost).optional(),
-  other_cost: decimalCell(cost).optional(),
-  purchase_date: day.optional(),
+  unit_cost: cost,
+  prep_cost: cost.optional(),
+  labeling_cost: cost.optional(),
+  freight_cost: cost.optional(),
+  other_cost: cost.optional(),
+  // A spreadsheet adds midnight to a day.
+  purchase_date: z.preprocess((cell) => String(cell).replace(/[T ][\d:.]+Z?$/, ""), day).optional(),
   supplier,
   asin: asin.optional(),
 });
@@ -112,13 +127,17 @@ export const costLotRoutes = [
   ),
 
   post("/finance/cost-lots/import", { right: "inventory.edit", audit: "cost_lot.import" }, (context) =>
-    importRows(context, { required: ["sku", "units", "unit_cost"], row: lotRow }, (rows) => {
-      const lots = rows.map((row) => {
-        const extras = [row.prep_cost, row.labeling_cost, row.freight_cost, row.other_cost];
-        return newLot(row.sku, row.purchase_date ?? dayOf(context.now), row, extras);
-      });
-      accountOf(context.workspace).addLots(lots);
-    }),
+    importRows(
+      context,
+      { columns: LOT_COLUMNS, required: ["sku", "units", "unit_cost"], row: lotRow },
+      (rows) => {
+        const lots = rows.map((row) => {
+          const extras = [row.prep_cost, row.labeling_cost, row.freight_cost, row.other_cost];
+          return newLot(row.sku, row.purchase_date ?? dayOf(context.now), row, extras);
+        });
+        accountOf(context.workspace).addLots(lots);
+      },
+    ),
   ),
 
   get("/suppliers", "member", ({ workspace }) => suppliersOf(workspace)),

@@ -4,7 +4,8 @@ import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { csv } from "#service/kernel/files.ts";
 import { get, post } from "#service/kernel/route.ts";
-import { decimalCell, importRows, wholeCell } from "./import.ts";
+import type { Column } from "#service/kernel/tables.ts";
+import { importRows, wholeCell } from "./import.ts";
 import { inventoryOf } from "./inventory.ts";
 import { changeSkuSettings, skuName, skuSettingFields, skuSettingsOf } from "./settings.ts";
 
@@ -13,22 +14,41 @@ const { shape } = skuSettingFields;
 const settingCells = z.object({
   source_name: shape.source_name,
   source_url: shape.source_url,
-  source_price: decimalCell(shape.source_price).optional(),
-  coupon_pct: decimalCell(shape.coupon_pct).optional(),
-  cashback_pct: decimalCell(shape.cashback_pct).optional(),
-  gift_card_pct: decimalCell(shape.gift_card_pct).optional(),
-  roi_target_pct: decimalCell(shape.roi_target_pct).optional(),
+  source_price: shape.source_price,
+  coupon_pct: shape.coupon_pct,
+  cashback_pct: shape.cashback_pct,
+  gift_card_pct: shape.gift_card_pct,
+  roi_target_pct: shape.roi_target_pct,
   lead_days: wholeCell(shape.lead_days).optional(),
   target_days: wholeCell(shape.target_days).optional(),
   alert_days: wholeCell(shape.alert_days).optional(),
-  prep_cost: decimalCell(shape.prep_cost).optional(),
-  labeling_cost: decimalCell(shape.labeling_cost).optional(),
-  freight_cost: decimalCell(shape.freight_cost).optional(),
-  other_cost: decimalCell(shape.other_cost).optional(),
+  prep_cost: shape.prep_cost,
+  labeling_cost: shape.labeling_cost,
+  freight_cost: shape.freight_cost,
+  other_cost: shape.other_cost,
   hidden: z.stringbool("Enter yes or no").optional(),
 });
 
 const restockRow = settingCells.extend({ sku: skuName });
+
+const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRow>, Column> = {
+  sku: {},
+  source_name: {},
+  source_url: {},
+  source_price: { holds: "amount" },
+  coupon_pct: { holds: "percentage" },
+  cashback_pct: { holds: "percentage" },
+  gift_card_pct: { holds: "percentage" },
+  roi_target_pct: { holds: "percentage" },
+  lead_days: { holds: "count" },
+  target_days: { holds: "count" },
+  alert_days: { holds: "count" },
+  prep_cost: { holds: "amount" },
+  labeling_cost: { holds: "amount" },
+  freight_cost: { holds: "amount" },
+  other_cost: { holds: "amount" },
+  hidden: {},
+};
 
 const PLAN = [
   "asin",
@@ -107,7 +127,7 @@ export const fileRoutes = [
   ),
 
   post("/inventory/restock/import", { right: "inventory.edit", audit: "inventory.import" }, (context) =>
-    importRows(context, { required: ["sku"], row: restockRow }, (rows) => {
+    importRows(context, { columns: RESTOCK_COLUMNS, required: ["sku"], row: restockRow }, (rows) => {
       for (const { sku, ...change } of rows) changeSkuSettings(context.workspace, sku, change);
     }),
   ),

@@ -1,40 +1,50 @@
 /** What the two imports share: every row is checked before any is taken. */
 import { z } from "zod";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
+import { accountOf } from "#service/account/account.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { readRecords } from "#service/kernel/tables.ts";
-import { ungrouped } from "#ui/controls/typed-text.ts";
+import { type Column, readRecords } from "#service/kernel/tables.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const MOST_ROWS = 20_000;
 
-/** "$1,250.00" and "10%" are numbers. */
-const bare = (cell: unknown) =>
-  typeof cell === "string" ? ungrouped(cell.replace(/\$\s*|\s*%/g, "").trim()) : cell;
-
-export const decimalCell = <Rule extends z.ZodType>(rule: Rule) => z.preprocess(bare, rule);
-
 export const wholeCell = <Rule extends z.ZodType>(rule: Rule) =>
-  z.preprocess((cell) => (cell === undefined ? cell : Number(bare(cell))), rule);
+  z.preprocess((cell) => (cell === undefined ? cell : Number(cell)), rule);
+
+/** Tells of a SKU that a spreadsheet took for a number, which cost it its leading zeros. */
+function zerosLost(workspace: Workspace) {
+  const known = new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
+  const whole = new Map([...known].map((sku) => [sku.replace(/^0+/, ""), sku]));
+  return (sku = "") => {
+    const meant = known.has(sku) ? undefined : whole.get(sku);
+    return meant && `sku: You have no “${sku}”, but “${meant}”. Put its leading zeros back.`;
+  };
+}
 
 /** An empty cell counts as left out. */
-export async function importRows<Row extends z.ZodType>(
-  { upload, note }: Context,
-  { required, row }: { required: readonly string[]; row: Row },
+export async function importRows<Name extends string, Row extends z.ZodType>(
+  { workspace, upload, note }: Context,
+  {
+    columns,
+    required,
+    row,
+  }: { columns: Record<Name | "sku", Column>; required: readonly (Name | "sku")[]; row: Row },
   take: (rows: z.output<Row>[]) => void,
 ): Promise<InventoryImportResult> {
   const file = upload();
-  const { columns, records } = await readRecords(file, MOST_ROWS);
+  const { headings, records } = await readRecords(file, columns, { mostRows: MOST_ROWS });
   const errors: InventoryImportResult["errors"] = [];
   const rows: z.output<Row>[] = [];
-  const missing = required.filter((column) => !columns.includes(column));
+  const lostZeros = zerosLost(workspace);
+  const missing = required.filter((column) => !headings[column]);
   if (missing.length > 0)
     errors.push({ line: 1, error: `The header row has no column ${missing.join(", ")}.` });
 
-  for (const { line, values, overflows } of missing.length > 0 ? [] : records) {
-    // An unquoted 1,250.00 would else be taken for 1.
-    if (overflows) {
-      errors.push({ line, error: "More cells than the header row. Put a value with a comma in quotes." });
+  for (const { line, written, values, refused } of missing.length > 0 ? [] : records) {
+    const reason = refused ?? lostZeros(written.sku);
+    if (reason || !values) {
+      errors.push({ line, error: reason! });
       continue;
     }
     const result = check(row, Object.fromEntries(Object.entries(values).filter(([, cell]) => cell !== "")));
@@ -43,8 +53,8 @@ export async function importRows<Row extends z.ZodType>(
       continue;
     }
     const problems = result.error.issues.map(({ path, message }) => {
-      const column = String(path[0]);
-      return values[column] ? `${column}: ${message.replace(/\.?$/, ".")}` : `${column} is missing.`;
+      const column = path[0] as Name;
+      return written[column] ? `${column}: ${message.replace(/\.?$/, ".")}` : `${column} is missing.`;
     });
     errors.push({ line, error: [...new Set(problems)].join(" ") });
   }

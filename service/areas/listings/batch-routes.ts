@@ -4,7 +4,7 @@ import { job } from "#service/kernel/jobs.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, get, post } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
-import { checkRows } from "./batch-rows.ts";
+import { BATCH_COLUMNS, checkRows } from "./batch-rows.ts";
 import { batchesOf, batchRecord, batchSummary, findBatch, runBatch } from "./batches.ts";
 import { uploadFields } from "./fields.ts";
 import { SENDS } from "./rules.ts";
@@ -37,8 +37,10 @@ export const batchRoutes = [
     { right: "listings.prepare", audit: "listing_batch.create" },
     async ({ workspace, body, note, now }) => {
       const { csv, filename, template_id } = body(uploadFields);
-      const { columns, records } = await readRecords(new Blob([csv]), MOST_ROWS);
-      const missing = ["asin", "price"].filter((column) => !columns.includes(column));
+      const { headings, records } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
+        mostRows: MOST_ROWS,
+      });
+      const missing = (["asin", "price"] as const).filter((column) => !headings[column]);
       if (missing.length > 0) refuse(422, `The header row lacks the column ${missing.join(" and ")}.`);
       const batch = {
         id: randomUUID(),

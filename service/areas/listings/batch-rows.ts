@@ -17,8 +17,8 @@ import {
 import { accountOf } from "#service/account/account.ts";
 import { calendarOf } from "#service/account/days.ts";
 import { isListed } from "#service/account/sku.ts";
+import type { Column, TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { ungrouped } from "#ui/controls/typed-text.ts";
 import { formatFor, formatsOf, previewSku } from "./sku-formats.ts";
 import { skuConflict, takenSkus } from "./submissions.ts";
 
@@ -34,15 +34,34 @@ export interface BatchRow {
   submission: string | null;
 }
 
-type Cells = Record<string, string | undefined>;
+export const BATCH_COLUMNS = {
+  asin: {},
+  sku: {},
+  template: {},
+  condition: {},
+  price: { holds: "amount" },
+  fulfillment: {},
+  quantity: { holds: "count" },
+  handling_time: { holds: "count" },
+  cost: { holds: "amount" },
+  supplier: {},
+  map_price: { holds: "amount" },
+  min_price: { holds: "amount" },
+  max_price: { holds: "amount" },
+  shipping_group: {},
+  condition_note: {},
+  product_type: {},
+  prep_category: {},
+  prep_types: {},
+} satisfies Record<string, Column>;
+
+type BatchColumn = keyof typeof BATCH_COLUMNS;
+type Cells = Partial<Record<BatchColumn, string>>;
 
 const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, "");
 
-/** "$1,024.5" is "1024.50". What is no amount stays, and is refused by the offer's rules. */
-function amountOf(cell = ""): string {
-  const digits = ungrouped(cell.replace(/^\$/, ""));
-  return /^(\d*\.)?\d+$/.test(digits) ? new Decimal(digits).toFixed(2) : cell;
-}
+/** What is no amount stays, and is refused by the offer's rules. */
+const amountOf = (cell = "") => (/^(\d*\.)?\d+$/.test(cell) ? new Decimal(cell).toFixed(2) : cell);
 
 const codeOf = (cell = "") =>
   cell
@@ -91,7 +110,7 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
 
 export function checkRows(
   workspace: Workspace,
-  records: readonly { line: number; values: Cells }[],
+  records: readonly TableRecord<BatchColumn>[],
   templateId: string | null,
   now: number,
 ): BatchRow[] {
@@ -101,7 +120,11 @@ export function checkRows(
   const rowOfSku = new Map<string, number>();
   const rowOfOffer = new Map<string, number>();
 
-  return records.map(({ line: row, values }) => {
+  return records.map(({ line: row, written, values, refused }) => {
+    if (!values) {
+      const offer = buildOfferPayload({ ...emptyOfferDraft(written.asin), sku: written.sku ?? "" });
+      return { row, offer, template: null, errors: [refused], warnings: [], submission: null };
+    }
     const errors: string[] = [];
     const warnings: string[] = [];
     const draft = draftOf(values, errors);

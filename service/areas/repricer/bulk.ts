@@ -10,10 +10,9 @@ import { job } from "#service/kernel/jobs.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
-import { readRecords } from "#service/kernel/tables.ts";
+import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { ungrouped } from "#ui/controls/typed-text.ts";
 import { type Changes, change, costCents, differences, noteText, objection, priceCents } from "./changes.ts";
 import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
@@ -70,47 +69,33 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
 
 // From a CSV text
 
-/** Each column, and the names that it may have. */
 const COLUMNS = {
-  sku: ["sku", "seller_sku", "msku"],
-  min: ["min", "min_price"],
-  max: ["max", "max_price"],
-  map: ["map", "map_price"],
-  cost: ["cost", "buy_cost", "unit_cost"],
-  strategy: ["strategy", "strategy_name"],
-  enabled: ["enabled", "repricing"],
-  notes: ["notes", "note"],
-};
+  sku: { named: /^(seller|m)sku$/ },
+  min: { named: /^minprice$/, holds: "amount" },
+  max: { named: /^maxprice$/, holds: "amount" },
+  map: { named: /^mapprice$/, holds: "amount" },
+  cost: { named: /^(buy|unit)cost$/, holds: "amount" },
+  strategy: { named: /^strategyname$/ },
+  enabled: { named: /^repricing$/ },
+  notes: { named: /^note$/ },
+} satisfies Record<string, Column>;
+
+type ColumnName = keyof typeof COLUMNS;
 
 interface Sheet {
   channel: RepricerChannel;
-  recognised: Record<string, string>;
-  rows: { line: number; cells: Record<string, string> }[];
+  recognised: Partial<Record<ColumnName, string>>;
+  rows: TableRecord<ColumnName>[];
 }
 
 async function readSheet({ body }: Context): Promise<Sheet> {
   const { csv, channel } = body(
     z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }),
   );
-  const { columns, records } = await readRecords(new Blob([csv]), 5000);
-  const present = Object.entries(COLUMNS).flatMap(([field, names]) => {
-    const column = columns.find((it) => names.includes(it));
-    return column ? [[field, column] as const] : [];
-  });
-  if (present[0]?.[0] !== "sku")
-    refuse(422, "The first line must name the columns, and one of them must be sku.");
-  return {
-    channel,
-    recognised: Object.fromEntries(present),
-    rows: records.map(({ line, values }) => ({
-      line,
-      cells: Object.fromEntries(present.map(([field, column]) => [field, values[column] ?? ""])),
-    })),
-  };
+  const { headings, records } = await readRecords(new Blob([csv]), COLUMNS, { mostRows: 5000 });
+  if (!headings.sku) refuse(422, "The first line must name the columns, and one of them must be sku.");
+  return { channel, recognised: headings, rows: records };
 }
-
-/** An amount as a spreadsheet writes it: "$1,200.50". */
-export const plainAmount = (cell: string) => ungrouped(cell.replace(/^\p{Sc}\s*/u, ""));
 
 /** The changes under the names and in the form that people read. */
 function described(workspace: Workspace, { min, max, map, buyCost, strategyId, enabled, notes }: Changes) {
@@ -141,8 +126,9 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
   });
   const firstLines = new Map<string, number>();
 
-  return rows.map(({ line, cells }) => {
-    const sku = cells.sku ?? "";
+  return rows.map(({ line, written, values, refused }) => {
+    const sku = written.sku ?? "";
+    if (!values) return { row: line, sku, changes: {}, errors: [refused], warnings: [], wanted: {} };
     const listing = bySku.get(sku);
     const errors = listing
       ? []
@@ -150,16 +136,16 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
     if (listing && firstLines.has(sku)) errors.push(`Row ${firstLines.get(sku)} has this SKU already`);
     else firstLines.set(sku, line);
 
-    function read<Value>(column: string, schema: z.ZodType<Value>, clean = (cell: string) => cell) {
-      const result = cells[column] ? check(schema, clean(cells[column])) : undefined;
+    const read = <Value>(column: ColumnName, schema: z.ZodType<Value>) => {
+      const result = values[column] ? check(schema, values[column]) : undefined;
       if (result?.error) errors.push(`${column}: ${result.error.issues[0]!.message}`);
       return result?.data;
-    }
+    };
     const wanted: Changes = {
-      min: read("min", priceCents, plainAmount),
-      max: read("max", priceCents, plainAmount),
-      map: read("map", priceCents, plainAmount),
-      buyCost: read("cost", costCents, plainAmount),
+      min: read("min", priceCents),
+      max: read("max", priceCents),
+      map: read("map", priceCents),
+      buyCost: read("cost", costCents),
       strategyId: read("strategy", strategy),
       enabled: read("enabled", z.stringbool("Write yes or no")),
       notes: read("notes", noteText),

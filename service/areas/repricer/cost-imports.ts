@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import type {
   CostImportPreview,
@@ -7,15 +8,16 @@ import type {
   CostImportResult,
   CostImportSource,
 } from "#core/api/records/repricer.ts";
+import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
 import { money } from "#service/account/money.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { found, parse, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
-import { readRows } from "#service/kernel/tables.ts";
+import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { plainAmount } from "./bulk.ts";
+import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { type Changes, change, costCents, objection, priceCents } from "./changes.ts";
 import { type Listing, listingsOf } from "./listings.ts";
 
@@ -27,17 +29,18 @@ export const COST_IMPORT_SOURCES: CostImportSource[] = [
   })),
 ];
 
-/** How exports name each field, in lower case and without anything but letters. */
-const NAMES = {
-  sku: /^(m|seller|merchant)?sku$/,
-  asin: /^asin$/,
-  buy_cost: /^((buy|unit|active)?cost(perunit|unit)?|cogs|purchaseprice)$/,
-  additional_costs: /^(additional|prep|other|inbound)costs?$/,
-  min_price: /^min(imum)?(price)?$/,
-  max_price: /^max(imum)?(price)?$/,
-  map_price: /^map(price)?$/,
-  date: /^(purchased?)?date(purchased)?$/,
-};
+const COLUMNS = {
+  sku: { named: COST_COLUMN_NAMES.sku },
+  asin: { named: COST_COLUMN_NAMES.asin },
+  buy_cost: { named: COST_COLUMN_NAMES.buy_cost, holds: "amount" },
+  additional_costs: { named: COST_COLUMN_NAMES.additional_costs, holds: "amount" },
+  min_price: { named: COST_COLUMN_NAMES.min_price, holds: "amount" },
+  max_price: { named: COST_COLUMN_NAMES.max_price, holds: "amount" },
+  map_price: { named: COST_COLUMN_NAMES.map_price, holds: "amount" },
+  date: { named: COST_COLUMN_NAMES.date, holds: "day" },
+} satisfies Record<keyof typeof COST_COLUMN_NAMES, Column>;
+
+type Cells = Partial<Record<keyof typeof COLUMNS, string>>;
 
 const AMOUNTS = [
   ["buy_cost", "buyCost", costCents],
@@ -50,8 +53,8 @@ const AMOUNTS = [
 interface CostFile {
   kind: string;
   filename: string;
-  columns: Record<string, string>;
-  rows: { line: number; cells: Record<string, string> }[];
+  columns: Cells;
+  rows: TableRecord<keyof Cells>[];
 }
 
 function mappingOf(form: FormData): Record<string, string> {
@@ -74,29 +77,13 @@ async function readCostFile({
     "That source doesn't exist.",
   );
   const file = upload();
-  const [header, ...rows] = await readRows(file);
-  if (!header) refuse(422, "This file is empty.");
-  const mapping = mappingOf(form);
-  const places = Object.entries(NAMES).flatMap(([field, name]) => {
-    const chosen = mapping[field];
-    const place = chosen
-      ? header.cells.indexOf(chosen)
-      : header.cells.findIndex((cell) => name.test(cell.toLowerCase().replace(/[^a-z]/g, "")));
-    return place < 0 ? [] : [[field, place] as const];
-  });
-  const pick = (cells: string[]) =>
-    Object.fromEntries(places.map(([field, place]) => [field, cells[place] ?? ""]));
-  return {
-    kind: label,
-    filename: file.name,
-    columns: pick(header.cells),
-    rows: rows.map(({ line, cells }) => ({ line, cells: pick(cells) })),
-  };
+  const { headings, records } = await readRecords(file, COLUMNS, { chosen: mappingOf(form) });
+  return { kind: label, filename: file.name, columns: headings, rows: records };
 }
 
 interface CheckedRow {
   line: number;
-  cells: Record<string, string>;
+  cells: Cells;
   listing?: Listing;
   changes: Changes;
   problem?: CostImportProblem;
@@ -104,22 +91,62 @@ interface CheckedRow {
 
 function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
   const bySku = new Map(listingsOf(workspace).map((it) => [it.settings.sku, it]));
-  return rows.map(({ line, cells }) => {
-    const row: CheckedRow = { line, cells: { ...cells }, listing: bySku.get(cells.sku ?? ""), changes: {} };
+  const checked = rows.map(({ line, written, values, refused }) => {
+    const { sku = "" } = written;
+    const row: CheckedRow = { line, cells: { ...written }, listing: bySku.get(sku), changes: {} };
+    if (!values) {
+      row.problem = problemOf(row, "unreadable", refused);
+      return row;
+    }
     const fault = (code: string, error: string) => {
-      row.problem ??= { line, sku: cells.sku || null, code, error };
+      row.problem ??= problemOf(row, code, error);
     };
-    if (!cells.sku) fault("no_sku", "The SKU is missing.");
+    row.cells.date = values.date;
+    if (!sku) fault("no_sku", "The SKU is missing.");
     for (const [field, name, schema] of AMOUNTS) {
-      if (!cells[field]) continue;
-      const { data } = schema.safeParse(plainAmount(cells[field]));
-      if (data === undefined) fault("not_an_amount", `“${cells[field]}” is not an amount.`);
+      if (!values[field]) continue;
+      const { data } = schema.safeParse(values[field]);
+      if (data === undefined) fault("not_an_amount", `“${written[field]}” is not an amount.`);
       else [row.changes[name], row.cells[field]] = [data, money(data)];
     }
     const reason = row.listing && objection(row.listing, row.changes);
     if (reason) fault("min_above_max", reason);
     return row;
   });
+  for (const history of Map.groupBy(checked.filter(applies), ({ listing }) => listing).values()) {
+    const [one, two] = (["day first", "month first"] as const).map((order) =>
+      Object.assign({}, ...oldestFirst(history, order).map(({ changes }) => changes)),
+    );
+    if (!isDeepStrictEqual(one, two))
+      for (const row of history) row.problem = problemOf(row, "open_date", OPEN_DATE);
+  }
+  return checked;
+}
+
+const OPEN_DATE =
+  "Which cost of this SKU is the newest can't be told from its dates. Write them as YYYY-MM-DD.";
+
+const problemOf = ({ line, cells }: CheckedRow, code: string, error: string): CostImportProblem => ({
+  line,
+  sku: cells.sku || null,
+  code,
+  error,
+});
+
+/** What has no date is oldest. A date that can't be read may be any: it comes first in one order, last in the other. */
+function oldestFirst(rows: readonly CheckedRow[], order: DayOrder): CheckedRow[] {
+  const timeOf = ({ cells: { date } }: CheckedRow, place: number) => {
+    if (!date) return 0;
+    const written = writtenDay(date, order);
+    if (!written)
+      return order === "day first" ? place - Number.MAX_SAFE_INTEGER : Number.MAX_SAFE_INTEGER - place;
+    const midnight = Date.parse(`${written.slice(0, 10)}T00:00`);
+    return (written.length > 10 && Date.parse(written)) || midnight;
+  };
+  return rows
+    .map((row, place) => ({ row, time: timeOf(row, place) }))
+    .sort((a, b) => a.time - b.time)
+    .map(({ row }) => row);
 }
 
 const applies = ({ listing, problem, changes }: CheckedRow) =>
@@ -136,8 +163,7 @@ const importCosts = job(
     const updated = new Set<Listing>();
     let created = 0;
     // Of a cost history, the newest entry is the one that stays.
-    const dateOf = ({ cells }: CheckedRow) => Date.parse(cells.date ?? "") || 0;
-    for (const { listing, changes, line } of rows.filter(applies).sort((a, b) => dateOf(a) - dateOf(b))) {
+    for (const { listing, changes, line } of oldestFirst(rows.filter(applies), "day first")) {
       const { settings } = listing!;
       const error = objection(listing!, changes);
       if (error) {

@@ -29,6 +29,8 @@ const COLUMNS = [
   /^notes?$/i,
 ];
 
+const isColumn = (heading: string) => COLUMNS.some((name) => name.test(heading));
+
 /** With a header, the columns may stand in any order. */
 function entriesOf(rows: readonly TableRow[]): Entry[] {
   const named = COLUMNS.map((name) => rows[0]?.cells.findIndex((cell) => name.test(cell)) ?? -1);
@@ -46,7 +48,7 @@ async function pastedRows(text: string): Promise<TableRow[]> {
   const lines = text.trim().split(/\r\n?|\n/);
   const first = lines[0]!.split(/[\t,;]/).map((cell) => cell.trim());
   const hasHeader = first.some((cell) => COLUMNS[0]!.test(cell)) && !first.some(isSeller);
-  if (hasHeader && first.length > 1) return readRows(new Blob([text]));
+  if (hasHeader && first.length > 1) return readRows(new Blob([text]), isColumn);
 
   return lines.flatMap((written, index) => {
     const cells = written.split(written.includes("\t") ? "\t" : ",").map((cell) => cell.trim());
@@ -163,7 +165,7 @@ export const importRoutes = [
   post("/keepa/competitors/import/preview-file", PREVIEW, async ({ workspace, upload }) => {
     const file = upload();
     if (!/\.(csv|tsv|txt|xlsx)$/i.test(file.name)) refuse(422, "Upload a CSV, TSV, TXT or XLSX file.");
-    return preview(workspace, entriesOf(await readRows(file)));
+    return preview(workspace, entriesOf(await readRows(file, isColumn)));
   }),
   post("/keepa/competitors/import", { right: "work", audit: "tracked_seller.import" }, (member) => {
     const request = member.body(importRequest);

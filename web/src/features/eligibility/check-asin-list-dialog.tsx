@@ -1,5 +1,6 @@
 import { useEffect, useId, useMemo, useState } from "react";
 import { toast } from "sonner";
+import { fileText } from "#core/api/read-csv.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
@@ -116,7 +117,7 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
 
   async function load(file: File) {
     try {
-      change({ text: listTextOf(await file.text()), fileName: file.name });
+      change({ text: listTextOf(await fileText(file)), fileName: file.name });
     } catch {
       toast.error(`Couldn't read ${file.name}`);
     }

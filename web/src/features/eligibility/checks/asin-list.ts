@@ -1,3 +1,4 @@
+import { csvRows, separatorOf } from "#core/api/read-csv.ts";
 import type { BulkCheckItem } from "#core/api/records/eligibility.ts";
 import { ASIN_PATTERN } from "#features/listings/offer-terms.ts";
 import { BULK_CHECK_MAX } from "../vocabulary.ts";
@@ -30,38 +31,15 @@ export function parseAsinCheckList(text: string, cap = BULK_CHECK_MAX): AsinChec
   return { items, identifiers: [...identifiers], invalid: [...invalid], overflow: asins.size - items.length };
 }
 
-const isFilled = (line: string) => line.trim() !== "";
+const plainName = (heading: string) => heading.toLowerCase().replace(/\([^()]*\)|[^a-z]/g, "");
 
 function tokensOf(text: string): [token: string, sku: string | null][] {
-  const header = text.split(/[\r\n]/).find(isFilled) ?? "";
-  const delimiter = header.includes("\t") ? "\t" : header.includes(";") && !header.includes(",") ? ";" : ",";
-  const [names = "", ...lines] = linesOf(text, delimiter);
-  const headings = splitDelimitedLine(names, delimiter).map((heading) =>
-    heading.toLowerCase().replace(/\([^()]*\)|[^a-z_]/g, ""),
-  );
+  const separator = separatorOf(text, (heading) => /^(asin|(seller)?sku)$/.test(plainName(heading)));
+  const [names = [], ...lines] = csvRows(text, separator);
+  const headings = names.map(plainName);
   const asinColumn = headings.indexOf("asin");
   if (asinColumn < 0) return text.split(/[\s,;|]+/).map((piece) => [piece.replace(/^"|"$/g, ""), null]);
 
-  const skuColumn = ["seller_sku", "sellersku", "sku"]
-    .map((name) => headings.indexOf(name))
-    .find((at) => at >= 0);
-  return lines.map((line) => {
-    const cells = splitDelimitedLine(line, delimiter);
-    return [cells[asinColumn] ?? "", cells[skuColumn ?? -1] || null];
-  });
+  const skuColumn = ["sellersku", "sku"].map((name) => headings.indexOf(name)).find((at) => at >= 0);
+  return lines.map((cells) => [cells[asinColumn] ?? "", cells[skuColumn ?? -1] || null]);
 }
-
-/** Quotes count only around a whole cell, which may then hold line breaks. Any other is text, as in `12" pan`. */
-const cellPattern = (delimiter: string) =>
-  ` *"([^"]*(?:""[^"]*)*)" *(?![^${delimiter}\r\n])|([^${delimiter}\r\n]*)`;
-
-function linesOf(text: string, delimiter: string): string[] {
-  const cell = `(?:${cellPattern(delimiter)})`;
-  return (text.match(new RegExp(`${cell}(?:${delimiter}${cell})*`, "g")) ?? []).filter(isFilled);
-}
-
-const splitDelimitedLine = (line: string, delimiter: string) =>
-  Array.from(
-    (delimiter + line).matchAll(new RegExp(`${delimiter}(?:${cellPattern(delimiter)})`, "g")),
-    ([, quoted, plain = ""]) => (quoted?.replaceAll('""', '"') ?? plain).trim(),
-  );

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { fileText } from "#core/api/read-csv.ts";
 import type { ListingBatch } from "#core/api/records/listings.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
@@ -70,7 +71,7 @@ export function useBulkUpload() {
 
   function check(file: File): void {
     clear();
-    file.text().then(
+    fileText(file).then(
       (csv) =>
         upload.run(
           { csv, filename: file.name, template_id: templateId },

@@ -1,4 +1,5 @@
 import { useRef } from "react";
+import { fileText } from "#core/api/read-csv.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { tellFailure } from "#ui/status/failure-toasts.ts";
 
@@ -8,7 +9,7 @@ export function useFileText(onText: (text: string, file: File) => void) {
   const take = useLatestCallback(onText);
   return (file: File) => {
     latest.current = file;
-    file.text().then(
+    fileText(file).then(
       (text) => latest.current === file && take(text, file),
       (error) => tellFailure(error, "Couldn't read the file"),
     );

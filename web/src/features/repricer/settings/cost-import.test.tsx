@@ -6,6 +6,8 @@ import { readCsvHeader } from "./cost-import.ts";
 test.each([
   ['\ufeffsku, "Cost, net" ,,"Say ""hi"""\r\nA,1', ["sku", "Cost, net", 'Say "hi"']],
   ['a"b,c"d,e;f,a,"open, end', ["ab,cd", "e;f", "a", "open, end"]],
+  ['sku;cost;"Notes, own"', ["sku", "cost", "Notes, own"]],
+  ["MSKU\tCost/Unit, net\tDate", ["MSKU", "Cost/Unit, net", "Date"]],
   ["", []],
 ])("the header of %j", (text, names) => {
   expect(readCsvHeader(text)).toEqual(names);

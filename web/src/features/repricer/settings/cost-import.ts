@@ -1,3 +1,4 @@
+import { separatorOf } from "#core/api/read-csv.ts";
 import type {
   CostImportPreview,
   CostImportProblem,
@@ -5,6 +6,7 @@ import type {
   CostImportRow,
 } from "#core/api/records/repricer.ts";
 import { countOf, dotted, formatInteger } from "#ui/format.ts";
+import { isCostColumn } from "../cost-columns.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 
 export const COST_IMPORT_FIELDS = [
@@ -18,15 +20,16 @@ export const COST_IMPORT_FIELDS = [
   { key: "date", label: "Date (cost history)" },
 ];
 
-/** A name: anything but commas, with quoted parts that may hold them. */
-const NAME = /(?:"(?:""|[^"])*"?|[^",])+/g;
 const QUOTED = /"((?:""|[^"])*)"?/g;
 
 /** The names in the first line of a CSV text. */
 export function readCsvHeader(text: string): string[] {
   // Trimming takes a byte-order mark and a carriage return along.
   const line = text.split("\n", 1).join("").trim();
-  return (line.match(NAME) ?? [])
+  const separator = separatorOf(line, isCostColumn);
+  /** Anything but separators, with quoted parts that may hold them. */
+  const name = new RegExp(`(?:"(?:""|[^"])*"?|[^"${separator}])+`, "g");
+  return (line.match(name) ?? [])
     .map((name) => name.replace(QUOTED, (_, inner: string) => inner.replaceAll('""', '"')).trim())
     .filter(Boolean);
 }

@@ -1,0 +1,211 @@
+import { beforeEach, expect, test } from "vitest";
+import { fileText } from "#core/api/read-csv.ts";
+import type { SettlementImportResult } from "#core/api/records/business.ts";
+import type { CostLot, InventoryImportResult, InventoryOverview } from "#core/api/records/inventory.ts";
+import type { ListingBatch, ListingSubmission } from "#core/api/records/listings.ts";
+import type {
+  CostImportPreview,
+  CostImportResult,
+  RepricerCsvPreview,
+  RepricerDashboard,
+} from "#core/api/records/repricer.ts";
+import { accountOf } from "#service/account/account.ts";
+import { parseDay } from "#service/account/days.ts";
+import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+
+const { ask, workspace } = testService();
+
+/** What became of the first row: its amount and its text, or why it was refused. */
+type Outcome = { amount: number; text?: string | null } | string;
+
+interface Import {
+  /** The columns for an id, an amount and a text, and what else a row needs. */
+  columns: [id: string, amount: string, text: string];
+  others?: Record<string, string>;
+  send: (file: File, id: string) => Promise<Outcome>;
+}
+
+let repriced = "";
+beforeEach(async () => {
+  repriced = (await ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]!.sku;
+});
+
+const inventoryImport = async (path: string, file: File) =>
+  (await ask<InventoryImportResult>(`POST ${path}/import`, file)).errors[0]?.error;
+
+const IMPORTS: Record<string, Import> = {
+  "buy costs": {
+    columns: ["sku", "unit_cost", "supplier"],
+    others: { units: "2" },
+    async send(file, id) {
+      const refused = await inventoryImport("/finance/cost-lots", file);
+      const [lot] = refused ? [] : await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${id}`);
+      return refused ?? { amount: Number(lot!.unit_cost), text: lot!.supplier };
+    },
+  },
+  "restock settings": {
+    columns: ["sku", "source_price", "source_name"],
+    async send(file, id) {
+      const refused = await inventoryImport("/inventory/restock", file);
+      const { rows = [] } = await ask<InventoryOverview>("GET /inventory/overview");
+      const row = rows.find(({ seller_sku }) => seller_sku === id)!;
+      return refused ?? { amount: Number(row.source_price), text: row.source_name };
+    },
+  },
+  listings: {
+    columns: ["asin", "price", "condition_note"],
+    others: { condition: "used_good" },
+    async send(file) {
+      const sent = { csv: await fileText(file), filename: file.name };
+      const [row] = (await ask<ListingBatch>("POST /listings/batches", sent)).rows!;
+      return row!.errors[0] ?? { amount: Number(row!.price) };
+    },
+  },
+  "the repricer's CSV": {
+    columns: ["sku", "cost", "notes"],
+    async send(file) {
+      const sent = { csv: await fileText(file) };
+      const [row] = (await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", sent)).rows;
+      return (
+        row!.errors[0] ?? { amount: Number(row!.changes.buy_cost_override), text: String(row!.changes.notes) }
+      );
+    },
+  },
+  "the repricer's costs": {
+    columns: ["MSKU", "Cost/Unit", "ASIN"],
+    async send(file) {
+      const path = "POST /repricer/imports/generic/preview";
+      const { errors, sample } = await ask<CostImportPreview>(path, file);
+      return errors[0]?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
+    },
+  },
+  settlements: {
+    columns: ["order-id", "amount", "amount-description"],
+    others: {
+      "settlement-id": "7",
+      "transaction-type": "other-transaction",
+      "amount-type": "Storage Fee",
+      "posted-date": "2025-02-10",
+    },
+    async send(file) {
+      const day = parseDay("2025-02-10");
+      const postings = () => accountOf(workspace()).postings(day, day);
+      const before = postings().length;
+      const { errors } = await ask<SettlementImportResult>("POST /finance/settlements/import", file);
+      return errors[0] ?? { amount: postings()[before]!.amount / 100 };
+    },
+  },
+};
+
+const quoted = (text: string) => (/[",;\t]/.test(text) ? `"${text}"` : text);
+
+/** A file whose first row holds the amount and "Käse", and whose second another amount. */
+function fileOf({ columns, others = {} }: Import, id: string, { separator = ",", ...it }: Written): File {
+  const lines = [
+    [...Object.keys(others), ...columns],
+    [...Object.values(others), id, it.amount, it.text ?? "Käse"],
+    ...(it.besides ? [[...Object.values(others), "OTHER", quoted(it.besides), ""]] : []),
+  ].map((cells, i) => cells.join(separator) + (i > 0 ? (it.end ?? "") : ""));
+  const text = lines.join("\r\n");
+  return new File([(it.encode ?? Buffer.from)(text)], "saved.csv");
+}
+
+interface Written {
+  separator?: string;
+  amount: string;
+  text?: string;
+  besides?: string;
+  /** What each line but the first ends with. */
+  end?: string;
+  encode?: (text: string) => Uint8Array<ArrayBuffer>;
+}
+
+const windows = (text: string) => Buffer.from(text, "latin1");
+const utf16 = (text: string) => Buffer.from(`\ufeff${text}`, "utf16le");
+const marked = (text: string) => Buffer.from(`\ufeff${text}`);
+
+const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
+  ["UTF-8", { amount: "8.50" }, 8.5],
+  ["UTF-8 with a mark", { amount: '"1,250.00"', encode: marked }, 1250],
+  ["Windows, grouped in quotes", { amount: '"$1,250.00"', encode: windows }, 1250],
+  ["Windows, semicolons", { amount: "1250.5", separator: ";", encode: windows }, 1250.5],
+  ["UTF-16 with tabs", { amount: '"1,250.00"', separator: "\t", encode: utf16 }, 1250],
+  ["commas, where a point is a point", { amount: "1.250" }, 1.25],
+  ["a comma at the end of each line", { amount: "12", besides: "8.50", end: "," }, 12],
+  ["an unquoted 1,250.00", { amount: "1,250.00" }, /^(Line 2: )?More cells than the header row/],
+  ["an unquoted 1,250.00 before a blank cell", { amount: "1,250.00", text: "" }, /More cells/],
+  ["a German 1.250", { amount: "1.250", separator: ";" }, /“1.250” can mean 1250 or 1.25/],
+  ["a German 1.250 beside 8,50", { amount: "1.250", besides: "8,50", separator: "\t" }, /can mean/],
+  ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.333/],
+  ["3.250 beside 8.50", { amount: "3.250", besides: "8.50", separator: ";" }, 3.25],
+  ["an error", { amount: "#N/A" }, /number|amount|price/],
+];
+
+test.each(
+  FILES.flatMap(([name, written, outcome]) =>
+    Object.keys(IMPORTS).map((to) => ({ name, to, written, outcome })),
+  ),
+)("$name, into $to", async ({ to, written, outcome }) => {
+  const it = IMPORTS[to]!;
+  const id = to === "listings" ? EXAMPLE.asin : repriced;
+  const got = await it.send(fileOf(it, id, written), id);
+  if (outcome instanceof RegExp) expect(got).toMatch(outcome);
+  else
+    expect(got).toEqual({
+      amount: outcome,
+      ...(typeof got === "object" && "text" in got && { text: "Käse" }),
+    });
+});
+
+test.each([
+  ["12/01/2026,5 25/11/2026,4", "4.00"],
+  ["12/01/2026,5 11/25/2026,4", "5.00"],
+  ["01.12.2026,5 25.11.2026,4", "5.00"],
+  ["12/01/2026,5 10/02/2026,4", /newest can't be told/],
+  ["10/02/2026,5 2026-11-25,4", "4.00"],
+  ["last week,5 2026-11-25,4", /newest can't be told/],
+  ["last week,5", "5.00"],
+  [",5 2026-11-25,4 ,6", "4.00"],
+])("of the costs %j the newest is kept, if it can be told", async (rows, outcome) => {
+  const lines = [
+    "sku,prep cost,date,cost",
+    ...rows.split(/ (?=[^ ]*,)/).map((row) => `${repriced},0,${row}`),
+  ];
+  const path = "POST /repricer/imports/generic";
+  const { errors } = await ask<CostImportResult>(path, new File([lines.join("\n")], "a.csv"));
+  const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard");
+  if (outcome instanceof RegExp) expect(errors[0]?.error).toMatch(outcome);
+  else expect(items.find(({ sku }) => sku === repriced)?.unit_cost).toBe(outcome);
+});
+
+test("buy costs take the days that a spreadsheet writes, and refuse one that could be two", async () => {
+  const upload = (...days: string[]) =>
+    ask<InventoryImportResult>(
+      "POST /finance/cost-lots/import",
+      new File(
+        [["sku;units;unit_cost;purchase_date", ...days.map((day) => `A;1;1;${day}`)].join("\n")],
+        "a.csv",
+      ),
+    );
+  expect(await upload("02/01/26", "02/25/26 00:00", "1.2.2026")).toEqual({ imported: 3, errors: [] });
+  const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
+  expect(lots.map(({ acquired_on }) => acquired_on)).toEqual(["2026-02-25", "2026-02-01", "2026-02-01"]);
+  expect((await upload("02/01/26")).errors).toEqual([
+    { line: 2, error: "purchase_date: Enter a date as YYYY-MM-DD." },
+  ]);
+});
+
+test("a SKU that lost its leading zeros is refused by name, and one that nobody knows is taken", async () => {
+  const offer = { asin: EXAMPLE.asin, price: "20", sku: "0012345", mode: "submit" };
+  const { id } = await ask<ListingSubmission>("POST /listings/offers", offer);
+  await ask(`POST /listings/submissions/${id}/check`);
+  const rows = (sku: string) => new File([`sku;units;unit_cost;"notes, own"\n${sku};1;1;x`], "a.csv");
+  for (const path of ["/finance/cost-lots", "/inventory/restock"]) {
+    expect(await inventoryImport(path, rows("12345"))).toBe(
+      "sku: You have no “12345”, but “0012345”. Put its leading zeros back.",
+    );
+    expect(await inventoryImport(path, rows("0012345"))).toBeUndefined();
+    expect(await inventoryImport(path, rows("2345"))).toBeUndefined();
+  }
+});

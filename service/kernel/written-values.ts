@@ -1,0 +1,86 @@
+/** Amounts and days as spreadsheets write them into text files. */
+import { ungrouped } from "#ui/controls/typed-text.ts";
+
+/** An amount may name its currency, a percentage its sign; a count is whole. */
+export type NumberKind = "amount" | "percentage" | "count";
+
+const SIGNS = { amount: /^\p{Sc}\s*|\s*\p{Sc}$/gu, percentage: /\s*%$/, count: "" };
+
+const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
+/** "1.250" and "1,250" are 1250 in one country and 1.25 in another. */
+const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
+const DECIMAL_COMMA = /^-?[\d.]*,\d+$/;
+
+/** "$1,250.00" is "1250.00". What is no number stays as it is written. */
+export function plainNumber(cell: string, kind: NumberKind): string {
+  const text = ungrouped(cell.replace(SIGNS[kind], ""));
+  return PLAIN.test(text) ? text : cell;
+}
+
+/**
+ * Whether a number of this file can be read in two ways. One like "8.50" or "1,250.00" settles it for all, unless
+ * another is like "8,50".
+ */
+export function ambiguityOf(numbers: readonly string[]) {
+  const telling = numbers
+    .map((cell) => cell.replace(SIGNS.amount, "").replace(SIGNS.percentage, ""))
+    .filter((text) => !EITHER.test(text));
+  const isSettled =
+    telling.some((text) => text.includes(".") && PLAIN.test(ungrouped(text))) &&
+    !telling.some((text) => ungrouped(text) === text && DECIMAL_COMMA.test(text));
+  return (cell: string, kind: NumberKind): boolean =>
+    !isSettled && EITHER.test(cell.replace(SIGNS[kind], "")) && !(kind === "count" && cell.includes(","));
+}
+
+/** Tells both meanings, in forms that have one. */
+export function twoMeanings(cell: string): string {
+  const text = cell.replace(/[^\d.,-]/g, "");
+  const whole = text.replace(/[.,]/, "");
+  const decimal = `${text.replace(",", ".")}0`;
+  return `“${cell}” can mean ${whole} or ${Number(decimal)}. Write ${whole} or ${decimal}.`;
+}
+
+export type DayOrder = "day first" | "month first";
+
+const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
+const monthOf = (word: string) => MONTHS.indexOf(word.slice(0, 3).toLowerCase()) + 1;
+const DAY = /^(\d{1,4}|[a-z]{3,9})\.?([-/. ]) ?(\d{1,2}|[a-z]{3,9})[-/., ]+(\d{4}|\d\d?)(?!\d)(.*)$/is;
+
+function dayText(year: string, month: number | string, day: string): string | null {
+  const [full, ...rest] = [year.length === 2 ? `20${year}` : year, String(month), day];
+  const text = [full, ...rest.map((it) => it.padStart(2, "0"))].join("-");
+  const date = new Date(`${text}T00:00:00Z`);
+  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text) ? text : null;
+}
+
+/** The day at a text's beginning as "YYYY-MM-DD", followed by the time behind it; null where there is none. */
+export function writtenDay(cell: string, order: DayOrder): string | null {
+  const [, first = "", mark, second = "", third = "", time = ""] = DAY.exec(cell) ?? [];
+  let day: string | null;
+  if (monthOf(second)) day = dayText(third, monthOf(second), first);
+  else if (monthOf(first)) day = dayText(third, monthOf(first), second);
+  else if (first.length === 4) day = dayText(first, second, third);
+  else if (mark === "-" && third.length < 4) day = null;
+  else if (mark === "." || order === "day first") day = dayText(third, second, first);
+  else day = dayText(third, first, second);
+  return day && day + time;
+}
+
+/**
+ * How the days of one file are read: the others tell whether 12/01 is in January. What stays open, or is no day, stays
+ * as it is written.
+ */
+export function dayReader(cells: readonly string[]) {
+  const orders = new Set<DayOrder>();
+  for (const cell of cells) {
+    const [, first = 0, second = 0] = /^(\d\d?)[-/](\d\d?)[-/]/.exec(cell)?.map(Number) ?? [];
+    if (first > 12) orders.add("day first");
+    if (second > 12) orders.add("month first");
+  }
+  const [order] = orders.size === 1 ? orders : [];
+  return (cell: string): string => {
+    if (order) return writtenDay(cell, order) ?? cell;
+    const [one, two] = [writtenDay(cell, "day first"), writtenDay(cell, "month first")];
+    return (one && two && one !== two ? null : (one ?? two)) ?? cell;
+  };
+}

@@ -1,0 +1,40 @@
+/** What a file of text holds: by its mark, else as UTF-8, else in the code page of Windows. */
+export async function fileText(file: Blob): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
+  if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes);
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder("windows-1252").decode(bytes);
+  }
+}
+
+/** Quotes count only around a whole cell, which may then hold line breaks. Any other is text, as in `12" pan`. */
+const cellPattern = (separator: string) =>
+  ` *"([^"]*(?:""[^"]*)*)" *(?![^${separator}\r\n])|([^${separator}\r\n]*)`;
+
+/** The cells of each line that isn't blank. */
+export function* csvRows(text: string, separator: string): Generator<string[], undefined> {
+  const cell = cellPattern(separator);
+  const cells = new RegExp(`${separator}(?:${cell})`, "g");
+  for (const [line] of text.matchAll(new RegExp(`(?:${cell})(?:${separator}(?:${cell}))*`, "g")))
+    if (line.trim() !== "")
+      yield Array.from((separator + line).matchAll(cells), ([, quoted, plain = ""]) =>
+        (quoted?.replaceAll('""', '"') ?? plain).trim(),
+      );
+}
+
+/** "Unit Cost", "unit-cost" and "unit_cost" are all "unitcost". */
+export const plainHeading = (heading: string) => heading.toLowerCase().replace(/[^\p{L}\d]+/gu, "");
+
+/** The separator that gives most of the headings that the reader knows; without any, the first that separates. */
+export function separatorOf(text: string, isKnown: (heading: string) => boolean): string {
+  const choices = ["\t", ",", ";"].map((separator) => {
+    const headings = csvRows(text, separator).next().value ?? [];
+    return { separator, known: headings.filter(isKnown).length, separates: headings.length > 1 };
+  });
+  const most = Math.max(...choices.map(({ known }) => known));
+  return choices.find(({ known, separates }) => separates && known === most)?.separator ?? ",";
+}
