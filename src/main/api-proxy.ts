@@ -6,7 +6,7 @@ import {
   type Bytes,
   RequestIdSchema,
 } from "#shared/ipc.ts";
-import { MAX_RESPONSE_BYTES, MAX_UPLOAD_BYTES } from "#shared/limits.ts";
+import { MAX_RESPONSE_BYTES, MAX_UPLOAD_BYTES, RESPONSE_TOO_LARGE } from "#shared/limits.ts";
 import type { AuthManager } from "./auth.ts";
 import type { HttpCall } from "./client-id.ts";
 import { readPayload } from "./payload.ts";
@@ -158,7 +158,7 @@ function buildBody(body: ApiRequestBody): string | FormData {
 async function readCapped(response: Response): Promise<Bytes> {
   const tooLarge = () => {
     response.body?.cancel().catch(() => {});
-    return new ProxyRejected("Response too large");
+    return new ProxyRejected(RESPONSE_TOO_LARGE);
   };
   if (Number(response.headers.get("content-length")) > MAX_RESPONSE_BYTES) throw tooLarge();
   const pieces: Uint8Array[] = [];
@@ -166,7 +166,7 @@ async function readCapped(response: Response): Promise<Bytes> {
   for await (const piece of response.body ?? []) {
     size += piece.length;
     // Leaving the loop cancels the reading.
-    if (size > MAX_RESPONSE_BYTES) throw new ProxyRejected("Response too large");
+    if (size > MAX_RESPONSE_BYTES) throw new ProxyRejected(RESPONSE_TOO_LARGE);
     pieces.push(piece);
   }
   const body = new Uint8Array(size);

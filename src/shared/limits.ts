@@ -5,6 +5,8 @@ const MIB = 1024 * 1024;
 /** The largest JSON body, and the largest sum of files, of one request. */
 export const MAX_UPLOAD_BYTES = 10 * MIB;
 export const MAX_RESPONSE_BYTES = 50 * MIB;
+/** The host's refusal of a larger one. */
+export const RESPONSE_TOO_LARGE = "Response too large";
 /** A larger file is staged first instead of travelling in the request. */
 export const DIRECT_UPLOAD_THRESHOLD = 4 * MIB;
 export const MAX_STAGED_BYTES = 5 * MAX_UPLOAD_BYTES;

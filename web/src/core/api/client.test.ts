@@ -202,6 +202,14 @@ describe("a failed request", () => {
         detail: { retryable: false },
       },
     ],
+    [
+      "an answer too large for the host, in a seller's words",
+      fail("ProxyRejected", "Response too large"),
+      {
+        message: expect.stringContaining("more of this than Zanquill can load"),
+        detail: { retryable: false },
+      },
+    ],
   ])("%s", async (_, response, expected) => {
     answer(response);
     expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "ApiError", ...expected });

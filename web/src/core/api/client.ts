@@ -1,4 +1,4 @@
-import { isRefusal } from "#shared/limits.ts";
+import { isRefusal, RESPONSE_TOO_LARGE } from "#shared/limits.ts";
 import { createAnswerCheck } from "./answer-shapes.ts";
 import {
   ApiError,
@@ -78,6 +78,8 @@ interface JobHandle {
 /** How long the page waits for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
 const PROBE_WAIT_MS = 5000;
+const TOO_MUCH_AT_ONCE =
+  "There is more of this than Zanquill can load at once. Trying again won't help: please contact support.";
 
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
@@ -168,8 +170,10 @@ function probe(signal?: AbortSignal): Promise<unknown> {
 
 async function transportFailure(failure: unknown, signal?: AbortSignal): Promise<unknown> {
   if (isAbort(failure)) return failure;
-  if (isRefusal(failure))
-    return new ApiError("unknown", 0, failure.message, { detail: { retryable: false } });
+  if (isRefusal(failure)) {
+    const message = failure.message === RESPONSE_TOO_LARGE ? TOO_MUCH_AT_ONCE : failure.message;
+    return new ApiError("unknown", 0, message, { detail: { retryable: false } });
+  }
   try {
     await probe(signal);
   } catch (probeFailure) {

@@ -1,4 +1,4 @@
-import { type QueryClient, useQuery } from "@tanstack/react-query";
+import { type QueryClient, queryOptions, useQuery } from "@tanstack/react-query";
 import { useMemo } from "react";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { EligibilityItem, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
@@ -8,13 +8,15 @@ import { eligibilityStateOf, isFreshState } from "./vocabulary.ts";
 const byUpperAsin = <Item extends EligibilityItem>(items: readonly Item[]) =>
   new Map(items.map((item) => [item.asin.toUpperCase(), item]));
 
+export const inventoryEligibilityQuery = queryOptions({
+  queryKey: ungatingKeys.inventory,
+  queryFn: ungatingApi.inventory,
+  staleTime: 60_000,
+});
+
 /** The stored answers for the workspace's own products. */
 export function useInventoryEligibility() {
-  const query = useQuery({
-    queryKey: ungatingKeys.inventory,
-    queryFn: ungatingApi.inventory,
-    staleTime: 60_000,
-  });
+  const query = useQuery(inventoryEligibilityQuery);
   const { data } = query;
   const byAsin = useMemo(() => byUpperAsin(data?.items ?? []), [data]);
   return { ...query, byAsin };

@@ -1,6 +1,8 @@
+import { usePrefetchQuery } from "@tanstack/react-query";
 import { Upload } from "lucide-react";
 import { useState } from "react";
 import { useSearchParams } from "#core/session/router-hooks.ts";
+import { inventoryEligibilityQuery } from "#features/eligibility/use-inventory-eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -22,6 +24,8 @@ import { aboutInventory, inventoryNotes } from "./stock-words.ts";
 
 export function InventoryPage() {
   const { data: overview, error, refetch } = useInventoryOverview();
+  // The table asks for it too, but not before the overview is there.
+  usePrefetchQuery(inventoryEligibilityQuery);
   const mutations = useInventoryMutations();
   const rows = overview?.rows ?? NO_ROWS;
   const hasRows = rows.length > 0;
