@@ -40,9 +40,12 @@ export const isStuck = (status: BoxSaveStatus) => status === "failed" || status 
 export async function saveBoxesFirst(
   store: BoxAutosave,
   otherwise = "The boxes aren't saved yet: retry or discard first.",
+  /** From a step that doesn't show them. */
+  goToBoxes?: () => void,
 ): Promise<boolean> {
   const { status } = await store.flush();
-  if (status !== "saved") toast.error(otherwise, { id: "boxes-not-saved" });
+  const action = goToBoxes && { label: "Back to boxes", onClick: goToBoxes };
+  if (status !== "saved") toast.error(otherwise, { id: "boxes-not-saved", action });
   return status === "saved";
 }
 

@@ -35,8 +35,8 @@ export function ConfirmStep({ plan, store, edits, onBack }: ConfirmStepProps) {
   const { canSend, isDemo } = useShipmentRoles();
   // These two steps take what is saved to Amazon.
   const runner = useAmazonStep(plan.id, async (step) => {
-    if (step === "create") return (await saveItemsFirst(edits)) && saveBoxesFirst(store);
-    return step !== "packing" || saveBoxesFirst(store);
+    if (step === "create" && !(await saveItemsFirst(edits))) return false;
+    return (step !== "create" && step !== "packing") || saveBoxesFirst(store, undefined, onBack);
   });
   const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
   const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;

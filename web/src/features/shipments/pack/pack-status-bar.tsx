@@ -84,9 +84,11 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
         {status === "failed" && (
           <div className="flex basis-full flex-wrap items-center gap-2">
             <span className="text-ink-2">{error}</span>
-            <Button size="sm" onClick={() => store.retry()}>
-              Retry
-            </Button>
+            {plan.editable_boxes && (
+              <Button size="sm" onClick={() => store.retry()}>
+                Retry
+              </Button>
+            )}
             <Button size="sm" variant="ghost" onClick={discard}>
               Discard my changes
             </Button>
@@ -97,9 +99,11 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
             <Button size="sm" loading={loadSaved.pending} onClick={() => loadSaved.run()}>
               Load the saved boxes
             </Button>
-            <Button size="sm" disabled={loadSaved.pending} onClick={() => store.overwrite()}>
-              Keep mine and save over them
-            </Button>
+            {plan.editable_boxes && (
+              <Button size="sm" disabled={loadSaved.pending} onClick={() => store.overwrite()}>
+                Keep mine and save over them
+              </Button>
+            )}
           </div>
         )}
       </div>

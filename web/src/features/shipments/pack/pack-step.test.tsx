@@ -1,5 +1,6 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { AmazonStepAnswer } from "#core/api/records/shipments.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import type { Opening } from "#testing/open-page.tsx";
@@ -102,6 +103,20 @@ test("a conflict guards the page, and nothing is discarded until the saved boxes
   expect(field("Weight of box 1").value).toBe("9");
 });
 
+test("boxes that a colleague's sending has locked can only be given up", async () => {
+  const page = await openPlan("Best sellers", "?step=pack");
+  const { value } = field("Weight of box 1");
+  await page.user.type(field("Weight of box 1"), "1");
+  const { plan } = await page.ask<AmazonStepAnswer>(`POST ${page.path}/amazon/create`);
+  await page.ask(`POST ${page.path}/amazon/packing`, { option_id: plan.packing_options[0]?.packingOptionId });
+  await page.pass(700);
+  page.main.getByText("Choose placement");
+  expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
+  await page.press("Discard my changes");
+  expect(field("Weight of box 1").value).toBe(value);
+  screen.getByText("Saved");
+});
+
 test("a draft whose boxes aren't saved isn't sent, and is deleted without a second question", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   page.control.fault({ path: `${page.path}/boxes`, status: 500 });
@@ -110,6 +125,8 @@ test("a draft whose boxes aren't saved isn't sent, and is deleted without a seco
   await page.press("Send to Amazon");
   expect(page.toasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
   expect(page.sent("POST */create")).toEqual([]);
+  await page.press("Back to boxes", 1);
+  screen.getByRole("button", { name: "Retry" });
 
   await page.press("More shipment actions");
   await page.user.click(screen.getByRole("menuitem", { name: "Delete draft" }));

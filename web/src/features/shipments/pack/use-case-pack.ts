@@ -40,7 +40,6 @@ export function useCasePack(planId: string, store: BoxAutosave) {
       });
     },
     onError(error) {
-      entry.readAgain();
       // The boxes have changed, and with them what would be replaced.
       if (isApiError(error) && error.status === 409 && preview)
         askPreview.run(undefined, { onSuccess: (fresh) => setPreview((open) => open && fresh) });

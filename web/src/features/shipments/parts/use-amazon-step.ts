@@ -42,7 +42,6 @@ export function useAmazonStep(
     onError(error) {
       const sentence = shipmentErrorMessage(error, "Amazon didn't accept this");
       tellFailure(error, sentence, { id: `amazon-step:${planId}:${sentence}` });
-      entry.readAgain();
     },
   });
 

@@ -31,7 +31,7 @@ export function usePlanEntry(id: string) {
       if (isCurrent()) void refresh(cache, [queryKey]);
     };
 
-    /** After writes that overlapped, the plan is read once more. */
+    /** After writes that overlapped or failed, the plan is read once more. */
     async function write<Answer extends ShipmentPlan | { plan: ShipmentPlan }>(
       send: () => Promise<Answer>,
       { mayBeOld = false } = {},
@@ -46,6 +46,10 @@ export function usePlanEntry(id: string) {
           void refresh(cache, [shipmentKeys.list()]);
         }
         return answer;
+      } catch (error) {
+        // It may have happened all the same, or somebody else has moved the plan on.
+        own.isInDoubt = true;
+        throw error;
       } finally {
         if (--own.running === 0 && own.isInDoubt) {
           own.isInDoubt = false;

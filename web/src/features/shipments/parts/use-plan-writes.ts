@@ -22,8 +22,6 @@ export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLot
   return {
     send: (input: Input) => entry.write(() => send(input)),
     fails: failsWith("Couldn't save"),
-    // It may have happened all the same.
-    onError: entry.readAgain,
   } satisfies WriteOptions<Input, Answer>;
 }
 
