@@ -1,6 +1,6 @@
 import { parse } from "csv-parse/sync";
 import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
-import { ungrouped } from "#ui/controls/typed-text.ts";
+import { ungrouped } from "#ui/controls/typed-number.ts";
 import { refuse } from "./refusal.ts";
 import { ambiguityOf, dayReader, type NumberKind, plainNumber, twoMeanings } from "./written-values.ts";
 

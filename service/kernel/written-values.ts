@@ -1,5 +1,5 @@
 /** Amounts and days as spreadsheets write them into text files. */
-import { ungrouped } from "#ui/controls/typed-text.ts";
+import { ungrouped } from "#ui/controls/typed-number.ts";
 
 /** An amount may name its currency, a percentage its sign; a count is whole. */
 export type NumberKind = "amount" | "percentage" | "count";

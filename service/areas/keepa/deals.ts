@@ -10,7 +10,7 @@ import { spendTokens } from "#service/kernel/tokens.ts";
 import { typedBody } from "#service/kernel/typed-values.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
-import { ungrouped } from "#ui/controls/typed-text.ts";
+import { ungrouped } from "#ui/controls/typed-number.ts";
 import { Day, lastDays } from "./days.ts";
 import { KEEPA_READ } from "./reads.ts";
 import { SERIES, valuesOf } from "./series.ts";

@@ -1,6 +1,6 @@
 /** The everyday filters. Each writes one of Keepa's fields, in that field's unit. */
 import type { KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { isInvalidNumber } from "#ui/controls/numeric-input.ts";
+import { isInvalidNumber } from "#ui/controls/typed-number.ts";
 import { readTypedNumber } from "./filter-number.ts";
 import { formatKeepaValue, parseKeepaValue } from "./keepa-values.ts";
 

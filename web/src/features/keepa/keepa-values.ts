@@ -1,8 +1,7 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
-import { isInvalidNumber } from "#ui/controls/numeric-input.ts";
-import { ungrouped } from "#ui/controls/typed-text.ts";
+import { readNumber } from "#ui/controls/typed-number.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
-import { parseServerTime, toNumberOrNull } from "#ui/format.ts";
+import { parseServerTime } from "#ui/format.ts";
 
 /** Keepa counts time in minutes from here. */
 export const KEEPA_EPOCH = Date.UTC(2011, 0, 1);
@@ -34,8 +33,7 @@ function parseMinutes(text: string): number | null {
 /** Typed text as the value that Keepa stores, or null when it can't be read. */
 export function parseKeepaValue(unit: string, text: string): number | null {
   if (unit === "minutes") return parseMinutes(text.trim());
-  const digits = ungrouped(text.replaceAll("$", "").trim());
-  const number = isInvalidNumber(digits) ? null : toNumberOrNull(digits);
+  const number = readNumber(text, "$", ",");
   if (number === null || unit === "float") return number;
   // In binary 1.005 × 100 lies just below the half.
   return Math.round(Number((number * 10 ** (DECIMALS[unit] ?? 0)).toPrecision(15)));

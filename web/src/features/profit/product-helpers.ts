@@ -7,7 +7,7 @@ import type {
   ProductOpportunity,
   RepriceQuery,
 } from "#core/api/records/research.ts";
-import { ungrouped } from "#ui/controls/typed-text.ts";
+import { numberDigits } from "#ui/controls/typed-number.ts";
 import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 import { lacksFees } from "./breakdown-sections.ts";
 
@@ -36,9 +36,8 @@ export function amazonFeesTotalOf({ fees, fees_current, profit }: ProductAnalysi
 
 /** The amount as it travels: without "$" and ","; null when it isn't an amount. */
 export function parseCostInput(text: string): string | null {
-  const cleaned = ungrouped(text.replaceAll("$", "").trim());
-  const amount = toNumberOrNull(cleaned);
-  return amount === null || amount < 0 ? null : cleaned;
+  const amount = numberDigits(text, "$", ",");
+  return Number(amount) < 0 ? null : amount;
 }
 
 export const isUnreadableCost = (text: string) => text.trim() !== "" && parseCostInput(text) === null;

@@ -9,10 +9,6 @@ export const piecesOf = (text: string, separator: string | RegExp) =>
     .map((piece) => piece.trim())
     .filter(Boolean);
 
-/** "1,250.00" without its commas. One that groups no thousands stays: "8,50" is no 850, and "0,125" no 125. */
-export const ungrouped = (text: string) =>
-  /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text;
-
 export const singleSpaced = (text: string) => text.replace(/\s+/g, " ").trim();
 
 /** The rows of which one text holds what was typed. */

@@ -1,10 +1,6 @@
-/** Rules for numbers that a form holds as they were typed. Each trims its text. */
+/** Rules for numbers that a form holds as they were typed. Each trims its text, and lets no signs through. */
 import { z } from "zod";
-
-const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
-
-/** No thousands separators, no signs of a unit, and not blank. */
-export const isNumberText = (text: string) => DECIMAL.test(text.trim()) && Number.isFinite(Number(text));
+import { readNumber } from "../controls/typed-number.ts";
 
 export const toFormText = (value: string | number | null | undefined) => String(value ?? "");
 
@@ -26,9 +22,8 @@ export const numberText = (
     .trim()
     .refine((text) => {
       if (text === "") return optional;
-      return (
-        isNumberText(text) && (!whole || /^\d+$/.test(text)) && Number(text) >= min && Number(text) <= max
-      );
+      const number = readNumber(text);
+      return number !== null && (!whole || /^\d+$/.test(text)) && number >= min && number <= max;
     }, message);
 
 /** For an upper limit with a message of its own: `rule.refine(atMost(100), "…")`. */

@@ -4,10 +4,10 @@ import { Checkbox } from "../controls/checkbox.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
 import { NativeSelect } from "../controls/native-select.tsx";
-import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "../controls/numeric-input.ts";
 import { Switch } from "../controls/switch.tsx";
 import { Textarea } from "../controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "../controls/toggle-group.tsx";
+import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "../controls/typed-number.ts";
 import { FormField, fieldA11yProps } from "../form/form-field.tsx";
 import { Specimen } from "./specimen.tsx";
 

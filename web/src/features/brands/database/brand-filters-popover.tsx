@@ -3,7 +3,7 @@ import { useId, useState } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
-import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/numeric-input.ts";
+import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { BarPopover } from "#ui/filter/bar-popover.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import {

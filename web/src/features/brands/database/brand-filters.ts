@@ -1,7 +1,7 @@
 /** What the list of observed brands asks, and how that is saved and read back. */
 import type { BrandListQuery } from "#core/api/records/brands.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { isInvalidNumber, parseLimit } from "#ui/controls/numeric-input.ts";
+import { isInvalidNumber, parseLimit } from "#ui/controls/typed-number.ts";
 
 export const BRAND_PAGE_SIZE = 50;
 

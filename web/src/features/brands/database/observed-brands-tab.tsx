@@ -4,7 +4,7 @@ import type { BrandListPage } from "#core/api/records/brands.ts";
 import { brandLink } from "#features/sellers/entity-format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
-import { NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/numeric-input.ts";
+import { NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";

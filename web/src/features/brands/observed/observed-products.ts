@@ -1,7 +1,7 @@
 /** Which of a brand's observed products show, and in what order. */
 
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
-import { parseLimit } from "#ui/controls/numeric-input.ts";
+import { parseLimit } from "#ui/controls/typed-number.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { byCharacterCode, sortMissingLast } from "#ui/table/sort-missing-last.ts";
 

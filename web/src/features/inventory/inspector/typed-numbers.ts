@@ -1,10 +1,10 @@
-/** Amounts as people type and paste them: "$1,250.00", "10%". */
-
 import { z } from "zod";
-import { blankToNull, ungrouped } from "#ui/controls/typed-text.ts";
+import { withoutSigns } from "#ui/controls/typed-number.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { formatInteger } from "#ui/format.ts";
 
-export const cleanNumberInput = (text: string) => ungrouped(text.replace(/[$%\s]/g, "")) || null;
+/** "$1,250.00" is "1250.00", and "10%" is "10". */
+export const cleanNumberInput = (text: string) => withoutSigns(text, " ", "¤", "%", ",") || null;
 
 /** Nothing typed is in range. */
 export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): boolean {

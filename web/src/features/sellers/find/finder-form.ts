@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { SellerFinderQuery, SellerSearchRequest } from "#core/api/records/sellers.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/numeric-input.ts";
+import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import { flagOf } from "../parts/yes-no-any.ts";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { flushSync } from "react-dom";
 import { useSearchParams } from "#core/session/router-hooks.ts";
-import { invalidNumberFields, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/numeric-input.ts";
+import { invalidNumberFields, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import {
   checkLookupSize,

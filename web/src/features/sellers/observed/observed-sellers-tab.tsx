@@ -2,7 +2,7 @@ import { PanelRight, Store } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
-import { isInvalidNumber } from "#ui/controls/numeric-input.ts";
+import { isInvalidNumber } from "#ui/controls/typed-number.ts";
 import { useListFilters } from "#ui/hooks/use-list.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";

@@ -1,6 +1,6 @@
 /** Each edit gives a new list, in which the boxes that didn't change are the same records as before. */
 
-import { ungrouped } from "#ui/controls/typed-text.ts";
+import { ungrouped } from "#ui/controls/typed-number.ts";
 import {
   type Boxes,
   type BoxUnit,

@@ -3,11 +3,11 @@ import { type ReactNode, useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlanItem, PlanItemChanges } from "#core/api/records/shipments.ts";
 import { FormField } from "#ui/form/form-field.tsx";
-import { toNumberOrNull } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { CommitInput } from "./commit-input.tsx";
+import { typedCost } from "./typed-cost.ts";
 import type { ItemEdit, ItemEdits } from "./use-item-edits.ts";
 
 export interface ItemProps {
@@ -22,8 +22,6 @@ export interface ItemProps {
 
 export const editOf = (waiting: ItemProps["waiting"], name: ItemEdit["field"]) =>
   waiting?.find(({ field }) => field === name);
-
-const bare = (amount: string) => amount.replace(/[$\s]/g, "");
 
 /** What a product cost, where it came from and when it expires. */
 export function ItemDetails({
@@ -57,10 +55,10 @@ export function ItemDetails({
             inputMode="decimal"
             value={unit_cost}
             waiting={editOf(waiting, "unit_cost")}
-            isReadable={(typed) => (toNumberOrNull(bare(typed)) ?? -1) >= 0}
+            isReadable={(typed) => typedCost(typed) !== null}
             onCommit={(typed) => {
-              const text = bare(typed);
-              return text !== "" && onEdit(item, "unit_cost", text);
+              const cost = typedCost(typed);
+              return cost !== null && onEdit(item, "unit_cost", cost);
             }}
           />
         )}

@@ -3,7 +3,7 @@ import type { DataPlane } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { SavedItemInput, WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
 import { isKeepaOrigin } from "#features/research/product-links.ts";
-import { isNumberText } from "#ui/form/number-text.ts";
+import { numberText } from "#ui/form/number-text.ts";
 import { countOf } from "#ui/format.ts";
 
 export type PlaneWatchlist = Watchlist & { plane: DataPlane };
@@ -14,11 +14,9 @@ export const WATCH_ITEM_FORM_SCHEMA = z.object({
     .trim()
     .toUpperCase()
     .regex(/^[A-Z0-9]{10}$/, "ASIN must be 10 letters or digits"),
-  target_buy_cost: z
-    .string()
-    .trim()
-    .refine((text) => text === "" || (isNumberText(text) && Number(text) >= 0), "Enter a cost of 0 or more")
-    .transform((text) => (text === "" ? null : Number(text))),
+  target_buy_cost: numberText("Enter a cost of 0 or more", { min: 0, optional: true }).transform((text) =>
+    text === "" ? null : Number(text),
+  ),
   note: z
     .string()
     .trim()

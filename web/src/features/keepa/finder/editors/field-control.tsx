@@ -1,7 +1,7 @@
 import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
-import { hasInvalidInteger } from "#ui/controls/numeric-input.ts";
+import { hasInvalidInteger } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FromTo } from "../../explorer/explorer-layout.tsx";
 import { parseListField } from "../../finder-simple-filters.ts";

@@ -3,6 +3,7 @@
 import { z } from "zod";
 import type { Lead, LeadChanges } from "#core/api/records/sourcing.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
+import { numberText } from "#ui/form/number-text.ts";
 import { isSame } from "#ui/form/values.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
@@ -20,10 +21,7 @@ export const LEAD_FORM_SCHEMA = z.object({
   supplier_name: text.max(200, "Keep it under 200 characters"),
   supplier_url: text.regex(/^(https?:\/\/\S+)?$/i, "Enter a full URL starting with http:// or https://"),
   supplier_sku: text.max(120, "Keep it under 120 characters"),
-  pack_quantity: text.refine(
-    (count) => /^\d+$/.test(count) && Number(count) >= 1 && Number(count) <= 1000,
-    "Whole number from 1 to 1000",
-  ),
+  pack_quantity: numberText("Whole number from 1 to 1000", { min: 1, max: 1000, whole: true }),
   acquisition_cost: money,
   sale_price: money,
   tags: z

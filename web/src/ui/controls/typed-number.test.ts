@@ -1,0 +1,86 @@
+import { expect, test } from "vitest";
+import type { z } from "zod";
+import { brandFiltersToQuery, DEFAULT_BRAND_FILTERS } from "#features/brands/database/brand-filters.ts";
+import { buyCostSchema } from "#features/inventory/inspector/buy-cost-form.ts";
+import { readTypedNumber } from "#features/keepa/filter-number.ts";
+import { parseKeepaValue } from "#features/keepa/keepa-values.ts";
+import { isPrice } from "#features/listings/offer-draft.ts";
+import { CALCULATOR_SCHEMA } from "#features/profit/calculator/form-values.ts";
+import { parseCostInput } from "#features/profit/product-helpers.ts";
+import { typedCost } from "#features/shipments/products/typed-cost.ts";
+import { SOURCING_SETTINGS_SCHEMA } from "#features/sourcing/criteria-schema.ts";
+import { LEAD_FORM_SCHEMA } from "#features/sourcing/leads/inspector/lead-form-values.ts";
+import { WATCH_ITEM_FORM_SCHEMA } from "#features/sourcing/watchlists/watch-items.ts";
+import { hasInvalidInteger, invalidNumberFields, isInvalidNumber } from "./typed-number.ts";
+
+test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 ", "%"])(
+  "%j is a number or blank",
+  (text) => {
+    expect(isInvalidNumber(text)).toBe(false);
+  },
+);
+
+test.each(["abc", "1.2.3", "Infinity", "0x10", "1e999", "19,99"])("%j is no number", (text) => {
+  expect(isInvalidNumber(text)).toBe(true);
+});
+
+test.each([
+  ["12, 7 -3\n4", false],
+  [" , ", false],
+  ["1.5", true],
+  ["+2", true],
+  ["1, x", true],
+])("%j has a piece that is no whole number: %s", (text, expected) => {
+  expect(hasInvalidInteger(text)).toBe(expected);
+});
+
+test("the fields are named in the order of the form", () => {
+  expect(invalidNumberFields({ min: "x", rank: "5", max: "y" }, ["max", "rank", "min"])).toEqual([
+    "max",
+    "min",
+  ]);
+});
+
+const TEXTS = ["$8.50", "€8.50", "PLN 8.50", "1,250", "8,50", "8€50", "8$50", "5%", "25k", ".5", "1e3"];
+const by = (rule: z.ZodType) => (text: string) => rule.safeParse(text).data;
+
+test.each<[field: string, read: (text: string) => unknown, accepted: Record<string, unknown>]>([
+  [
+    "a buy cost",
+    by(buyCostSchema.shape.unit_cost),
+    { "$8.50": "8.50", "€8.50": "8.50", "PLN 8.50": "8.50", "1,250": "1250", "5%": "5" },
+  ],
+  [
+    "a cost in a shipment",
+    typedCost,
+    { "$8.50": "8.50", "€8.50": "8.50", "PLN 8.50": "8.50", ".5": ".5", "1e3": "1e3" },
+  ],
+  ["a cost in research", parseCostInput, { "$8.50": "8.50", "1,250": "1250", ".5": ".5", "1e3": "1e3" }],
+  ["a lead's cost", by(LEAD_FORM_SCHEMA.shape.acquisition_cost), {}],
+  ["a price of a listing", (text) => isPrice(text) || null, {}],
+  ["a cost in the criteria", by(SOURCING_SETTINGS_SCHEMA.shape.prep_cost), { ".5": ".5", "1e3": "1e3" }],
+  ["a cost in the calculator", by(CALCULATOR_SCHEMA.shape.prep_cost), { ".5": ".5", "1e3": "1e3" }],
+  [
+    "a watched product's target",
+    by(WATCH_ITEM_FORM_SCHEMA.shape.target_buy_cost),
+    { ".5": 0.5, "1e3": 1000 },
+  ],
+  [
+    "a limit on brands",
+    (minPrice) => brandFiltersToQuery({ ...DEFAULT_BRAND_FILTERS, minPrice }).min_price,
+    { "1,250": 1250, "5%": 5, ".5": 0.5, "1e3": 1000 },
+  ],
+  [
+    "a limit in Keepa's lists",
+    readTypedNumber,
+    { "$8.50": 8.5, "1,250": 1250, "5%": 5, "25k": 25_000, ".5": 0.5, "1e3": 1000 },
+  ],
+  [
+    "a bound in Keepa's finder",
+    (text) => parseKeepaValue("cents", text),
+    { "$8.50": 850, "1,250": 125_000, ".5": 50, "1e3": 100_000 },
+  ],
+])("what %s takes", (_, read, accepted) => {
+  const readings = TEXTS.map((text) => [text, read(text)] as const);
+  expect(Object.fromEntries(readings.filter(([, value]) => value != null))).toEqual(accepted);
+});
