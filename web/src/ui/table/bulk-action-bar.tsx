@@ -34,7 +34,20 @@ interface BulkActionBarProps {
   className?: string;
 }
 
-/** What can be done with the selected rows. It floats above the list while there are any. */
+interface ListToolbarProps {
+  /** The selection's bar stands there. */
+  covered: boolean;
+  children: ReactNode;
+}
+
+/** The toolbar above a list, first in its grid. It keeps its room, so that the rows stay under the pointer. */
+export const ListToolbar = ({ covered, children }: ListToolbarProps) => (
+  <div className="contents *:[grid-area:1/1]" style={{ visibility: covered ? "hidden" : undefined }}>
+    {children}
+  </div>
+);
+
+/** What can be done with the selected rows. While there are any, it floats above the list, over its `ListToolbar`. */
 export const BulkActionBar = ({
   count,
   total,
@@ -57,7 +70,7 @@ export const BulkActionBar = ({
       onClear();
     }}
     className={mergeClasses(
-      "sticky top-[calc(var(--app-header-h,56px)+0.5rem)] z-20 rounded-[14px] bg-raised p-[5px] shadow-pop inset-ring inset-ring-float-edge",
+      "sticky top-[calc(var(--app-header-h,56px)+0.5rem)] z-20 flex flex-col justify-center rounded-[14px] [grid-area:1/1] bg-raised p-[5px] shadow-pop inset-ring inset-ring-float-edge",
       className,
     )}
   >

@@ -188,7 +188,7 @@ test("Shift and a click select a range, and the bulk bar offers the rest", () =>
       rows={many(60)}
       pagination={{ pageSize: 25 }}
       selection="multi"
-      toolbar="toolbar"
+      toolbar={<button type="button">Filter</button>}
       bulkActions={(rows) => `act on ${rows.length}`}
     />,
   );
@@ -200,11 +200,11 @@ test("Shift and a click select a range, and the bulk bar offers the rest", () =>
 
   const bar = within(screen.getByRole("region", { name: "Bulk actions" }));
   expect(bar.getByText("act on 5")).toBeDefined();
-  expect(screen.queryByText("toolbar")).toBeNull();
+  expect(screen.queryByRole("button", { name: "Filter" })).toBeNull();
   fireEvent.click(bar.getByRole("button", { name: "Select all 60" }));
   expect(bar.queryByRole("button", { name: /Select all/ })).toBeNull();
   fireEvent.click(bar.getByRole("button", { name: "Clear" }));
-  expect(screen.getByText("toolbar")).toBeDefined();
+  expect(screen.getByRole("button", { name: "Filter" })).toBeDefined();
   expect(document.activeElement?.tagName).toBe("TR");
 });
 

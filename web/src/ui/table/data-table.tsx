@@ -6,7 +6,7 @@ import { mergeClasses } from "../merge-classes.ts";
 import { RAISED_BLOCK } from "../page/surface.tsx";
 import { Skeleton } from "../status/skeleton.tsx";
 import { ErrorState } from "../status/states.tsx";
-import { BulkActionBar } from "./bulk-action-bar.tsx";
+import { BulkActionBar, ListToolbar } from "./bulk-action-bar.tsx";
 import { resetColumnWidths } from "./column-widths.ts";
 import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";
 import {
@@ -86,7 +86,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const loading = props.loading || (hasNoRows && (table.pastEnd || (refetching && page.total > 0)));
   const state = loading ? "loading" : props.error ? "error" : hasNoRows ? "empty" : "rows";
   const firstRun = state === "empty" && !filtered && empty?.firstRun;
-  const hasBulkBar = table.multi && props.bulkActions && selected.size > 0;
+  const hasBulkBar = table.multi && props.bulkActions !== undefined && selected.size > 0;
   const hasFoot = (totals.length > 0 || props.footer) && state !== "loading" && state !== "empty";
   const hasPager =
     props.pagination &&
@@ -104,9 +104,10 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
         data-table-id={id}
         data-density={density}
         data-scroll-anchor=""
-        className={mergeClasses("flex min-w-0 flex-col gap-3", props.className)}
+        className={mergeClasses("grid min-w-0 grid-cols-1 gap-3", props.className)}
       >
-        {hasBulkBar ? (
+        {!firstRun && <ListToolbar covered={hasBulkBar}>{props.toolbar}</ListToolbar>}
+        {hasBulkBar && (
           <BulkActionBar
             label={props.bulkLabel}
             count={selected.size}
@@ -118,13 +119,9 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
               focus.focusRow(table.focusedIndex, false);
             }}
             note={props.bulkNote}
-            // As high as a toolbar, so that the rows stay under the pointer.
-            className="-my-[3px]"
           >
             {props.bulkActions?.(props.rows.filter((row) => selected.has(props.rowKey(row))))}
           </BulkActionBar>
-        ) : (
-          !firstRun && props.toolbar
         )}
         {props.note && <div className="text-ink-3 text-label">{props.note}</div>}
 

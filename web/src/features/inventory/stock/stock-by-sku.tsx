@@ -7,7 +7,7 @@ import { useBulkEligibilityRun } from "#features/eligibility/use-bulk-eligibilit
 import { countByEligibility, type EligibilityFilter } from "#features/eligibility/vocabulary.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
-import { BulkActionBar } from "#ui/table/bulk-action-bar.tsx";
+import { BulkActionBar, ListToolbar } from "#ui/table/bulk-action-bar.tsx";
 import {
   DEFAULT_INVENTORY_FILTERS,
   filterInventoryRows,
@@ -75,7 +75,18 @@ export function StockBySku({
   }
 
   return (
-    <section aria-label="Stock by SKU" className="grid items-start *:[grid-area:1/1]">
+    <section aria-label="Stock by SKU" className="grid grid-cols-1 gap-3">
+      <ListToolbar covered={hasChecked}>
+        <InventoryFilterBar
+          filters={filters}
+          onChange={onFiltersChange}
+          counts={statusCounts}
+          hiddenCount={overview.kpis?.hidden_skus ?? 0}
+        >
+          <EligibilityFilterMenu value={wanted} onChange={setWanted} counts={eligibilityCounts} />
+          <RecheckEligibilityMenu rows={shown} run={run} canRun={canCheck} />
+        </InventoryFilterBar>
+      </ListToolbar>
       {hasChecked && (
         <BulkActionBar
           label="Selected SKUs"
@@ -105,35 +116,21 @@ export function StockBySku({
           />
         </BulkActionBar>
       )}
-      <div className="grid gap-3">
-        {/* It keeps its room under the selection's bar, so that the rows stay under the pointer. */}
-        <div style={{ visibility: hasChecked ? "hidden" : undefined }}>
-          <InventoryFilterBar
-            filters={filters}
-            onChange={onFiltersChange}
-            counts={statusCounts}
-            hiddenCount={overview.kpis?.hidden_skus ?? 0}
-          >
-            <EligibilityFilterMenu value={wanted} onChange={setWanted} counts={eligibilityCounts} />
-            <RecheckEligibilityMenu rows={shown} run={run} canRun={canCheck} />
-          </InventoryFilterBar>
-        </div>
-        {hint}
-        <BulkCheckProgress run={run} />
-        {shown.length === 0 ? (
-          <NoMatches onClear={isNarrowed ? clearFilters : undefined}>No SKUs match these filters.</NoMatches>
-        ) : (
-          <RowEligibilityContext value={eligibility}>
-            <StockTable
-              rows={shown}
-              columns={stockTableColumns}
-              caption="Inventory by SKU. Choose a SKU to see its detail."
-              state={table}
-              onHide={hide.run}
-            />
-          </RowEligibilityContext>
-        )}
-      </div>
+      {hint}
+      <BulkCheckProgress run={run} />
+      {shown.length === 0 ? (
+        <NoMatches onClear={isNarrowed ? clearFilters : undefined}>No SKUs match these filters.</NoMatches>
+      ) : (
+        <RowEligibilityContext value={eligibility}>
+          <StockTable
+            rows={shown}
+            columns={stockTableColumns}
+            caption="Inventory by SKU. Choose a SKU to see its detail."
+            state={table}
+            onHide={hide.run}
+          />
+        </RowEligibilityContext>
+      )}
     </section>
   );
 }

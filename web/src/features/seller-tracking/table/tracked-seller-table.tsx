@@ -4,6 +4,7 @@ import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
+import { ListToolbar } from "#ui/table/bulk-action-bar.tsx";
 import { trackedSellerLink } from "../links.ts";
 import { useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
@@ -97,14 +98,15 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
 
   return (
     <div className="grid gap-3">
-      {selected.length > 0 ? (
+      <ListToolbar covered={selected.length > 0}>
+        <SellerFilters filter={filter} onChange={change} count={sellers.length} />
+      </ListToolbar>
+      {selected.length > 0 && (
         <TrackedSellerBulkBar
           sellers={selected}
           keepaAvailable={keepaAvailable}
           onDone={() => setSelection(new Set())}
         />
-      ) : (
-        <SellerFilters filter={filter} onChange={change} count={sellers.length} />
       )}
       {body()}
       <BulkAlertPreferencesSheet ids={prefsIds} open={prefsIds.length > 0} onClose={() => setPrefsIds([])} />
