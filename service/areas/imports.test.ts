@@ -205,6 +205,7 @@ test("a SKU that lost its leading zeros is refused by name, and one that nobody 
     expect(await inventoryImport(path, rows("12345"))).toBe(
       "sku: You have no “12345”, but “0012345”. Put its leading zeros back.",
     );
+    expect(await inventoryImport(path, rows("1.23457E+11"))).toMatch(/shortened/);
     expect(await inventoryImport(path, rows("0012345"))).toBeUndefined();
     expect(await inventoryImport(path, rows("2345"))).toBeUndefined();
   }

@@ -21,13 +21,14 @@ export function csv(
   return file(name, `\ufeff${csvText([header, ...rows])}`, "text/csv; charset=utf-8");
 }
 
-/** `format` is a spreadsheet's: "#,##0.00". */
-type SheetCell = CsvValue | { value: number; format?: string };
+/** `format` is a spreadsheet's: "#,##0.00". A date is written as it is in UTC. */
+export type SheetCell = CsvValue | { value: number | Date; format?: string };
 
 /** Wide enough for its longest cell and the separators of an amount, within reason. */
 const widthOf = (cells: readonly SheetCell[]) =>
   cells.reduce((width: number, cell) => {
-    const text = String((cell instanceof Object ? cell.value : cell) ?? "");
+    const { value, format = "" } = cell instanceof Object ? cell : { value: cell };
+    const text = value instanceof Date ? format : String(value ?? "");
     return Math.min(Math.max(width, text.length + 4), 70);
   }, 0);
 

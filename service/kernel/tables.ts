@@ -42,7 +42,7 @@ async function readTable(file: Blob, isKnown: (heading: string) => boolean): Pro
 export const readRows = async (file: Blob, isKnown: (heading: string) => boolean): Promise<TableRow[]> =>
   (await readTable(file, isKnown)).rows;
 
-export const namesColumn = (name: string, { named }: Column, heading: string) =>
+const namesColumn = (name: string, { named }: Column, heading: string) =>
   plainHeading(heading) === plainHeading(name) || Boolean(named?.test(plainHeading(heading)));
 
 /**

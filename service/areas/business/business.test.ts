@@ -1,10 +1,13 @@
 import { parse } from "csv-parse/sync";
-import { expect, test } from "vitest";
+import { strFromU8, unzipSync } from "fflate";
+import { readSheet } from "read-excel-file/node";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type {
   BusinessAnalytics,
   BusinessOverview,
   ProfitAndLoss,
   Report,
+  ReportSection,
 } from "#core/api/records/business.ts";
 import type {
   ProfitBreakdown,
@@ -20,7 +23,9 @@ import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
+import { formatDate } from "#ui/format.ts";
 import { bucketsOf, comparedSpan, type Preset, spanOf } from "./periods.ts";
+import { reportWorkbook } from "./reports/files.ts";
 
 const { ask, call, control, workspace } = testService();
 
@@ -173,6 +178,35 @@ test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer builds and exports the repo
     for (const row of rows ?? []) expect(row).toHaveLength(columns!.length);
   const workbook = await ask<Blob>(`POST /reports/${type}/export?format=xlsx`, options, { as: "viewer" });
   expect(await workbook.slice(0, 2).text()).toBe("PK");
+});
+
+test.each([
+  ["America/Los_Angeles", "Mar 1, 2026"],
+  ["Asia/Tokyo", "Mar 2, 2026"],
+])("a workbook has the days that the page shows in %s", async (zone, shown) => {
+  vi.stubEnv("TZ", zone);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const saved = "2026-03-01T23:30:00Z";
+  const table: ReportSection = {
+    title: "Leads",
+    kind: "table",
+    currency: "EUR",
+    columns: ["Paid", "Saved", "Day", "Observed"],
+    column_types: ["usd", "date", "date", "datetime"],
+    rows: [["1250.5", saved, "2026-03-02", saved]],
+  };
+  const report = { ...(await ask<Report>("POST /reports/inventory", {})), sections: [table] };
+  const workbook = Buffer.from(await (await reportWorkbook("r.xlsx", report)).arrayBuffer());
+  const [, cells = []] = await readSheet(workbook);
+  const inUtc = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
+  expect(cells.map((cell) => (cell instanceof Date ? inUtc.format(cell) : cell))).toEqual([
+    1250.5,
+    shown,
+    "Mar 2, 2026",
+    shown,
+  ]);
+  expect(formatDate(saved)).toBe(shown);
+  expect(strFromU8(unzipSync(workbook)["xl/styles.xml"]!)).toContain("[$€]#,##0.00");
 });
 
 test("a year that is still being typed is refused with a plain sentence", async () => {

@@ -12,13 +12,15 @@ const MOST_ROWS = 20_000;
 export const wholeCell = <Rule extends z.ZodType>(rule: Rule) =>
   z.preprocess((cell) => (cell === undefined ? cell : Number(cell)), rule);
 
-/** Tells of a SKU that a spreadsheet took for a number, which cost it its leading zeros. */
-function zerosLost(workspace: Workspace) {
+/** Tells of a SKU that a spreadsheet took for a number: it loses its leading zeros, or all but its first digits. */
+function skuDamage(workspace: Workspace) {
   const known = new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
   const whole = new Map([...known].map((sku) => [sku.replace(/^0+/, ""), sku]));
   return (sku = "") => {
-    const meant = known.has(sku) ? undefined : whole.get(sku);
-    return meant && `sku: You have no “${sku}”, but “${meant}”. Put its leading zeros back.`;
+    if (known.has(sku)) return;
+    const meant = whole.get(sku);
+    if (meant) return `sku: You have no “${sku}”, but “${meant}”. Put its leading zeros back.`;
+    if (/^\d\.\d+E\+\d+$/i.test(sku)) return `sku: A spreadsheet shortened “${sku}”. Put the whole SKU back.`;
   };
 }
 
@@ -36,13 +38,13 @@ export async function importRows<Name extends string, Row extends z.ZodType>(
   const { headings, records } = await readRecords(file, columns, { mostRows: MOST_ROWS });
   const errors: InventoryImportResult["errors"] = [];
   const rows: z.output<Row>[] = [];
-  const lostZeros = zerosLost(workspace);
+  const damageOf = skuDamage(workspace);
   const missing = required.filter((column) => !headings[column]);
   if (missing.length > 0)
     errors.push({ line: 1, error: `The header row has no column ${missing.join(", ")}.` });
 
   for (const { line, written, values, refused } of missing.length > 0 ? [] : records) {
-    const reason = refused ?? lostZeros(written.sku);
+    const reason = refused ?? damageOf(written.sku);
     if (reason || !values) {
       errors.push({ line, error: reason! });
       continue;

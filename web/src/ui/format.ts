@@ -107,22 +107,22 @@ export function formatRelativeTime(time: string | null | undefined, now = Date.n
   return relativeFormat(LOCALE).format(Math.round(seconds / step.seconds), step.unit);
 }
 
+/** What this computer's clock shows at that time, as if it stood in UTC; NaN for no time. */
+export function clockAt(time: Time): number {
+  const date = new Date(time ?? Number.NaN);
+  return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes());
+}
+
 function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null {
   if (time === null || time === undefined || time === "") return null;
-  const date = new Date(time);
   // A formatter would keep the zone in which it was made, but computers travel.
-  const clock = Date.UTC(
-    date.getFullYear(),
-    date.getMonth(),
-    date.getDate(),
-    date.getHours(),
-    date.getMinutes(),
-  );
+  const clock = clockAt(time);
   return Number.isNaN(clock) ? null : timeFormat(style).format(clock);
 }
 
 /** A day without a time, "2026-03-09", is that day in every zone. */
-const ownMidnight = (time: Time) => (typeof time === "string" && time.length === 10 ? `${time}T00:00` : time);
+export const ownMidnight = (time: Time) =>
+  typeof time === "string" && time.length === 10 ? `${time}T00:00` : time;
 
 /** "Mar 9", for where the year is clear. */
 export const formatDay = (time: Time) => formatTime("day", ownMidnight(time));

@@ -5,7 +5,8 @@ import {
   reportCellType,
   truncationNote,
 } from "#features/business/report-cells.ts";
-import { csv, xlsx } from "#service/kernel/files.ts";
+import { csv, type SheetCell, xlsx } from "#service/kernel/files.ts";
+import { clockAt, currencySign, ownMidnight } from "#ui/format.ts";
 
 type Lines = CsvValue[][];
 
@@ -42,15 +43,24 @@ export function reportCsv(name: string, report: Report): Response {
   );
 }
 
-const NUMBER_FORMATS: Partial<Record<string, string>> = { usd: "#,##0.00", pct: '0.0"%"', count: "#,##0" };
+const FORMATS: Partial<Record<string, string>> = {
+  pct: '0.0"%"',
+  count: "#,##0",
+  date: "yyyy-mm-dd",
+  datetime: "yyyy-mm-dd hh:mm",
+};
 
-const withNumbers = (section: ReportSection) =>
+/** Amounts in their currency, and days as this computer's clock has them, which is how the page shows them. */
+const sheetRows = (section: ReportSection): SheetCell[][] =>
   section.rows!.map((cells, row) =>
     cells.map((cell, column) => {
       const type = reportCellType(section, row, column);
-      return cell !== null && NUMERIC_REPORT_CELL_TYPES.includes(type)
-        ? { value: Number(cell), format: NUMBER_FORMATS[type] }
-        : cell;
+      if (cell === null || cell === "") return null;
+      if (type === "usd")
+        return { value: Number(cell), format: `[$${currencySign(section.currency)}]#,##0.00` };
+      if (type === "date" || type === "datetime")
+        return { value: new Date(clockAt(ownMidnight(String(cell)))), format: FORMATS[type] };
+      return NUMERIC_REPORT_CELL_TYPES.includes(type) ? { value: Number(cell), format: FORMATS[type] } : cell;
     }),
   );
 
@@ -58,7 +68,7 @@ const withNumbers = (section: ReportSection) =>
 export const reportWorkbook = (name: string, report: Report) =>
   xlsx(name, [
     ...report.sections.flatMap((section) =>
-      section.columns ? { name: section.title, header: section.columns, rows: withNumbers(section) } : [],
+      section.columns ? { name: section.title, header: section.columns, rows: sheetRows(section) } : [],
     ),
     {
       name: "About",
