@@ -199,6 +199,26 @@ describe("a temporary price", () => {
   });
 });
 
+test("a workflow can't be told to run once in the past, but one that has run can be edited and turned off", async () => {
+  const body = {
+    name: "Sale",
+    enabled: true,
+    trigger: { type: "schedule", schedule: { kind: "once", at: "2026-03-01T12:30:00Z" } },
+    filters: {},
+    actions: [{ type: "enable" }],
+  };
+  const { id } = await ask<Workflow>("POST /repricer/workflows", body);
+  control.advance(HOUR);
+  const put = async (changes: object) =>
+    (await call(`PUT /repricer/workflows/${id}`, { ...body, ...changes })).status;
+  expect((await call("POST /repricer/workflows", body)).status).toBe(422);
+  expect([await put({ name: "Spring sale" }), await put({ enabled: false }), await put({})]).toEqual([
+    200, 200, 422,
+  ]);
+  const runs = await ask<WorkflowRun[]>(`GET /repricer/workflows/${id}/runs`);
+  expect(runs.map(({ started_at }) => started_at)).toEqual(["2026-03-01T12:30:00.000Z"]);
+});
+
 test("a weekly time keeps its hour when the clocks change", () => {
   const schedule = {
     kind: "weekly" as const,

@@ -84,12 +84,18 @@ const fields = z.object({
   actions: z.array(action).min(1).max(20),
 });
 
-function checkedBody({ workspace, body }: Context): WorkflowBody {
+function checkedBody({ workspace, body, now }: Context, standing?: StoredWorkflow): WorkflowBody {
   const sent = typedBody({ body }, fields);
   const { type, schedule } = sent.trigger;
   if ((type === "schedule") !== (schedule !== null))
     refuse(422, "Only a scheduled workflow has a schedule, and it needs one.");
-  if (schedule?.kind === "once" && !schedule.at) refuse(422, "Choose when it runs.");
+  if (schedule?.kind === "once") {
+    const at = Date.parse(schedule.at ?? refuse(422, "Choose when it runs."));
+    const isNew = at !== Date.parse(standing?.trigger.schedule?.at ?? "");
+    // One that has run can still be renamed and turned off.
+    if (at <= now && (isNew || (sent.enabled && !standing?.enabled)))
+      refuse(422, "That time has passed. Choose one in the future.");
+  }
   if (schedule?.kind === "interval" && (schedule.every_minutes ?? 0) < 15)
     refuse(422, "A workflow runs at most every 15 minutes.");
   if (schedule?.kind === "weekly" && schedule.weekdays.length === 0)
@@ -156,9 +162,8 @@ export const workflowRoutes = [
   }),
   put("/repricer/workflows/:id", configuring("update"), (context) => {
     const { workspace, params, now } = context;
-    return recordOf(
-      planned(workspace, Object.assign(workflowOf(workspace, params.id), checkedBody(context)), now),
-    );
+    const workflow = workflowOf(workspace, params.id);
+    return recordOf(planned(workspace, Object.assign(workflow, checkedBody(context, workflow)), now));
   }),
   del("/repricer/workflows/:id", configuring("delete"), ({ workspace, params, note }) => {
     const all = workflows(workspace);

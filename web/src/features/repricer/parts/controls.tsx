@@ -37,7 +37,7 @@ interface TypedControlProps<Value>
 
 /**
  * Keeps the text as typed for as long as it means the value: written back from the value at each key, "12." and a
- * blank before a second entry would vanish. A number shows what was made of it when the field is left.
+ * blank before a second entry would vanish. A number and a moment show what was made of them when the field is left.
  */
 export function TypedControl<Value>({
   label,
@@ -55,6 +55,7 @@ export function TypedControl<Value>({
 }: TypedControlProps<Value>) {
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
+  const isExact = attributes.inputMode !== undefined || attributes.type === "datetime-local";
   const control = {
     id,
     disabled: use(ReadOnly) || disabled,
@@ -63,7 +64,7 @@ export function TypedControl<Value>({
       setTyped(target.value);
       onChange(parse(target.value));
     },
-    onBlur: attributes.inputMode && (() => setTyped(null)),
+    onBlur: isExact ? () => setTyped(null) : undefined,
   };
   return (
     <FormField htmlFor={id} {...{ label, hint, optional, hideLabel, className }}>

@@ -1,7 +1,10 @@
-import { fireEvent, screen } from "@testing-library/react";
+import { fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
 import { expect, test } from "vitest";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { openPage } from "#testing/open-page.tsx";
+import { TriggerFields } from "./trigger-fields.tsx";
+import { newTrigger } from "./workflow-model.ts";
 
 test("a colleague's hour is shown and edited in the colleague's zone, and lists take a second entry", async () => {
   const page = await openPage("/repricer/workflows");
@@ -67,4 +70,17 @@ test("a new action takes the focus, and a refusal names it by its number on the 
   await page.user.click(screen.getByText("Save workflow"));
   await page.settled();
   expect(page.toasts()).toEqual(["Action 2 price: Enter a number. Action 2 minutes: Enter a whole number."]);
+});
+
+function OnceInNewYork() {
+  const [trigger, setTrigger] = useState(newTrigger("once", "America/New_York"));
+  return <TriggerFields trigger={trigger} zone="America/New_York" onChange={setTrigger} />;
+}
+
+test("an hour that the clocks skip becomes the one in which it will run when the field is left", () => {
+  render(<OnceInNewYork />);
+  const field = screen.getByLabelText<HTMLInputElement>("At (New York time)");
+  fireEvent.change(field, { target: { value: "2027-03-14T02:30" } });
+  fireEvent.blur(field);
+  expect(field.value).toBe("2027-03-14T03:30");
 });
