@@ -151,3 +151,17 @@ test("an order that was delivered late waits for Amazon's window, and is sent th
   const sent = new Set((await requests("state=sent&limit=500")).items.map(({ id }) => id));
   expect(waiting.filter(({ id }) => sent.has(id)).length).toBeGreaterThan(waiting.length / 2);
 });
+
+test("a campaign sends the same whether or not anybody opens the page for a season", async () => {
+  const sentAfter = async (visits: number) => {
+    await campaigns();
+    for (let i = 0; i < visits; i++) {
+      control.advance((90 / visits) * DAY);
+      await campaigns();
+    }
+    return (await campaigns())[0]!.counts;
+  };
+  const alone = await sentAfter(1);
+  control.reset();
+  expect(alone).toEqual(await sentAfter(18));
+});

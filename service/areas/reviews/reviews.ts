@@ -1,7 +1,9 @@
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
 import { accountOf } from "#service/account/account.ts";
+import type { Order } from "#service/account/orders.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
+import { routine } from "#service/kernel/due.ts";
 import { hash, uuidOf } from "#service/kernel/random.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -51,16 +53,22 @@ export function reviewsOf(workspace: Workspace): Reviews {
         endAs(request, "sending", Math.ceil(request.at / TURN) * TURN);
     campaign.ranAt = turn;
   }
-  const answered = [...reviews.requests.values()].filter(
-    ({ state, at }) => state === "sending" && at + MINUTE <= now,
-  );
-  if (answered.length > 0) {
-    const orders = new Map(storedOrders(workspace).map((order) => [order.id, order]));
-    for (const request of answered)
-      endAs(request, usualOutcome(orders.get(request.id), request.at), request.at);
+  const answered = new Set<string>();
+  for (const { id, state, at } of reviews.requests.values())
+    if (state === "sending" && at + MINUTE <= now) answered.add(id);
+  if (answered.size > 0) {
+    const orders = new Map<string, Order>();
+    for (const order of storedOrders(workspace)) if (answered.has(order.id)) orders.set(order.id, order);
+    for (const id of answered) {
+      const request = reviews.requests.get(id)!;
+      endAs(request, usualOutcome(orders.get(id), request.at), request.at);
+    }
   }
   return reviews;
 }
+
+/** A request goes out at its time, whoever looks and when. A day's turn finds all that fell due in that day. */
+routine("reviews.send", { every: DAY, most: 400 }, reviewsOf);
 
 export const isSending = (campaign: Campaign): campaign is Campaign & { onSince: number } =>
   campaign.onSince !== null && campaign.stoppedFor === undefined;
@@ -82,8 +90,9 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
   const earliest = Math.max(since, ranAt === null ? 0 : ranAt + TURN);
   for (const request of scheduledBy(reviews, campaign)) reviews.requests.delete(request.id);
   for (const order of storedOrders(workspace)) {
+    if (!rules.covers(order)) continue;
     const known = reviews.requests.get(order.id);
-    if (!rules.covers(order) || !isFree(known)) continue;
+    if (!isFree(known)) continue;
     const skip = rules.skips(order, since);
     if (skip === "window_closed" || (skip && known)) continue;
     const request = { id: order.id, campaign: id, code: null };
