@@ -7,6 +7,7 @@ import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrati
 import { openExternalLink } from "#ui/external.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { plural } from "#ui/format.ts";
+import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { EMPTY_SHEETS_TARGET_FORM, sheetsTargetSchema } from "./sheets-target-form.ts";
@@ -56,12 +57,10 @@ export function sheetsSendMessage(
     .join(". ");
 }
 
-type TargetWith<Field extends keyof SheetsTarget> = Pick<SheetsTarget, "id" | Field>;
-
 /** Without ids every lead is sent. */
 export const useSendLeadsToSheet = (leadIds?: string[]) =>
   useWrite({
-    send: ({ id }: TargetWith<"name">) => endpoints.syncSheetsTarget(id, leadIds),
+    send: ({ id }: Pick<SheetsTarget, "id" | "name">) => endpoints.syncSheetsTarget(id, leadIds),
     refreshes,
     fails: (error) => !needsConnection(error) && failureText(error, "Couldn't send to the sheet"),
     onSuccess: (result, { name }) =>
@@ -70,14 +69,12 @@ export const useSendLeadsToSheet = (leadIds?: string[]) =>
       }),
   });
 
-export const useSheetsTargetActions = () => ({
-  rename: useWrite({
-    send: ({ id, name }: TargetWith<"name">) => endpoints.updateSheetsTarget(id, { name }),
+export const useSheetsTargetChoices = (target: SheetsTarget) =>
+  useChoices(target, {
+    key: [...qk.sheetsTargets, target.id],
+    send: (changes: Partial<Pick<SheetsTarget, "name" | "scope">>) =>
+      endpoints.updateSheetsTarget(target.id, changes),
     refreshes,
-  }),
-  setScope: useWrite({
-    send: ({ id, scope }: TargetWith<"scope">) => endpoints.updateSheetsTarget(id, { scope }),
-    refreshes,
-  }),
-  remove: useWrite({ send: endpoints.deleteSheetsTarget, refreshes }),
-});
+  });
+
+export const useRemoveSheetsTarget = () => useWrite({ send: endpoints.deleteSheetsTarget, refreshes });

@@ -4,7 +4,7 @@ import { toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
-import { chooseWorkspace } from "#core/session/session-store.ts";
+import { chooseWorkspace, sessionStore } from "#core/session/session-store.ts";
 import { useWrite, type WriteOptions } from "./use-write.ts";
 
 afterEach(() => vi.restoreAllMocks());
@@ -56,18 +56,29 @@ test("the same input is sent again the moment its answer is there", async () => 
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-test("queued presses go one after another, past a failure, but not into another workspace", async () => {
-  const onSuccess = vi.fn();
-  const { result, press, writes } = open({ queued: true, fails: false, onSuccess });
-  await press(1, 1, 1);
+test("queued presses go one after another, past a failure, and only the newest can have a twin", async () => {
+  const { press, writes } = open({ queued: true, fails: false });
+  await press(1, 2, 2, 1);
   expect(writes).toHaveLength(1);
   await act(async () => writes[0]!.reject(new Error("no")));
-  expect(writes).toHaveLength(2);
+  await act(async () => writes[1]!.resolve("done"));
+  expect(writes.map(({ input }) => input.id)).toEqual([1, 2, 1]);
+});
 
-  chooseWorkspace("another");
-  writes[1]!.resolve("late");
+test("what waits goes out before the workspace is left, and nothing reaches the next one", async () => {
+  const onSuccess = vi.fn();
+  const workspaces: unknown[] = [];
+  const { result, press, writes } = open({ queued: true, onSuccess, refreshes: () => [] });
+  chooseWorkspace("left");
+  await press(1, 2);
+  vi.spyOn(writes, "push").mockImplementation((...calls) => {
+    workspaces.push(sessionStore.get().workspaceId);
+    return Array.prototype.push.apply(writes, calls);
+  });
+  chooseWorkspace("next");
+  for (const { resolve } of writes) resolve("late");
   await waitFor(() => expect(result.current.write.pending).toBe(false));
-  expect(writes).toHaveLength(2);
+  expect(workspaces).toEqual(["left"]);
   expect(onSuccess).not.toHaveBeenCalled();
 });
 

@@ -11,6 +11,7 @@ import {
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort } from "#core/api/api-error.ts";
+import { beforeLeaving } from "#core/session/leaving.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
@@ -42,8 +43,8 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   fails?: string | false | ((error: unknown, input: Input) => string | false);
   /** Writes with one key are one write, wherever they were started and whether or not that page is still open. */
   key?: MutationKey;
-  /** Every press is sent, each when the one before has ended. */
-  queued?: boolean;
+  /** A press waits for the answers of those before it: of all, or of those that this finds to be about the same. */
+  queued?: true | ((earlier: Input, input: Input) => boolean);
 }
 
 interface WriteState<Answer> {
@@ -75,6 +76,8 @@ export interface Write<Input = void, Answer = unknown> {
 /** One press of a control, as the cache keeps it. */
 interface Press<Input, Answer> {
   input: Input;
+  answer: Promise<Answer>;
+  /** Comes when the reactions are through, too. */
   outcome: Promise<Answer>;
   /** The cache learns of the end a moment later. */
   ended?: true;
@@ -122,15 +125,21 @@ export function useWrite<Input = void, Answer = unknown>(
       .filter(({ status }) => status === "pending")
       .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
-    const twin = options.queued ? undefined : underWay.find((press) => isSame(press.input, input));
-    if (twin) return twin.outcome;
-    const before = options.queued ? underWay.at(-1)?.outcome : undefined;
-    const failed = presses.flatMap(({ error }) => error ?? []);
-    const outcome = carryOut(cache, options, input, before).finally(() => {
+    const { queued } = options;
+    const isAboutThis = ({ input: other }: Own) => typeof queued !== "function" || queued(other, input);
+    const earlier = underWay.filter(queued ? isAboutThis : (press) => isSame(press.input, input));
+    // Of A, B and A again, the third is no twin of the first.
+    const newest = earlier.at(-1);
+    if (newest && isSame(newest.input, input)) return newest.outcome;
+    const answer = sendAfter(earlier, () => options.send(input));
+    const failed = presses.flatMap(({ error, variables }) =>
+      error && isAboutThis(variables as Own) ? error : [],
+    );
+    const outcome = carryOut(cache, options, input, answer).finally(() => {
       press.ended = true;
       withdrawFailures(failed);
     });
-    const press: Own = { input, outcome };
+    const press: Own = { input, answer, outcome };
     outcome.then(
       (answer) => isShown.current && reactions.onSuccess?.(answer, input),
       (error) => isShown.current && !isAbort(error) && reactions.onError?.(error, input),
@@ -160,29 +169,41 @@ export function useWrite<Input = void, Answer = unknown>(
   }, [all, run, start, answer, error, press, reset]);
 }
 
+/** When the window or the workspace is left there is no later, so what waits goes out at once. */
+async function sendAfter<Answer>(
+  earlier: readonly { answer: Promise<unknown> }[],
+  send: () => Promise<Answer>,
+): Promise<Answer> {
+  if (earlier.length === 0) return send();
+  const isCurrent = rememberSession();
+  return new Promise((resolve) => {
+    let hasStarted = false;
+    async function start(): Promise<Answer> {
+      stopUnless(isCurrent);
+      return send();
+    }
+    function startOnce(): void {
+      if (!hasStarted) resolve(start());
+      hasStarted = true;
+      stopListening();
+    }
+    const stopListening = beforeLeaving(startOnce);
+    void Promise.allSettled(earlier.map(({ answer }) => answer)).then(startOnce);
+  });
+}
+
 async function carryOut<Input, Answer>(
   cache: QueryClient,
-  {
-    send,
-    stores,
-    refreshes = [],
-    waitsForRefresh,
-    says,
-    fails,
-    onSuccess,
-    onError,
-  }: WriteOptions<Input, Answer>,
+  { stores, refreshes = [], waitsForRefresh, says, fails, onSuccess, onError }: WriteOptions<Input, Answer>,
   input: Input,
-  before?: Promise<unknown>,
+  sent: Promise<Answer>,
 ): Promise<Answer> {
   const isCurrent = rememberSession();
   const readAnew = () => refresh(cache, typeof refreshes === "function" ? refreshes(input) : refreshes);
 
   let answer: Answer;
   try {
-    if (before) await before.catch(() => {});
-    stopUnless(isCurrent);
-    answer = await send(input);
+    answer = await sent;
   } catch (error) {
     stopUnless(isCurrent);
     if (isAbort(error)) throw error;

@@ -55,13 +55,6 @@ function Rules({
   onOpen,
 }: AlertRuleListProps & { onOpen: (opened: Opened) => void }) {
   const { data: rules, isLoading, error, refetch } = useAlertRules();
-  const toggle = useWrite({
-    send: ({ id, plane, enabled }: Pick<PlaneAlertRule, "id" | "plane"> & { enabled: boolean }) =>
-      endpoints.toggleAlertRule(id, enabled, plane),
-    refreshes: [qk.alertRules],
-    waitsForRefresh: true,
-    says: ({ name, enabled }) => `“${name}” ${enabled === false ? "paused" : "enabled"}`,
-  });
 
   if (isLoading) return <TableSkeleton rows={3} />;
   if (!rules) return <ErrorState thing="your alert rules" error={error} onRetry={refetch} />;
@@ -88,8 +81,6 @@ function Rules({
         <AlertRuleRow
           key={`${rule.plane} ${rule.id}`}
           rule={rule}
-          switching={toggle.pending}
-          onSwitch={(enabled) => toggle.run({ id: rule.id, plane: rule.plane, enabled })}
           onTask={(task) => onOpen({ task, rule })}
         />
       ))}

@@ -1,10 +1,12 @@
 import { Copy, Pencil, Trash2 } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
+import { useChoices } from "#ui/hooks/use-choices.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import {
   alertChannelsText,
@@ -20,14 +22,18 @@ export type RuleTask = "edit" | "copy" | "delete";
 
 interface AlertRuleRowProps {
   rule: PlaneAlertRule;
-  switching: boolean;
-  onSwitch: (enabled: boolean) => void;
   onTask: (task: RuleTask) => void;
 }
 
-export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRowProps) {
-  const { name, asin, plane } = rule;
-  const enabled = rule.enabled ?? true;
+export function AlertRuleRow({ rule, onTask }: AlertRuleRowProps) {
+  const { id, name, asin, plane } = rule;
+  const [{ enabled = true }, choices] = useChoices(rule, {
+    key: [...qk.alertRulesOf(plane), id],
+    send: ({ enabled }: { enabled: boolean }) => endpoints.toggleAlertRule(id, enabled, plane),
+    refreshes: [qk.alertRules],
+    says: ({ name, enabled }) => `“${name}” ${enabled === false ? "paused" : "enabled"}`,
+  });
+  const turn = (enabled: boolean) => choices.run({ enabled });
   const { confirmNeeded, problem, tone, fix, product } = alertRuleProblem(rule);
   const productPage = asin && researchLink(asin, plane === "keepa" ? "keepa" : undefined);
   const edit = { label: "Edit rule", onSelect: () => onTask("edit") };
@@ -36,7 +42,7 @@ export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRow
     <RuleRow
       name={name}
       enabled={enabled}
-      toggle={{ onCheckedChange: onSwitch }}
+      toggle={{ onCheckedChange: turn }}
       editTitle="Edit this rule"
       onEdit={edit.onSelect}
       status={confirmNeeded && <StatusText tone="warn">Amazon checks paused</StatusText>}
@@ -45,7 +51,7 @@ export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRow
         menu: [
           edit,
           copy,
-          { label: enabled ? "Pause rule" : "Enable rule", onSelect: () => onSwitch(!enabled) },
+          { label: enabled ? "Pause rule" : "Enable rule", onSelect: () => turn(!enabled) },
           productPage && { label: `Open ${asin}`, href: productPage },
         ],
         buttons: [
@@ -68,8 +74,8 @@ export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRow
             type="button"
             variant="amazon"
             size="xs"
-            disabled={switching}
-            onClick={() => onSwitch(true)}
+            disabled={choices.pending}
+            onClick={() => turn(true)}
           >
             Resume Amazon checks
           </Button>

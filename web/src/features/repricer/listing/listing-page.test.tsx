@@ -32,6 +32,27 @@ test("a fixed price becomes a decision, which two quick presses send once", asyn
   expect(page.main.queryByText("Submit price")).toBeNull();
 });
 
+test("the last strategy chosen stays, however slow the answer to the first, and shows meanwhile", async () => {
+  const { page } = await openListing("Settings");
+  const select = page.main.getByLabelText<HTMLSelectElement>("Strategy");
+  const others = [...select.options].flatMap(({ value }) => (value && value !== select.value ? value : []));
+  const chosen = [others[0]!, others[1]!, others[0]!];
+  const slow = page.hold("PATCH /repricer/listings/*");
+  for (const strategy of chosen) {
+    await page.user.selectOptions(select, strategy);
+    await page.settled();
+    expect(select.value).toBe(strategy);
+  }
+  await page.user.click(page.main.getByRole("switch", { name: "Repricing" }));
+  await page.settled();
+  const bodies = () => page.sent("PATCH /repricer/listings/*").map(({ body }) => body);
+  expect(bodies()).toEqual([{ strategy_id: chosen[0] }, { enabled: false }]);
+
+  await slow.release();
+  expect(bodies().slice(2)).toEqual([{ strategy_id: chosen[1] }, { strategy_id: chosen[2] }]);
+  expect(select.value).toBe(chosen[2]);
+});
+
 test("a throttled command is told once, and stays under the header", async () => {
   const { page, press } = await openListing("Competition");
   page.control.flip({ amazon: "throttled" });

@@ -1,6 +1,6 @@
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
-import { repricerApi } from "#core/api/operations/repricer.ts";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type {
   RepricerListingChanges,
   RepricerListingDetail,
@@ -11,30 +11,38 @@ import { Form } from "#ui/form/form.tsx";
 import { MoneyField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
+import { useChoices } from "#ui/hooks/use-choices.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { ReadOnly, StrategySelect, SwitchControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
-import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
+import { repricerWrite, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
 
 const onOff = (on: boolean) => (on ? "on" : "off");
 
-/** The select and the switches show what is stored, so a refused change leaves them as they were. */
+type Choices = Pick<RepricerListingChanges, "strategy_id" | "enabled" | "hyperdrive" | "notes">;
+
+function saidOf({ strategy_id, enabled, hyperdrive }: Choices): string {
+  if (strategy_id) return "Strategy assigned and price recalculated.";
+  if (enabled !== undefined) return `Repricing ${onOff(enabled)}.`;
+  return hyperdrive === undefined ? "Note saved." : `Priority repricing ${onOff(hyperdrive)}.`;
+}
+
 export function ListingRepricingForm({ detail: { settings, limits } }: { detail: RepricerListingDetail }) {
   const { canWrite } = useRepricerRole();
   const strategies = useRepricerStrategies(settings.channel).data;
-  const update = useRepricerWrite({
-    send: ([changes]: [RepricerListingChanges, says: string]) =>
-      repricerApi.updateListing(settings.id, changes),
-    says: (_, [, words]) => words,
-    fails: "Not saved",
+  const [chosen, update] = useChoices(settings, {
+    key: repricerKeys.detail(settings.id),
+    send: (changes: Choices) => repricerApi.updateListing(settings.id, changes),
+    says: (_, changes) => saidOf(changes),
+    ...repricerWrite("Not saved"),
   });
   const note = useForm({
     schema: z.object({ notes: z.string() }),
     defaults: { notes: settings.notes ?? "" },
-    send: ({ notes }) => update.runAsync([{ notes: notes || null }, "Note saved."]),
+    send: ({ notes }) => update.runAsync({ notes: notes || null }),
     fails: false,
   });
   const plan = limits.find(({ key }) => key === "repricer.max_fast_listings");
@@ -47,26 +55,22 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
             id,
             name: kind === "maven" ? `${name} · Profit optimiser` : name,
           }))}
-          value={settings.strategy_id}
-          onChange={(strategy_id) =>
-            update.run([{ strategy_id }, "Strategy assigned and price recalculated."])
-          }
+          value={chosen.strategy_id}
+          onChange={(strategy_id) => update.run({ strategy_id })}
           className="max-w-sm"
         />
         <SwitchControl
           label="Repricing"
           hint="On: this listing follows its strategy (automatic changes need automatic repricing on)."
-          value={settings.enabled}
-          onChange={(enabled) => update.run([{ enabled }, `Repricing ${onOff(enabled)}.`])}
+          value={chosen.enabled}
+          onChange={(enabled) => update.run({ enabled })}
         />
         {settings.channel === "amazon" && (
           <SwitchControl
             label="Priority repricing"
             hint={REPRICER_NOTES.hyperdrive + (plan ? ` Your plan: ${planUsageText(plan)}.` : "")}
-            value={settings.hyperdrive}
-            onChange={(hyperdrive) =>
-              update.run([{ hyperdrive }, `Priority repricing ${onOff(hyperdrive)}.`])
-            }
+            value={chosen.hyperdrive}
+            onChange={(hyperdrive) => update.run({ hyperdrive })}
           />
         )}
         <TextareaField form={note} name="notes" label="Notes" rows={3} disabled={!canWrite} />

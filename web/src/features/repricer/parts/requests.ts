@@ -10,15 +10,16 @@ import { repricerErrorMessage } from "./error-message.ts";
 export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });
 
 /** However it ends, all that the repricer shows is read anew. `fails` is for a failure without words of its own. */
+export const repricerWrite = (fails = "That didn't work") => ({
+  refreshes: [repricerKeys.all],
+  fails: (error: unknown) => repricerErrorMessage(error, fails),
+});
+
 export const useRepricerWrite = <Input = void, Answer = unknown>({
-  fails = "That didn't work",
+  fails,
   ...options
 }: Omit<WriteOptions<Input, Answer>, "fails" | "refreshes"> & { fails?: string }) =>
-  useWrite<Input, Answer>({
-    ...options,
-    refreshes: [repricerKeys.all],
-    fails: (error) => repricerErrorMessage(error, fails),
-  });
+  useWrite<Input, Answer>({ ...options, ...repricerWrite(fails) });
 
 interface PreviewState<Input, Answer> {
   /** The last answer and what it belongs to. It stays while the next is asked for, and when that fails. */

@@ -7,7 +7,7 @@ import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
-import { useUpdatePlan } from "../parts/use-plan-writes.ts";
+import { usePlanChoices } from "../parts/use-plan-writes.ts";
 import { useDeleteShipment } from "../parts/use-shipments.ts";
 import { plannedUnits } from "../plan-stages.ts";
 import { LONGEST_NAME } from "./shipment-title-editor.tsx";
@@ -66,7 +66,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
 /** However it ends, it leads to the copy. Only an outage leaves it standing, with the name. */
 export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(): void }) {
   const navigate = useAppNavigate();
-  const update = useUpdatePlan(copy.id);
+  const [, update] = usePlanChoices(copy);
   const [text, setText] = useState(copy.name);
 
   function open() {

@@ -13,7 +13,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Fact, FactsList } from "#ui/page/surface.tsx";
 import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
-import { usePlanWriteOptions, useUpdatePlan } from "../parts/use-plan-writes.ts";
+import { usePlanChoices, usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { sentAddress, type TypedAddress, typedAddress } from "../preferences/defaults-form.ts";
 import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
@@ -36,7 +36,7 @@ const named = (address: Partial<ShipFromAddress> | null | undefined) => (address
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
   const defaults = useShipmentDefaults().data;
-  const update = useUpdatePlan(plan.id);
+  const [, update] = usePlanChoices(plan);
   const saveDefault = useWrite({
     send: sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults),
     ...SAVES_DEFAULTS,

@@ -4,14 +4,13 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { useUpdatePlan } from "../parts/use-plan-writes.ts";
+import { usePlanChoices } from "../parts/use-plan-writes.ts";
 
 export const LONGEST_NAME = 40;
 
 export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; canRename: boolean }) {
   const id = useId();
-  const update = useUpdatePlan(plan.id);
-  const shown = update.running.at(-1)?.name ?? plan.name;
+  const [{ name: shown }, update] = usePlanChoices(plan);
   const [draft, setDraft] = useState<{ text: string; message?: string } | null>(null);
   /** The field was closed by a key: its blur commits nothing, and the pencil takes the focus. */
   const wasClosedByKey = useRef(false);

@@ -11,7 +11,7 @@ import { setAllUnits } from "../boxes/box-edits.ts";
 import { openPackingListWindow } from "../labels/packing-list.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
-import { useUpdatePlan } from "../parts/use-plan-writes.ts";
+import { usePlanChoices } from "../parts/use-plan-writes.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 import { BOX_CONTENT_SOURCES, BOX_UNITS, shortChoices } from "../shipment-choices.ts";
 import type { GridView } from "./use-grid-view.ts";
@@ -31,7 +31,7 @@ const SELECT = "field-sizing-content h-7 w-auto pr-8 pl-2.5";
 
 export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...units }: PackToolbarProps) {
   const usual = typedSize(useShipmentDefaults().data?.box);
-  const update = useUpdatePlan(plan.id);
+  const [{ box_content_source }, update] = usePlanChoices(plan);
 
   const unitOfAll = (label: string, field: BoxUnit) => (
     <Labelled label={label}>
@@ -72,7 +72,7 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
               id={id}
               className={SELECT}
               options={shortChoices(BOX_CONTENT_SOURCES)}
-              value={update.running.at(-1)?.box_content_source ?? plan.box_content_source}
+              value={box_content_source}
               onChange={(box_content_source) => update.run({ box_content_source })}
             />
           )}

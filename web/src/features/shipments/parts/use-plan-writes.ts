@@ -1,14 +1,15 @@
 import { toast } from "sonner";
-import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type {
   CostLotsAnswer,
   NewPlanItem,
   PlanChanges,
-  PlanItemChanges,
+  PlanItem,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
 import { countOf } from "#ui/format.ts";
+import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
@@ -25,16 +26,25 @@ export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLot
   } satisfies WriteOptions<Input, Answer>;
 }
 
-export const useUpdatePlan = (id: string) =>
-  useWrite(usePlanWriteOptions(id, (changes: PlanChanges) => shipmentsApi.update(id, changes)));
+export const usePlanChoices = (plan: ShipmentPlan) =>
+  useChoices(plan, {
+    key: shipmentKeys.plan(plan.id),
+    ...usePlanWriteOptions(plan.id, (changes: PlanChanges) => shipmentsApi.update(plan.id, changes)),
+  });
 
 export const useAddItems = (id: string) =>
   useWrite(usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)));
 
-export const usePatchItem = (id: string, itemId: string) =>
-  useWrite(
-    usePlanWriteOptions(id, (changes: PlanItemChanges) => shipmentsApi.patchItem(id, itemId, changes)),
-  );
+export type ItemChoices = Partial<Pick<PlanItem, "prep_owner" | "label_owner" | "supplier_id">>;
+
+export const useItemChoices = (id: string, item: PlanItem) =>
+  useChoices(item, {
+    key: [...shipmentKeys.plan(id), item.id],
+    ...usePlanWriteOptions(id, ({ supplier_id, ...changes }: ItemChoices) => {
+      const supplier = supplier_id === null ? { clear_supplier: true as const } : { supplier_id };
+      return shipmentsApi.patchItem(id, item.id, { ...changes, ...supplier });
+    }),
+  });
 
 export const useDeleteItem = (id: string, itemId: string) =>
   useWrite<void, ShipmentPlan>(usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, itemId)));

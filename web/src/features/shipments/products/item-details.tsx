@@ -1,11 +1,12 @@
 import { useQuery } from "@tanstack/react-query";
 import { type ReactNode, useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { PlanItem, PlanItemChanges } from "#core/api/records/shipments.ts";
+import type { PlanItem } from "#core/api/records/shipments.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
+import type { ItemChoices } from "../parts/use-plan-writes.ts";
 import { CommitInput } from "./commit-input.tsx";
 import { typedCost } from "./typed-cost.ts";
 import type { ItemEdit, ItemEdits } from "./use-item-edits.ts";
@@ -17,7 +18,7 @@ export interface ItemProps {
   /** For what is typed. */
   onEdit: ItemEdits["save"];
   /** For what is chosen. */
-  onChange(changes: PlanItemChanges): void;
+  onChange(choices: ItemChoices): void;
 }
 
 export const editOf = (waiting: ItemProps["waiting"], name: ItemEdit["field"]) =>
@@ -71,7 +72,7 @@ export function ItemDetails({
             options={choices}
             otherwise={supplier_name ?? "Supplier"}
             value={supplier_id ?? ""}
-            onChange={(chosen) => onChange(chosen ? { supplier_id: chosen } : { clear_supplier: true })}
+            onChange={(chosen) => onChange({ supplier_id: chosen || null })}
           />
         )}
       </Detail>

@@ -14,7 +14,7 @@ import { Muted } from "#ui/status/quiet-line.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { FeaturedOfferPrice } from "../parts/plan-parts.tsx";
 import { typedCount } from "../parts/typed-count.ts";
-import { useDeleteItem, usePatchItem } from "../parts/use-plan-writes.ts";
+import { useDeleteItem, useItemChoices } from "../parts/use-plan-writes.ts";
 import { PREP_OWNERS, shortChoices } from "../shipment-choices.ts";
 import { CommitInput } from "./commit-input.tsx";
 import { editOf, ItemDetails, type ItemProps } from "./item-details.tsx";
@@ -35,13 +35,11 @@ export const PlanItemRow = memo(function PlanItemRow({
   onPrint,
 }: PlanItemRowProps) {
   const { seller_sku: sku, quantity } = item;
-  const patch = usePatchItem(planId, item.id);
+  const [chosen, choices] = useItemChoices(planId, item);
   const remove = useDeleteItem(planId, item.id);
   const [isOpen, setOpen] = useState(false);
 
-  // A choice shows at once, and a second change is measured against the first.
-  const shown: PlanItem = Object.assign({}, item, ...patch.running);
-  const each = { item: shown, waiting, canEditItem, onEdit, onChange: patch.run };
+  const each = { item: chosen, waiting, canEditItem, onEdit, onChange: choices.run };
 
   return (
     <li className="grid gap-2 border-rule border-t px-panel py-3 text-copy">

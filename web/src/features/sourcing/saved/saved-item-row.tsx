@@ -1,6 +1,6 @@
 import { Bookmark, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { endpoints } from "#core/api/endpoints.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -8,6 +8,7 @@ import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { formatDate } from "#ui/format.ts";
+import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type Write } from "#ui/hooks/use-write.ts";
 import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 import { folderNameOf, NO_FOLDER_LABEL } from "../saved-items.ts";
@@ -22,12 +23,13 @@ interface SavedItemRowProps {
 }
 
 export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
-  const { id, plane, shared, workspace_id: folder } = item;
+  const { id, plane } = item;
   const name = item.label || item.entity_key;
   const href = savedItemLink(item);
   const { label: kind = item.entity_type, icon: Icon = Bookmark } =
     SAVED_KINDS.find(({ value }) => value === item.entity_type) ?? {};
-  const update = useWrite({
+  const [{ shared, workspace_id: folder }, update] = useChoices(item, {
+    key: [...qk.savedItemsAll, plane, id],
     send: (changes: SavedItemChanges) => endpoints.updateSaved(id, changes, plane),
     refreshes: SAVED_KEYS,
     fails: "Couldn't update",

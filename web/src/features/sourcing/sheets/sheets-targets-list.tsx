@@ -1,7 +1,11 @@
 import { Trash2 } from "lucide-react";
 import type { SheetsTarget } from "#core/api/records/integrations.ts";
 import { isOutage } from "#core/session/recovery.ts";
-import { useSheetsTargetActions, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
+import {
+  useRemoveSheetsTarget,
+  useSheetsTargetChoices,
+  useSheetsTargets,
+} from "#features/integrations/sheets-targets-data.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { RenameInput } from "#ui/controls/rename-input.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
@@ -11,7 +15,7 @@ import { NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 export function SheetsTargetsList() {
   const { data: targets = [], isPending, error, refetch } = useSheetsTargets();
-  const actions = useSheetsTargetActions();
+  const removal = useRemoveSheetsTarget();
   return (
     <div className="grid grid-cols-1 gap-3">
       <p className="text-ink-3 text-label">
@@ -21,7 +25,7 @@ export function SheetsTargetsList() {
       {targets.length > 0 ? (
         <ul className="grid grid-cols-1 gap-3">
           {targets.map((target) => (
-            <SheetsTargetRow key={target.id} target={target} actions={actions} />
+            <SheetsTargetRow key={target.id} target={target} removal={removal} />
           ))}
         </ul>
       ) : error && isOutage(error) ? (
@@ -43,11 +47,12 @@ const SCOPES = [
 
 interface SheetsTargetRowProps {
   target: SheetsTarget;
-  actions: ReturnType<typeof useSheetsTargetActions>;
+  removal: ReturnType<typeof useRemoveSheetsTarget>;
 }
 
-function SheetsTargetRow({ target, actions: { rename, setScope, remove } }: SheetsTargetRowProps) {
-  const { id, name, scope, mine } = target;
+function SheetsTargetRow({ target, removal }: SheetsTargetRowProps) {
+  const { id, name, mine } = target;
+  const [{ scope }, update] = useSheetsTargetChoices(target);
   const isOthers = !mine && scope === "personal";
   const sent = formatRelativeTime(target.last_synced_at);
   return (
@@ -56,14 +61,14 @@ function SheetsTargetRow({ target, actions: { rename, setScope, remove } }: Shee
         aria-label="Sheet name"
         name={name}
         disabled={isOthers}
-        onRename={(name) => rename.run({ id, name })}
+        onRename={(name) => update.run({ name })}
       />
       <fieldset disabled={!mine} className="disabled:pointer-events-none disabled:opacity-50">
         <SegmentedFilter
           label={`Who can use ${name}`}
           items={SCOPES}
           value={scope}
-          onChange={(chosen) => chosen !== scope && setScope.run({ id, scope: chosen })}
+          onChange={(chosen) => chosen !== scope && update.run({ scope: chosen })}
         />
       </fieldset>
       <OpenSheetLink url={target.url} label={`Open ${name}`} />
@@ -72,8 +77,8 @@ function SheetsTargetRow({ target, actions: { rename, setScope, remove } }: Shee
         variant="ghost"
         size="icon-sm"
         aria-label={`Remove ${name}`}
-        disabled={isOthers || remove.pending}
-        onClick={() => remove.run(id)}
+        disabled={isOthers || removal.pending}
+        onClick={() => removal.run(id)}
       >
         <Trash2 aria-hidden="true" />
       </Button>

@@ -13,7 +13,7 @@ import {
 import { ToolbarButton } from "#ui/page/toolbar.tsx";
 import { leadTagColor, paletteColorOf } from "./tag-colors.ts";
 import { LeadTagChip, NewTagFields, TAG_NAME_LENGTH, TagColorPicker } from "./tag-parts.tsx";
-import { useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
+import { useLeadTagChoices, useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
 
 export function LeadTagManager() {
   const { tags, isError } = useLeadTags();
@@ -56,8 +56,10 @@ export function LeadTagManager() {
   );
 }
 
-function LeadTagRow({ tag: { id, name, color } }: { tag: LeadTag }) {
-  const { update, remove } = useLeadTagMutations();
+function LeadTagRow({ tag }: { tag: LeadTag }) {
+  const { id, name } = tag;
+  const [{ color }, update] = useLeadTagChoices(tag);
+  const { remove } = useLeadTagMutations();
   return (
     <li className="grid grid-cols-[8rem_minmax(0,1fr)_auto_auto] items-center gap-3">
       <LeadTagChip name={name} color={leadTagColor(color, name)} />
@@ -65,11 +67,11 @@ function LeadTagRow({ tag: { id, name, color } }: { tag: LeadTag }) {
         aria-label={`Rename ${name}`}
         maxLength={TAG_NAME_LENGTH}
         name={name}
-        onRename={(name) => update.run({ id, name })}
+        onRename={(name) => update.run({ name })}
       />
       <TagColorPicker
         value={paletteColorOf(color, name)?.value}
-        onChange={(color) => update.run({ id, color })}
+        onChange={(color) => update.run({ color })}
       />
       <Button
         type="button"

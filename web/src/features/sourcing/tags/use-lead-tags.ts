@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import type { LeadTag, NewLeadTag } from "#core/api/records/sourcing.ts";
+import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { leadTagColor } from "./tag-colors.ts";
 import { tagKey } from "./tag-names.ts";
@@ -52,11 +53,14 @@ const writing = (verb: string) => ({
   fails: (error: unknown) => (isApiError(error) ? error.reason || error.message : `Couldn't ${verb} the tag`),
 });
 
+export const useLeadTagChoices = (tag: LeadTag) =>
+  useChoices(tag, {
+    key: [...qk.leadTags, tag.id],
+    send: (changes: Partial<NewLeadTag>) => endpoints.updateLeadTag(tag.id, changes),
+    ...writing("update"),
+  });
+
 export const useLeadTagMutations = () => ({
   create: useWrite({ send: endpoints.createLeadTag, ...writing("create") }),
-  update: useWrite({
-    send: ({ id, ...changes }: { id: string } & Partial<NewLeadTag>) => endpoints.updateLeadTag(id, changes),
-    ...writing("update"),
-  }),
   remove: useWrite({ send: endpoints.deleteLeadTag, ...writing("delete") }),
 });
