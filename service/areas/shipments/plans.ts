@@ -1,6 +1,10 @@
+import { hasAmazon } from "#service/kernel/access.ts";
+import { HOUR, iso } from "#service/kernel/clock.ts";
+import { routine } from "#service/kernel/due.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { observeAll } from "./amazon/journey.ts";
 import type { Plan, Scene } from "./plan.ts";
 import { restockPlans } from "./restocks.ts";
 import { seedPlans } from "./seed.ts";
@@ -19,6 +23,23 @@ export const plansOf = (workspace: Workspace): Plan[] => [
   ...keptPlans(workspace).values(),
   ...unkept(workspace, "draft"),
 ];
+
+const isOnItsWay = ({ shipments, awaited }: Plan, at: number) =>
+  !awaited &&
+  shipments.some(
+    ({ leaves_at, status }) =>
+      leaves_at !== null && leaves_at <= at && status !== "CLOSED" && status !== "CANCELLED",
+  );
+
+/** What has left is followed until Amazon has counted it. A step whose outcome is unknown is for a person to settle. */
+routine("shipments.read-check-ins", { every: HOUR, most: 60 * 24 }, (workspace, at) => {
+  if (!hasAmazon(workspace)) return;
+  for (const plan of keptPlans(workspace).values()) {
+    if (!isOnItsWay(plan, at)) continue;
+    observeAll({ workspace, plan, now: at });
+    plan.amazon_observed_at = iso(at);
+  }
+});
 
 interface Asking {
   workspace: Workspace;

@@ -50,15 +50,15 @@ async function booked(mode: "SPD" | "LTL") {
 
 const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
 
-test("what a plan ships is inbound, then stock; the plan learns of it by a refresh", async () => {
+test("what a plan ships is inbound, then stock, and the plan tells so without being asked", async () => {
   const before = inbound();
-  const { plan, path, step } = await booked("SPD");
+  const { plan, path } = await booked("SPD");
   expect(inbound() - before).toBe(plan.validation.planned_units);
 
   const seen = [];
   for (const days of [2, 3, 1, 3]) {
     control.advance(days * DAY);
-    const { stage, shipments } = await step("refresh");
+    const { stage, shipments } = await ask<ShipmentPlan>(`GET ${path}`);
     seen.push({
       stage,
       status: shipments[0]?.status,
@@ -85,6 +85,53 @@ test.each([
   control.advance(ms);
   expect((await call(`POST ${path}/amazon/cancel`)).status).toBe(status);
   expect(inbound() > before).toBe(staysInbound);
+});
+
+test("what was offered two months ago is refused, and offered anew", async () => {
+  const { path, plan, step } = await open("Seasonal");
+  const carriers = (ready_to_ship: string) =>
+    step("transport-options", {
+      mode: "SPD",
+      ready_to_ship,
+      contact: null,
+      pallets: [],
+      freight_class: null,
+      declared_value: null,
+    });
+  /** Of one's own, which need a delivery window, or else of Amazon's partner. */
+  const choose = ({ shipments, transport_options }: ShipmentPlan, own: boolean) => ({
+    selections: shipments.map((shipment) => ({
+      shipment_id: shipment.id,
+      transportation_option_id: transport_options.find(
+        ({ shipmentId, quote }) => shipmentId === shipment.amazon_shipment_id && own === !quote,
+      )?.transportationOptionId,
+    })),
+  });
+  const confirm = async (offered: ShipmentPlan, own: boolean) =>
+    (await call(`POST ${path}/amazon/transport`, choose(offered, own))).status;
+  const windows = async () => {
+    for (const { id: shipment_id } of plan.shipments) {
+      const { shipments } = await step("delivery-windows", { shipment_id });
+      const offered = shipments.find(({ id }) => id === shipment_id)!.delivery_window_options!;
+      await step("delivery-window", { shipment_id, option_id: offered[1]!.deliveryWindowOptionId });
+    }
+  };
+
+  const old = await carriers("2026-03-02");
+  await windows();
+  control.advance(60 * DAY);
+  expect([await confirm(old, false), await confirm(old, true)]).toEqual([409, 409]);
+  expect(await step("refresh")).toMatchObject({
+    ready_to_ship: null,
+    transport_options: [],
+    shipments: plan.shipments.map(() => ({ delivery_window: null })),
+  });
+
+  const fresh = await carriers("2026-05-20");
+  await windows();
+  control.advance(2 * DAY);
+  expect(await confirm(fresh, false)).toBe(409);
+  expect(await confirm(await step("refresh"), true)).toBe(200);
 });
 
 test("box and pallet labels are one PDF, each on its paper", async () => {

@@ -1,4 +1,4 @@
-/** A shipment's way to Amazon's shelves. The account follows it as it happens; a plan learns of it by a refresh. */
+/** A shipment's way to Amazon's shelves. The account follows it as it happens, a plan by reading it. */
 
 import { amazonWord } from "#features/shipments/amazon-shipping-terms.ts";
 import { unitsBySku } from "#features/shipments/box.ts";

@@ -2,8 +2,10 @@
 
 import type { DeliveryWindowOption, FeeLine, TransportOption } from "#core/api/records/shipments.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
+import { DAY, HOUR, iso, isoDate } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
+import { refuse } from "#service/kernel/refusal.ts";
 import { sumOf, toCents } from "#ui/arithmetic.ts";
 import { boxesOf, type Scene, type Shipment } from "../plan.ts";
 
@@ -28,6 +30,14 @@ const POUNDS_A_KILOGRAM = 2.2046;
 /** Other numbers after each line of the plan's history. */
 export const diceOf = ({ plan }: Scene, what: string): Random =>
   random(`${plan.id} ${plan.events.length} ${what}`);
+
+export const isOver = (time: string | null | undefined, now: number) => !!time && Date.parse(time) < now;
+
+export const refuseGone = (what: string) =>
+  refuse(409, {
+    code: "option_gone",
+    reason: `Amazon no longer offers ${what}. Use Refresh status for new ones.`,
+  });
 
 const price = ({ workspace }: Scene, amount: number) => ({
   amount: toCents(amount),
@@ -180,11 +190,27 @@ export function book(scene: Scene, shipment: Shipment, option: TransportOption):
 
 export function deliveryWindows(scene: Scene): DeliveryWindowOption[] {
   const dice = diceOf(scene, "windows");
-  const first = Date.parse(scene.plan.ready_to_ship ?? iso(scene.now)) + 2 * DAY + 12 * HOUR;
+  const first = Date.parse(scene.plan.ready_to_ship ?? isoDate(scene.now)) + 2 * DAY + 12 * HOUR;
   return ["BLOCKED", "AVAILABLE", "CONGESTED", "AVAILABLE"].map((availabilityType, week) => ({
     deliveryWindowOptionId: `dw${dice.uuid()}`,
     startDate: iso(first + 7 * week * DAY),
     endDate: iso(first + (7 * week + 6) * DAY),
     availabilityType,
   }));
+}
+
+export const isReadyDateOver = ({ workspace, plan, now }: Scene) =>
+  plan.ready_to_ship !== null && plan.ready_to_ship < dayText(calendarOf(workspace).dayAt(now));
+
+/** Asks anew for what is over. A new ready date is for the person to choose, and the carriers come with it. */
+export function renewTransport(scene: Scene): void {
+  const { plan, now } = scene;
+  if (isReadyDateOver(scene)) Object.assign(plan, { ready_to_ship: null, transport_options: [] });
+  if (plan.transport_options.some(({ quote }) => isOver(quote?.voidableUntil, now)))
+    plan.transport_options = plan.shipments.flatMap((shipment) => transportOptions(scene, shipment));
+  for (const shipment of plan.shipments) {
+    if (isOver(shipment.delivery_window?.endDate, now)) shipment.delivery_window = null;
+    if (shipment.delivery_window_options?.some(({ endDate }) => isOver(endDate, now)))
+      shipment.delivery_window_options = deliveryWindows(scene);
+  }
 }

@@ -12,7 +12,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { countOf } from "#ui/format.ts";
 import type { Plan, Scene } from "../plan.ts";
 import { validate } from "../validation.ts";
-import { diceOf, offerPacking, offerPlacement, place } from "./offers.ts";
+import { diceOf, isOver, offerPacking, offerPlacement, place, refuseGone } from "./offers.ts";
 import { step } from "./step.ts";
 
 const followUp = switchOf("shipments.follow-up", ["loaded", "pending", "skipped"]);
@@ -38,14 +38,9 @@ function demandValid(plan: Plan): void {
   if (errors.length > 0) refuse(422, { code: "invalid_plan", reason: errors.join(" ") });
 }
 
-export const hasExpired = ({ expiration }: PricedOption, now: number) => Date.parse(expiration ?? "") < now;
-
 function standing<Option extends PricedOption>({ plan, now }: Scene, option: Option | undefined): Option {
-  if (option && (plan.awaited || !hasExpired(option, now))) return option;
-  refuse(409, {
-    code: "option_gone",
-    reason: "Amazon no longer offers this option. Use Refresh status for new ones.",
-  });
+  if (option && (plan.awaited || !isOver(option.expiration, now))) return option;
+  return refuseGone("this option");
 }
 
 const PREPS: (ItemPrep | null)[] = [

@@ -7,8 +7,8 @@ import { found, parse, refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import { record, type Scene } from "../plan.ts";
 import { observeAll } from "./journey.ts";
-import { diceOf } from "./offers.ts";
-import { attach, hasExpired, offerNext, PLANNING_STEPS } from "./planning-steps.ts";
+import { diceOf, isOver, renewTransport } from "./offers.ts";
+import { attach, offerNext, PLANNING_STEPS } from "./planning-steps.ts";
 import { SHIPPING_STEPS } from "./shipping-steps.ts";
 import type { Step } from "./step.ts";
 
@@ -143,11 +143,12 @@ export function refreshPlan(scene: Scene): AmazonStepOutcome {
   if (!plan.amazon_plan_id) refuse(409, "This draft isn't at Amazon yet.");
 
   const options = [...plan.packing_options, ...plan.placement_options];
-  if (plan.operation.follow_up_pending || options.some((option) => hasExpired(option, now))) {
+  if (plan.operation.follow_up_pending || options.some(({ expiration }) => isOver(expiration, now))) {
     offerNext(scene);
     plan.operation.follow_up_pending = false;
     record(scene, "Amazon's options were read", { kind: "note", source: "zanquill" });
   }
+  if (plan.stage === "transport") renewTransport(scene);
   observeAll(scene);
   plan.amazon_observed_at = iso(now);
   return outcome("done", "Status read from Amazon");

@@ -2,7 +2,6 @@
 import { z } from "zod";
 import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/amazon-shipping-terms.ts";
 import { accountOf } from "#service/account/account.ts";
-import { calendarOf, dayText } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
@@ -12,7 +11,7 @@ import { boxesOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";
 import { MOST_PARCELS } from "../validation.ts";
 import { consign, leave, observeAll } from "./journey.ts";
-import { book, deliveryWindows, transportOptions } from "./offers.ts";
+import { book, deliveryWindows, isOver, isReadyDateOver, refuseGone, transportOptions } from "./offers.ts";
 import { step } from "./step.ts";
 
 const boxMapping = switchOf("shipments.box-mapping", ["matched", "unmatched"]);
@@ -53,7 +52,7 @@ export const SHIPPING_STEPS = {
     freightFields,
     (scene, { mode, ready_to_ship, contact, ...freight }) => {
       const { plan } = scene;
-      if (!plan.awaited && ready_to_ship < dayText(calendarOf(scene.workspace).dayAt(scene.now)))
+      if (!plan.awaited && isReadyDateOver({ ...scene, plan: { ...plan, ready_to_ship } }))
         refuse(422, "The ready date lies in the past.");
       if (mode === "LTL" && !(contact && freight.pallets.length > 0))
         refuse(422, "Freight needs a contact's name and phone, and at least one pallet.");
@@ -89,6 +88,7 @@ export const SHIPPING_STEPS = {
       );
       if (!window || window.availabilityType === "BLOCKED")
         refuse(409, "This delivery window isn't available.");
+      if (!scene.plan.awaited && isOver(window.endDate, scene.now)) refuseGone("this delivery window");
       if (shipment.delivery_window) refuse(409, "This shipment has its delivery window already.");
       return () => {
         shipment.delivery_window = { startDate: window.startDate, endDate: window.endDate };
@@ -101,7 +101,9 @@ export const SHIPPING_STEPS = {
     { ...CHOOSING, operation: "confirmTransportationOptions" },
     z.object({ selections: z.array(ofShipment.extend({ transportation_option_id: z.string() })) }),
     (scene, { selections }) => {
-      const { plan } = scene;
+      const { plan, now } = scene;
+      const isJudged = !plan.awaited;
+      if (isJudged && isReadyDateOver(scene)) refuseGone("carriers for the ready date, which has passed");
       const bookings = plan.shipments.map((shipment) => {
         const chosen = selections.find(
           ({ shipment_id }) => shipment_id === shipment.id,
@@ -111,8 +113,12 @@ export const SHIPPING_STEPS = {
         );
         if (!option)
           refuse(422, `Choose one of the present carriers for the shipment to ${shipment.destination_fc}.`);
+        if (isJudged && isOver(option.quote?.voidableUntil, now))
+          refuseGone(`this quote for the shipment to ${shipment.destination_fc}`);
         if (needsDeliveryWindow(option) && !shipment.delivery_window)
           refuse(422, `Confirm a delivery window for the shipment to ${shipment.destination_fc} first.`);
+        if (isJudged && needsDeliveryWindow(option) && isOver(shipment.delivery_window?.endDate, now))
+          refuseGone(`the delivery window of the shipment to ${shipment.destination_fc}`);
         return { shipment, option };
       });
       return () => {
