@@ -5,13 +5,17 @@ import type {
   ApprovalInput,
   ApprovalWorkflowResult,
 } from "#core/api/records/eligibility.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
+import { notify } from "#service/areas/notifications/notify.ts";
+import { HOUR, iso } from "#service/kernel/clock.ts";
+import { routine } from "#service/kernel/due.ts";
 import { asin } from "#service/kernel/fields.ts";
 import { file } from "#service/kernel/files.ts";
 import { found, parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { formatDate } from "#ui/format.ts";
 import { FILE_DROP_MAX_BYTES } from "#ui/limits.ts";
 import { type Approval, seedApprovals } from "./approval-seed.ts";
 import { checklistOf, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
@@ -61,6 +65,25 @@ function checkDates({ expires_on, remind_on }: Approval): void {
   if (expires_on && remind_on && remind_on > expires_on)
     refuseField("body", "remind_on", "Set the reminder before the expiry date");
 }
+
+/** The day of which each record last reminded. */
+const reminded = stateOf("eligibility.reminded", (_: Workspace) => new Map<string, string>());
+
+routine("eligibility.remind", { every: 6 * HOUR, most: 1600 }, (workspace, at) => {
+  const today = dayText(calendarOf(workspace).dayAt(at));
+  for (const { id, scope_value, remind_on, expires_on } of approvals(workspace)) {
+    if (remind_on !== today || reminded(workspace).get(id) === today) continue;
+    reminded(workspace).set(id, today);
+    notify(workspace, {
+      plane: "amazon",
+      category: "restrictions",
+      severity: "warning",
+      title: `Reminder: approval for ${scope_value}`,
+      body: expires_on ? `It expires on ${formatDate(expires_on)}.` : null,
+      link: `/ungating?record=${id}`,
+    });
+  }
+});
 
 function add({ workspace, now, note }: Context, { checklist, ...fields }: ApprovalInput): Approval {
   const approval: Approval = {

@@ -9,6 +9,7 @@ import type {
   EligibilityCheckResult,
   InventoryEligibilityList,
 } from "#core/api/records/eligibility.ts";
+import type { NotificationPage } from "#core/api/records/notifications.ts";
 import { ELIGIBILITY_STATES } from "#features/eligibility/vocabulary.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
@@ -124,4 +125,20 @@ test.each([
     checked_at: new Date(-n * 20 * DAY).toISOString(),
   }));
   expect(regatingOf(history).label).toBe(label);
+});
+
+test("a record reminds once, on its day, whether or not anybody looks", async () => {
+  const reminders = async () => {
+    const { items } = await ask<NotificationPage>("GET /notifications?group=account&limit=100");
+    return items.filter(({ title }) => title.includes("Lumen Trail"));
+  };
+  const record = { scope: "brand", scope_value: "Lumen Trail" };
+  const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, remind_on: "2026-03-09" });
+  await ask("POST /approvals", record);
+  control.advance(7 * DAY);
+  expect(await reminders()).toEqual([]);
+  control.advance(60 * DAY);
+  const told = await reminders();
+  expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
+  expect(told[0]!.created_at).toMatch(/^2026-03-09/);
 });
