@@ -1,5 +1,7 @@
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useId } from "react";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
@@ -60,11 +62,30 @@ export const RailNote = ({ children }: { children: ReactNode }) => (
   <p className="col-span-full text-ink-3 text-label">{children}</p>
 );
 
+interface FilterInputProps extends ComponentProps<typeof UnitInput> {
+  /** Whether its text can't be read, and so filters nothing. */
+  isRefused: boolean;
+  /** What to type instead; else a price or a number. */
+  request?: string;
+}
+
+export function FilterInput({ isRefused, request, ...input }: FilterInputProps) {
+  const id = useId();
+  const error =
+    isRefused && (request ?? (input.prefix === "$" ? "Enter a price like 12.50" : "Enter a number"));
+  return (
+    <div className="grid gap-1.5">
+      <UnitInput {...input} {...fieldA11yProps(id, error)} />
+      <FieldNote id={`${id}-error`} error={error} />
+    </div>
+  );
+}
+
 /** The two ends of a range. */
 export const FromTo = ({ from, to }: { from: ReactNode; to: ReactNode }) => (
-  <div className="grid grid-cols-[1fr_auto_1fr] items-center gap-2">
+  <div className="grid grid-cols-[1fr_auto_1fr] items-start gap-2">
     {from}
-    <span className="text-ink-3 text-label">to</span>
+    <span className="flex h-field items-center text-ink-3 text-label">to</span>
     {to}
   </div>
 );

@@ -4,7 +4,14 @@ import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
-import { ExplorerFilterRail, FromTo, RAIL_LABEL, RailField, RailNote } from "../explorer/explorer-layout.tsx";
+import {
+  ExplorerFilterRail,
+  FilterInput,
+  FromTo,
+  RAIL_LABEL,
+  RailField,
+  RailNote,
+} from "../explorer/explorer-layout.tsx";
 import { isUnreadableNumber } from "../filter-number.ts";
 import { PRICE_TYPES, type ScanSettings } from "./scan-settings.ts";
 
@@ -17,7 +24,7 @@ interface ScanRailProps {
 export function ScanRail({ settings, onChange, button }: ScanRailProps) {
   const typed = (name: "max_rank" | "min_price" | "max_price", isUnreadable: (text: string) => boolean) => ({
     value: settings[name],
-    "aria-invalid": isUnreadable(settings[name]) || undefined,
+    isRefused: isUnreadable(settings[name]),
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => onChange({ [name]: target.value }),
   });
   // Prices travel as they are typed, and the service reads no "1k".
@@ -57,7 +64,7 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
         />
       </RailField>
       <RailField label="Sales rank, at most">
-        <UnitInput
+        <FilterInput
           aria-label="Max sales rank"
           inputMode="numeric"
           placeholder="e.g. 100000"
@@ -67,8 +74,8 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
       <fieldset className="min-w-0">
         <legend className={`${RAIL_LABEL} mb-1.5`}>Price</legend>
         <FromTo
-          from={<UnitInput aria-label="Price from" prefix="$" placeholder="min" {...price("min_price")} />}
-          to={<UnitInput aria-label="Price to" prefix="$" placeholder="max" {...price("max_price")} />}
+          from={<FilterInput aria-label="Price from" prefix="$" placeholder="min" {...price("min_price")} />}
+          to={<FilterInput aria-label="Price to" prefix="$" placeholder="max" {...price("max_price")} />}
         />
       </fieldset>
       <Label className="h-field self-end">

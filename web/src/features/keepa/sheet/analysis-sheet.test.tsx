@@ -104,6 +104,10 @@ it.each(["sleek", "aura"] as const)(
   async (layout) => {
     const sheet = await openSheet({ layout });
     const cost = () => screen.getByLabelText<HTMLInputElement>("Purchase cost");
+    await sheet.user.type(cost(), "8,50");
+    screen.getByRole("button", { name: "Simulate", description: "Enter your cost first" });
+    screen.getByText("Enter an amount like 12.50");
+    await sheet.user.clear(cost());
     await sheet.user.type(cost(), "1");
     await sheet.user.type(screen.getByLabelText("Referral fee (%)"), "15%");
     await sheet.user.selectOptions(screen.getByLabelText("Price history", { selector: "select" }), "All");

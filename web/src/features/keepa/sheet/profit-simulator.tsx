@@ -8,6 +8,7 @@ import type {
 } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { readNumber } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
@@ -50,7 +51,9 @@ export function HistoricalProfitSimulator({ analysis }: { analysis: KeepaProduct
     fails: keepaErrorText,
     onSuccess: setResult,
   });
-  const canRun = !simulate.pending && Boolean(Number(texts.cost));
+  const cost = readNumber(texts.cost);
+  const isNoCost = cost === null && texts.cost.trim() !== "";
+  const canRun = !simulate.pending && Boolean(cost);
 
   const control = (name: keyof Texts) => ({
     id: `${id}-${name}`,
@@ -71,8 +74,12 @@ export function HistoricalProfitSimulator({ analysis }: { analysis: KeepaProduct
           if (canRun) simulate.run(requestOf(texts));
         }}
       >
-        <FormField label="Your cost ($)" htmlFor={`${id}-cost`}>
-          <UnitInput {...control("cost")} aria-label="Purchase cost" />
+        <FormField
+          label="Your cost ($)"
+          htmlFor={`${id}-cost`}
+          error={isNoCost && "Enter an amount like 12.50"}
+        >
+          <UnitInput {...control("cost")} aria-label="Purchase cost" aria-invalid={isNoCost || undefined} />
         </FormField>
         <FormField label="Referral fee (%)" htmlFor={`${id}-referral_pct`}>
           <UnitInput {...control("referral_pct")} placeholder={referralFeeLabel(analysis)} />
@@ -97,6 +104,7 @@ export function HistoricalProfitSimulator({ analysis }: { analysis: KeepaProduct
           variant="keepa"
           size="sm"
           disabled={!canRun}
+          title={cost ? undefined : "Enter your cost first"}
           loading={simulate.pending}
           className="col-span-full justify-self-start"
         >

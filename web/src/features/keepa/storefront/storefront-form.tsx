@@ -1,10 +1,9 @@
 import { type ReactNode, useId, useState } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DisclosureChevron } from "../explorer/disclosure-chevron.tsx";
-import { CountSelect, RailField, RailNote } from "../explorer/explorer-layout.tsx";
+import { CountSelect, FilterInput, RailField, RailNote } from "../explorer/explorer-layout.tsx";
 import { isUnreadableNumber } from "../filter-number.ts";
 import { criteriaOf, STOREFRONT_CRITERIA_FIELDS, type StorefrontInputs } from "./storefront-inputs.ts";
 
@@ -64,13 +63,14 @@ export function StorefrontForm({
         <section
           id={filtersId}
           aria-label="Sourcing filters"
-          className="grid grid-cols-2 items-end gap-3 @3xl:grid-cols-4"
+          className="grid grid-cols-2 items-start gap-3 @3xl:grid-cols-4"
         >
           {STOREFRONT_CRITERIA_FIELDS.map(([key, label]) => (
             <RailField key={key} label={label}>
-              <UnitInput
+              <FilterInput
+                aria-label={label}
                 value={filters[key] ?? ""}
-                aria-invalid={isUnreadableNumber(filters[key]) || undefined}
+                isRefused={isUnreadableNumber(filters[key])}
                 onChange={({ target }) => onChange({ filters: { ...filters, [key]: target.value } })}
               />
             </RailField>

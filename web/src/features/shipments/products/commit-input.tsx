@@ -1,6 +1,7 @@
-import { type ComponentProps, useEffect, useState } from "react";
+import { type ComponentProps, useEffect, useId, useState } from "react";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { Input } from "#ui/controls/input.tsx";
+import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 
 type Value = string | number | null;
@@ -11,13 +12,15 @@ interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   waiting: { value: Value } | undefined;
   /** Whether the text reads as what the field holds. */
   isReadable?(text: string): boolean;
+  /** What to type instead of a text that isn't readable. */
+  request?: string;
   /** Sends the text, or answers nothing where there is nothing to send. Rejects when it is refused. */
   onCommit(text: string): Promise<unknown> | false;
 }
 
 interface Typed {
   text: string;
-  state: "editing" | "sent" | "refused";
+  state: "editing" | "sent" | "refused" | "unreadable";
 }
 
 /**
@@ -25,19 +28,29 @@ interface Typed {
  * An edit that waits out an outage is marked. What is refused or unreadable stays, marked, until it is edited or the
  * plan's value changes.
  */
-export function CommitInput({ value, waiting, isReadable, onCommit, ...attributes }: CommitInputProps) {
+export function CommitInput({
+  value,
+  waiting,
+  isReadable,
+  request,
+  onCommit,
+  ...attributes
+}: CommitInputProps) {
+  const ownId = useId();
   const [typed, setTyped] = useState<Typed | null>(null);
   const [lastValue, setLastValue] = useState(value);
   if (value !== lastValue) {
     setLastValue(value);
-    if (typed?.state === "refused") setTyped(null);
+    if (typed?.state === "refused" || typed?.state === "unreadable") setTyped(null);
   }
-  const hasFailed = typed ? typed.state === "refused" : waiting !== undefined;
+  const id = attributes.id ?? ownId;
+  const error = typed?.state === "unreadable" && request;
+  const isMarked = typed ? typed.state === "refused" : waiting !== undefined;
 
   const commit = useLatestCallback(async (isHalfTyped = false) => {
     if (typed?.state !== "editing") return;
     if (typed.text.trim() && isReadable?.(typed.text) === false)
-      return setTyped({ ...typed, state: "refused" });
+      return setTyped({ ...typed, state: "unreadable" });
     const sent: Typed = { text: typed.text, state: "sent" };
     setTyped(sent);
     let next: Typed | null = null;
@@ -61,15 +74,19 @@ export function CommitInput({ value, waiting, isReadable, onCommit, ...attribute
   }, [commitLast]);
 
   return (
-    <Input
-      autoComplete="off"
-      aria-invalid={hasFailed || undefined}
-      {...attributes}
-      value={typed?.text ?? (waiting ? waiting.value : value) ?? ""}
-      onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
-      // A date that is half typed reads as empty, but wasn't emptied.
-      onBlur={({ target }) => commit(target.validity.badInput)}
-      onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
-    />
+    <>
+      <Input
+        autoComplete="off"
+        {...attributes}
+        {...fieldA11yProps(id, error)}
+        aria-invalid={isMarked || Boolean(error) || undefined}
+        value={typed?.text ?? (waiting ? waiting.value : value) ?? ""}
+        onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
+        // A date that is half typed reads as empty, but wasn't emptied.
+        onBlur={({ target }) => commit(target.validity.badInput)}
+        onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
+      />
+      <FieldNote id={`${id}-error`} error={error} />
+    </>
   );
 }

@@ -57,6 +57,7 @@ export function ItemDetails({
             value={unit_cost}
             waiting={editOf(waiting, "unit_cost")}
             isReadable={(typed) => typedCost(typed) !== null}
+            request="Enter an amount like 12.50"
             onCommit={(typed) => {
               const cost = typedCost(typed);
               return cost !== null && onEdit(item, "unit_cost", cost);

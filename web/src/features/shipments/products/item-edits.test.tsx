@@ -52,6 +52,18 @@ test("the next visit sends what was held back, but not over a colleague's change
   expect(page.toasts()).toContain(`Your edit of ${sku} wasn't saved: it was changed elsewhere meanwhile`);
 });
 
+test("a cost that can't be read stays with the reason, and one with its currency's sign is saved", async () => {
+  const page = await openProducts();
+  await page.press(`Costs and dates of ${page.item.seller_sku}`);
+  const cost = field(`Buy cost per unit of ${page.item.seller_sku}`);
+  await page.user.type(cost, "{Control>}a{/Control}8,50{Enter}");
+  screen.getByRole("textbox", { name: /^Buy cost per unit/, description: "Enter an amount like 12.50" });
+  expect(page.sent("PATCH */items/*")).toEqual([]);
+  await page.user.type(cost, "{Control>}a{/Control}€7.50{Enter}");
+  await page.settled();
+  expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([{ unit_cost: "7.50" }]);
+});
+
 test("an edit that arrived without an answer can be taken back while the plan can't be read", async () => {
   const page = await openProducts();
   const save = page.hold("PATCH */items/*");

@@ -144,6 +144,7 @@ function Quantities({ item, waiting, canEditItem, onEdit }: ItemProps) {
       value={item[name]}
       waiting={editOf(waiting, name)}
       isReadable={(text) => toNumberOrNull(text) !== null}
+      request="Enter a number"
       onCommit={(text) => {
         const count = typedCount(text);
         return count !== null && onEdit(item, name, count);

@@ -1,9 +1,8 @@
 import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { Input } from "#ui/controls/input.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { hasInvalidInteger } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { FromTo } from "../../explorer/explorer-layout.tsx";
+import { FilterInput, FromTo } from "../../explorer/explorer-layout.tsx";
 import { parseListField } from "../../finder-simple-filters.ts";
 import { formatKeepaValue, KEEPA_UNIT_SUFFIXES, parseKeepaValue } from "../../keepa-values.ts";
 import type { SetFilter } from "../use-product-finder.ts";
@@ -44,9 +43,9 @@ function Bound({ field: { name, label, unit }, end, value, set }: ControlProps &
     (typed) => typed.trim() !== "" && parseKeepaValue(unit, typed) === null,
   );
   return (
-    <Input
+    <FilterInput
       {...text}
-      {...(unit === "minutes" ? { type: "date" } : { inputMode: "decimal" })}
+      {...(unit === "minutes" && { type: "date", request: "Enter a full date" })}
       aria-label={`${label} ${end}imum`}
       placeholder={`${end} ${KEEPA_UNIT_SUFFIXES[unit] ?? ""}`.trim()}
     />
@@ -67,7 +66,11 @@ const Flag = ({ field: { name, label }, value, set }: ControlProps) => (
 
 function Text({ field: { name, label }, value = "", set }: ControlProps) {
   return (
-    <Input {...useFilterText(String(value), (typed) => set(name, blankToNull(typed)))} aria-label={label} />
+    <FilterInput
+      {...useFilterText(String(value), (typed) => set(name, blankToNull(typed)))}
+      inputMode="text"
+      aria-label={label}
+    />
   );
 }
 
@@ -79,8 +82,10 @@ function List({ field: { name, label, kind }, value = [], set }: ControlProps) {
     holdsTexts ? undefined : hasInvalidInteger,
   );
   return (
-    <Input
+    <FilterInput
       {...text}
+      request="Enter whole numbers, separated by commas"
+      inputMode="text"
       aria-label={label}
       placeholder={holdsTexts ? "comma-separated" : "comma-separated numbers"}
     />

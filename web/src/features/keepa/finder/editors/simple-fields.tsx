@@ -1,8 +1,8 @@
 import type { ComponentProps } from "react";
 import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
-import { UnitInput } from "#ui/controls/unit-input.tsx";
-import { FromTo, RAIL_LABEL, RailField } from "../../explorer/explorer-layout.tsx";
+import type { UnitInput } from "#ui/controls/unit-input.tsx";
+import { FilterInput, FromTo, RAIL_LABEL, RailField } from "../../explorer/explorer-layout.tsx";
 import {
   amazonFilterState,
   isBadSimpleText,
@@ -43,7 +43,7 @@ export function FinderSimpleField({
     (text) => isBadSimpleText(filter, text),
   );
   const input = (
-    <UnitInput
+    <FilterInput
       {...marks}
       {...field}
       aria-label={label}

@@ -30,7 +30,7 @@ export function useFilterText(
 
   return {
     value: draft?.text ?? stored,
-    "aria-invalid": refused || undefined,
+    isRefused: refused,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
       setDraft({ text: target.value, over: stored, typing: true, refused }),
     onBlur({ currentTarget: { value: text, validity } }: SyntheticEvent<HTMLInputElement>) {
