@@ -284,6 +284,19 @@ test("signing out revokes the token and opens the provider's logout page", async
   expect(w.states.map(({ generation }) => generation)).toEqual([2, 3]);
 });
 
+test("a token outlives the sign-out for as long as the last writes need it", async () => {
+  const writes = Promise.withResolvers<void>();
+  const { w, auth } = world({ writesDone: () => writes.promise });
+  await auth.signIn("login");
+  const before = w.requests.length;
+  const signOut = auth.signOut();
+  await auth.stored();
+  expect(w.requests).toHaveLength(before);
+  writes.resolve();
+  await signOut;
+  expect(w.requests.at(-1)).toMatchObject({ token: "refresh-1" });
+});
+
 test.each([
   ["Multi-Factor authentication required", "mfa"],
   ["", "unauthorized"],

@@ -1,5 +1,7 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import type { AuthState, BuildChannel, SessionEndReason, SignInIntent } from "#shared/ipc.ts";
+import { LAST_WORK_MS } from "#shared/limits.ts";
 import { isSecureAddress } from "./build-config.ts";
 import type { HttpCall } from "./client-id.ts";
 import { type LoopbackListener, serveSignedOutPage, startLoopback } from "./loopback.ts";
@@ -79,6 +81,8 @@ export interface AuthDependencies {
   loopbackPorts: readonly number[];
   store: Pick<TokenStore, "load" | "save" | "clear">;
   apiFetch: HttpCall;
+  /** Done when the page's writes are, which still need the session's token. */
+  writesDone?(): Promise<void>;
   openExternal(url: string): Promise<void>;
   now?: () => number;
   startLoopback?: typeof startLoopback;
@@ -106,6 +110,7 @@ export class AuthManager {
       now: Date.now,
       startLoopback,
       serveSignedOutPage,
+      writesDone: async () => {},
       signInTimeoutMs: 5 * 60_000,
       ...dependencies,
     };
@@ -305,6 +310,7 @@ export class AuthManager {
     const { channel, loopbackPorts, openExternal } = this.#deps;
     const clientId = this.#config?.desktop_client_id;
     if (!clientId) return;
+    await Promise.race([this.#deps.writesDone(), sleep(LAST_WORK_MS, null, { ref: false })]);
     const revoke = isAllowedEndpoint(this.#config?.revoke_url, channel);
     const logout = isAllowedEndpoint(this.#config?.logout_url, channel);
     if (revoke) {

@@ -56,12 +56,16 @@ export function startServices({
     loopbackPorts,
     store: new TokenStore(join(userData, "session.bin"), shell.protectedStorage),
     apiFetch,
+    writesDone,
     openExternal: shell.openExternal,
   });
-  async function finishWork() {
-    // The page's writes, also those that still wait for a token; then the session's own.
+  /** The page's writes, also those that still wait for a token. */
+  async function writesDone() {
     await activity.idle();
     await writes.settled();
+  }
+  async function finishWork() {
+    await writesDone();
     await auth.stored();
   }
   app.on("will-quit", (event) => event.waitUntil(finishWork()));

@@ -38,3 +38,6 @@ export type RefusalName = (typeof REFUSAL_NAMES)[number];
 
 export const isRefusal = (failure: unknown): failure is Error =>
   failure instanceof Error && (REFUSAL_NAMES as readonly string[]).includes(failure.name);
+
+/** How long the last writes are waited for before the program or the session ends all the same. */
+export const LAST_WORK_MS = 15_000;

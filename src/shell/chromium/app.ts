@@ -1,5 +1,6 @@
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
+import { LAST_WORK_MS } from "#shared/limits.ts";
 import type { AppEvents, ProtocolCommand, ShellApp } from "../contract.ts";
 import { Emitter } from "./emitter.ts";
 import { diskFull, failStart, isDiskFull } from "./failed-start.ts";
@@ -18,9 +19,6 @@ export interface AppOptions {
   /** In place of the system's folder for the user's data. */
   userData?: string;
 }
-
-/** How long the program waits for its last work before it ends all the same. */
-const LAST_WORK_MS = 15_000;
 
 /** One Ctrl+C can arrive twice: from the terminal, and handed on by npm. */
 const SAME_SIGNAL_MS = 1000;

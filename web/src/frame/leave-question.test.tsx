@@ -78,14 +78,24 @@ test("one answer holds for the whole way out of the session", async () => {
   expect(questions()).toEqual([]);
 });
 
-test("what waits to be saved is sent before the session ends", async () => {
+test("the session ends only when the service has what is still being saved", async () => {
   const page = await openForm();
   release();
   const signOut = vi.spyOn(page.bridge.auth, "signOut");
-  const send = vi.spyOn(page.bridge.api, "request");
   onTestFinished(beforeLeaving(() => void endpoints.createWatchlist("Last", "amazon").catch(() => {})));
-  await act(auth.signOut);
-  expect(send).toHaveBeenCalledBefore(signOut);
+
+  page.control.fault({ path: "/watchlists", method: "POST", status: 500, times: 1 });
+  await act(async () => void auth.signOut());
+  await screen.findByText("Your last changes couldn't be saved. Sign out without saving them?");
+  await page.user.keyboard("{Enter}");
+
+  const save = page.hold("POST /watchlists");
+  await act(async () => void auth.signOut());
+  await page.pass(2000);
+  expect(page.toasts()).toEqual(["You'll be signed out once your last changes are saved"]);
+  expect(signOut).not.toHaveBeenCalled();
+  await save.release();
+  await waitFor(() => expect(page.address()).toBe("/login"));
 });
 
 test.each([

@@ -45,7 +45,7 @@ export function LeaveQuestion() {
     <DiscardDialog
       open={question !== null}
       title="Unsaved changes"
-      description={`You have unsaved changes to ${question?.what}. Leave without saving them?`}
+      description={question?.text}
       confirmLabel="Leave without saving"
       onConfirm={() => answer(true)}
       onCancel={() => answer(false)}

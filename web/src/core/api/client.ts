@@ -86,6 +86,11 @@ let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
+/** The writes that the service has still to answer. */
+const unanswered = new Set<Promise<unknown>>();
+
+export const writesUnderWay = (): readonly Promise<unknown>[] => [...unanswered];
+
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
 }
@@ -222,7 +227,12 @@ async function exchange<T>(
   let outcome: Outcome<T>;
   try {
     const keyed = key ? { ...options, headers: { ...headers, "Idempotency-Key": key } } : options;
-    response = await apiRequest(method, path, keyed, scope);
+    const sent = apiRequest(method, path, keyed, scope);
+    if (isWrite && !options.onlyAsks) {
+      unanswered.add(sent);
+      sent.catch(() => {}).finally(() => unanswered.delete(sent));
+    }
+    response = await sent;
     outcome = await read(response, scope);
   } catch (failure) {
     // Only a refusal says for certain that nothing happened.

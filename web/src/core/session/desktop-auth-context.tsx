@@ -10,7 +10,7 @@ import { qk } from "../api/query-keys.ts";
 import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
-import { mayLeave, sendLastWrites } from "./leaving.ts";
+import { lastWritesArrive, mayLeave, mayLoseLastWrites, sendLastWrites } from "./leaving.ts";
 import { ASK_AGAIN_MS, isOutage } from "./recovery.ts";
 import {
   acceptHostState,
@@ -161,9 +161,10 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       async signOut() {
         if (!(await mayLeave())) return;
         sendLastWrites();
+        const isSaved = await lastWritesArrive();
+        const { host } = sessionStore.get();
+        if (!isSaved && host?.signedIn && !(await mayLoseLastWrites())) return;
         try {
-          // Once the host has answered this, it has those writes; else the sign-out would overtake them.
-          await desktopBridge().auth.state();
           // The host goes on telling the service after it has ended the session.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
         } finally {

@@ -1,3 +1,5 @@
+import { LAST_WORK_MS } from "#shared/limits.ts";
+import { writesUnderWay } from "../api/client.ts";
 import { createStore } from "./store.ts";
 
 const unsaved = new Set<{ what: string }>();
@@ -15,7 +17,7 @@ export const hasUnsavedWork = (): boolean => unsaved.size > 0;
 export const giveUpUnsavedWork = (): void => unsaved.clear();
 
 interface LeaveQuestion {
-  what: string;
+  text: string;
   answer(leave: boolean): void;
 }
 
@@ -28,11 +30,14 @@ export const leaveQuestion = createStore<LeaveQuestion | null>(null);
  */
 export async function mayLeave(): Promise<boolean> {
   const [work] = unsaved;
-  if (!work) return true;
+  return !work || ask(`You have unsaved changes to ${work.what}. Leave without saving them?`);
+}
+
+function ask(text: string): Promise<boolean> {
   leaveQuestion.get()?.answer(false);
   return new Promise((resolve) => {
     leaveQuestion.set({
-      what: work.what,
+      text,
       answer(leave) {
         leaveQuestion.set(null);
         if (leave) giveUpUnsavedWork();
@@ -55,3 +60,37 @@ export function beforeLeaving(send: () => void): () => void {
   window.addEventListener("pagehide", sendLastWrites);
   return () => void lastWrites.delete(send);
 }
+
+/** A save may take several requests; the next one starts well within this time. */
+const NEXT_REQUEST_MS = 50;
+/** Whoever waits longer is told what for. */
+const PATIENCE_MS = 1000;
+
+const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+async function areWritesTaken(): Promise<boolean> {
+  let writes = writesUnderWay();
+  do {
+    const answers = await Promise.allSettled(writes);
+    if (answers.some(({ status }) => status === "rejected")) return false;
+    await sleep(NEXT_REQUEST_MS);
+    writes = writesUnderWay();
+  } while (writes.length > 0);
+  return true;
+}
+
+/** Waits for what is being saved. False when the service refuses some of it or takes too long. */
+export async function lastWritesArrive(): Promise<boolean> {
+  const toast = import("sonner").then((module) => module.toast);
+  const id = "last-writes";
+  const patience = setTimeout(async () => {
+    (await toast)("You'll be signed out once your last changes are saved", { id, duration: LAST_WORK_MS });
+  }, PATIENCE_MS);
+  const areTaken = await Promise.race([areWritesTaken(), sleep(LAST_WORK_MS).then(() => false)]);
+  clearTimeout(patience);
+  (await toast).dismiss(id);
+  return areTaken;
+}
+
+export const mayLoseLastWrites = (): Promise<boolean> =>
+  ask("Your last changes couldn't be saved. Sign out without saving them?");
