@@ -116,15 +116,17 @@ function recheck(context: OrderContext): ReviewActionResult {
   const request = found(reviews.requests.get(params.id), "This order has no request.");
   if (request.state !== "unknown") refuse(409, "This request's outcome is known by now.");
 
-  let message = "Amazon didn't answer. Re-check it later.";
+  let [outcome, reason] = ["its outcome is still unknown", "Amazon didn't answer. Re-check it later."];
   request.at = now;
   if (amazonOutcome(workspace) === "accepted") {
-    message = hadArrived(request)
-      ? "Amazon no longer offers the request, so it had received it."
-      : "Amazon still offers the request, so it never received it. You can try again.";
-    Object.assign(request, { state: hadArrived(request) ? "sent" : "failed", reason: message });
+    [outcome, reason] = hadArrived(request)
+      ? ["sent", "Amazon no longer offers the request, so it had received it."]
+      : ["failed", "Amazon still offers the request, so it never received it. You can try again."];
+    Object.assign(request, { state: outcome, reason });
     holdIfBlocked(reviews, request.id);
   }
+  // Its row may have left a filtered list.
+  const message = `Order ${request.id}: ${outcome}. ${reason}`;
   return { request: answerOf(reviews, request, orderOf(context), now), message };
 }
 
@@ -171,8 +173,12 @@ export const requestRoutes = [
         ? [{ order, request }]
         : [];
     });
+    const needsLook = ({ request }: (typeof all)[number]) =>
+      request.state === "unknown" || request.state === "failed";
     const { items, total } = offsetPage(
-      all.filter(({ request }) => !asked.state || request.state === asked.state),
+      asked.state
+        ? all.filter(({ request }) => request.state === asked.state)
+        : [...all.filter(needsLook), ...all.filter((it) => !needsLook(it))],
       asked,
     );
     return {

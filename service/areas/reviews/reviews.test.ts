@@ -152,6 +152,16 @@ test("an order that was delivered late waits for Amazon's window, and is sent th
   expect(waiting.filter(({ id }) => sent.has(id)).length).toBeGreaterThan(waiting.length / 2);
 });
 
+test("what needs a look comes first, and a re-check names the order and what became of it", async () => {
+  control.flip({ amazon: ["unknown", "accepted"] });
+  const { id } = await sendOne();
+  const { items, counts } = await requests("limit=500");
+  const needs = items.findIndex(({ state }) => state !== "unknown" && state !== "failed");
+  expect(needs).toBe(counts.unknown! + (counts.failed ?? 0));
+  const { request, message } = await ask<ReviewActionResult>(`POST /reviews/requests/${id}/recheck`);
+  expect(message).toContain(`Order ${id}: ${request.state}.`);
+});
+
 test("a campaign sends the same whether or not anybody opens the page for a season", async () => {
   const sentAfter = async (visits: number) => {
     await campaigns();
