@@ -1,20 +1,22 @@
 import { expect, test } from "vitest";
 import { barcodesIn } from "#testing/read-barcodes.ts";
 import { code128Svg, encodeCode128 } from "./code128-barcode.ts";
+import { findLabelStock } from "./label-stocks.ts";
+import { boxContentLabelsDocument } from "./labels/label-documents.ts";
 import { encodePdf417, pdf417Svg } from "./labels/pdf417.ts";
 import { pdf417TextCompaction } from "./labels/pdf417-text.ts";
 
-const SCALE = 3;
-
-/** A drawing's bars as a grey picture file. */
-function pictureOf(svg: string): Uint8Array {
-  const scaled = (match: readonly string[]) => match.slice(1).map((number) => Number(number) * SCALE);
-  const [width = 0, height = 0] = scaled(/viewBox="0 0 (\d+) (\d+)"/.exec(svg)!);
+/** A drawing's bars as a grey picture file in whole dots, of which a thermal printer burns one too many. */
+function pictureOf(svg: string, dotsPerModule = 3, burnt = 0): Uint8Array {
+  const numbers = (match: readonly string[] | null) => (match ?? []).slice(1).map(Number);
+  const dots = (modules: number) => Math.round(modules * dotsPerModule);
+  const [width = 0, height = 0] = numbers(/viewBox="0 0 (\d+) (\d+)"/.exec(svg)).map(dots);
   const pixels = new Uint8Array(width * height).fill(255);
-  for (const [x = 0, y = 0, across = 0, down = 0] of [...svg.matchAll(/M(\d+) (\d+)h(\d+)v(\d+)/g)].map(
-    scaled,
-  ))
-    for (let row = y; row < y + down; row++) pixels.fill(0, row * width + x, row * width + x + across);
+  for (const bar of svg.matchAll(/M(\d+) (\d+)h(\d+)v(\d+)/g)) {
+    const [x = 0, y = 0, across = 0, down = 0] = numbers(bar);
+    for (let row = dots(y); row < dots(y + down); row++)
+      pixels.fill(0, row * width + dots(x), row * width + dots(x + across) + burnt);
+  }
   return Uint8Array.from([...new TextEncoder().encode(`P5 ${width} ${height} 255\n`), ...pixels]);
 }
 
@@ -62,6 +64,23 @@ test.each([
 ])("another decoder reads back what was drawn: %$", async (draw, text) => {
   expect(await barcodesIn(pictureOf(draw(text)))).toEqual([text]);
 });
+
+test.each([5, 12, 25, 40])(
+  "a printer of 203 dots draws the label of a box with %i SKUs so that it scans",
+  async (count) => {
+    const skus = Array.from(
+      { length: count },
+      (_, i) => `FNSKU:X00${(i * 7919 + 1e6).toString(36)}QZ,QTY:${i + 3}`,
+    );
+    const content = ["AMZN", "PO:FBA15D9XYZ", ...skus].join().toUpperCase();
+    const label = { content, boxNumber: 1, boxCount: 2, shipmentId: "FBA15D9XYZ" };
+    const page = boxContentLabelsDocument([label], findLabelStock("rollo_4x6"));
+    const [svg = ""] = /<svg.*?<\/svg>/s.exec(page) ?? [];
+    const [, width, height] = /viewBox="0 0 (\d+) (\d+)"/.exec(svg)!.map(Number);
+    const dotsPerModule = 203 * Math.min(3.52 / width!, 3.3 / height!);
+    expect(await barcodesIn(pictureOf(svg, dotsPerModule, 1))).toEqual([content]);
+  },
+);
 
 test.each([
   [code128Svg, "", "Nothing to encode"],

@@ -4,7 +4,7 @@ import { toNumberOrNull } from "#ui/format.ts";
 import { code128Svg } from "../code128-barcode.ts";
 import type { LabelStock } from "../label-stocks.ts";
 import { escapeHtml, printDocument } from "../print-markup.ts";
-import { pdf417Svg } from "./pdf417.ts";
+import { pdf417Svg, type Room } from "./pdf417.ts";
 
 export interface FnskuLabel {
   fnsku: string;
@@ -40,7 +40,7 @@ html,body{background:#fff;color:#000;font-family:Arial,Helvetica,sans-serif;-web
 .zq-bc{width:100%;height:46%;min-height:0}
 .zq-bc svg{width:100%;height:100%;display:block}
 .zq-sku{font-size:8pt;letter-spacing:0.04em;margin-top:2%}
-.zq-title{flex:none;font-size:6.5pt;line-height:1.15;max-height:2.3em;overflow:hidden;margin-top:1%}
+.zq-title{flex:none;font-size:6.5pt;line-height:1.15;max-height:2.6em;overflow:hidden;overflow-wrap:anywhere;padding-top:0.3em;margin-top:calc(1% - 0.3em)}
 .zq-meta{font-size:7pt;font-weight:bold;margin-top:1%}
 .zq-box{position:absolute;inset:0;display:flex;flex-direction:column;align-items:center;justify-content:center;gap:4%;padding:6%}
 .zq-box svg{width:100%;max-height:60%}
@@ -113,6 +113,15 @@ export function fnskuLabelsDocument(
   return labelDocument("FNSKU labels", stock, options, sheets);
 }
 
+const inchesOf = (length: string) => Number.parseFloat(length) / (length.endsWith("mm") ? 25.4 : 1);
+
+/** What the rules for `zq-box` leave for its drawing. */
+function symbolRoom({ page }: LabelStock): Room {
+  const [width, height] = [inchesOf(page.width), inchesOf(page.height)];
+  const padding = 0.06 * width;
+  return { width: width - 2 * padding, height: 0.6 * (height - 2 * padding) };
+}
+
 export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], stock: LabelStock): string =>
   labelDocument(
     "2D box content labels",
@@ -120,7 +129,7 @@ export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], sto
     DEFAULT_LABEL_OPTIONS,
     labels.map(
       ({ content, boxNumber, boxCount, shipmentId }) =>
-        `<div class="zq-box">${pdf417Svg(content)}<h1>Box ${boxNumber} of ${boxCount}</h1><p>${escapeHtml(shipmentId)} · box contents</p></div>`,
+        `<div class="zq-box">${pdf417Svg(content, { room: symbolRoom(stock) })}<h1>Box ${boxNumber} of ${boxCount}</h1><p>${escapeHtml(shipmentId)} · box contents</p></div>`,
     ),
   );
 

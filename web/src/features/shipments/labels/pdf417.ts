@@ -44,6 +44,42 @@ function pdf417Grid(dataCount: number, correctionCount: number) {
   return best;
 }
 
+/** In inches. */
+export interface Room {
+  width: number;
+  height: number;
+}
+
+const ROW_HEIGHT = 3;
+const QUIET = 2;
+/** Most label printers draw 203 dots to an inch, and a scanner needs three for a module. */
+const SMALLEST_MODULE = 3 / 203;
+const MOST_CODEWORDS = 928;
+
+const sizeOf = (columns: number, rows: number, rowHeight = ROW_HEIGHT, quiet = QUIET) => ({
+  width: 17 * columns + 69 + 2 * quiet,
+  height: rows * rowHeight + 2 * quiet,
+});
+
+/** The usual grid, or the one with the largest modules where the room would make those too small to scan. */
+function gridFor(dataCount: number, correctionCount: number, room?: Room) {
+  const usual = pdf417Grid(dataCount, correctionCount);
+  if (!room) return usual;
+  const moduleOf = (columns: number, rows: number) => {
+    const { width, height } = sizeOf(columns, rows);
+    return Math.min(room.width / width, room.height / height);
+  };
+  let best = { ...usual, module: moduleOf(usual.columns, usual.rows) };
+  if (best.module >= SMALLEST_MODULE) return usual;
+  for (let columns = 1; columns <= 30; columns++) {
+    const rows = Math.max(3, pdf417RowCount(dataCount, correctionCount, columns));
+    const module = moduleOf(columns, rows);
+    if (rows <= 90 && columns * rows <= MOST_CODEWORDS && module > best.module)
+      best = { ...best, columns, rows, module };
+  }
+  return best;
+}
+
 /** The lower coefficients of (x − 3)(x − 3²)…(x − 3^count), the constant one first. */
 function pdf417Generator(count: number): number[] {
   let product = [1];
@@ -68,11 +104,12 @@ function pdf417ErrorCorrection(codewords: readonly number[], count: number): num
   return remainder.map((register) => modulo(-register)).reverse();
 }
 
-export function encodePdf417(text: string) {
+/** `room` is what a label leaves for the symbol. */
+export function encodePdf417(text: string, room?: Room) {
   const data = pdf417TextCompaction(text);
   const level = pdf417ErrorCorrectionLevel(data.length + 1);
   const correctionCount = 2 ** (level + 1);
-  const { columns, rows: rowCount } = pdf417Grid(data.length, correctionCount);
+  const { columns, rows: rowCount } = gridFor(data.length, correctionCount, room);
   const capacity = columns * rowCount - correctionCount;
   const body = [capacity, ...data, ...Array<number>(capacity - data.length - 1).fill(PAD)];
   const codewords = [...body, ...pdf417ErrorCorrection(body, correctionCount)];
@@ -87,10 +124,18 @@ export function encodePdf417(text: string) {
   return { rows, columns, level, codewords };
 }
 
-export function pdf417Svg(text: string, { rowHeight = 3, quiet = 2 } = {}): string {
-  const { rows } = encodePdf417(text);
-  const width = rows[0]!.length + 2 * quiet;
-  const height = rows.length * rowHeight + 2 * quiet;
+interface Drawing {
+  rowHeight?: number;
+  quiet?: number;
+  room?: Room;
+}
+
+export function pdf417Svg(
+  text: string,
+  { rowHeight = ROW_HEIGHT, quiet = QUIET, room }: Drawing = {},
+): string {
+  const { rows, columns } = encodePdf417(text, room);
+  const { width, height } = sizeOf(columns, rows.length, rowHeight, quiet);
   const bars = rows.flatMap((modules, row) =>
     darkRuns(modules).map(
       ({ start, length }) =>
