@@ -32,7 +32,7 @@ export const batchesOf = stateOf("listings.batches", (workspace: Workspace): Bat
   return at
     ? [
         {
-          id: uuidOf("first upload"),
+          id: uuidOf(`first upload ${workspace.id}`),
           filename: "wholesale-order.csv",
           created_at: at,
           runs: 1,

@@ -117,12 +117,12 @@ export const listingsOn = (workspace: Workspace, asin: string) =>
     .filter(hasOffer)
     .map((sku) => entryOf(sku, storedOf(workspace)));
 
-const idOf = ({ index }: Sku) => `L${100_001 + index}`;
+const idOf = ({ id }: Workspace, { index }: Sku) => `L${hash(id)}-${index + 1}`;
 
 export const findListing = (workspace: Workspace, id: string) =>
   entryOf(
     found(
-      offersOf(workspace).find((sku) => idOf(sku) === id),
+      offersOf(workspace).find((sku) => idOf(workspace, sku) === id),
       "This listing doesn't exist.",
     ),
     storedOf(workspace),
@@ -135,7 +135,7 @@ export function listingRecord(workspace: Workspace, { sku, notes, status, issues
   const syncedAt = Math.max(imported, checkedAt);
   const isFbm = channel === "FBM";
   return {
-    id: idOf(sku),
+    id: idOf(workspace, sku),
     sku: sku.sku,
     asin: sku.asin,
     item_name: sku.title,

@@ -23,7 +23,9 @@ const SEEDS = [
 ];
 
 export const formatsOf = stateOf("listings.formats", (workspace: Workspace): SkuFormat[] =>
-  hasPast(workspace) ? SEEDS.map((seed) => ({ id: uuidOf(`SKU format ${seed.name}`), ...seed })) : [],
+  hasPast(workspace)
+    ? SEEDS.map((seed) => ({ id: uuidOf(`SKU format ${workspace.id} ${seed.name}`), ...seed }))
+    : [],
 );
 
 export const findFormat = (workspace: Workspace, id: string) =>

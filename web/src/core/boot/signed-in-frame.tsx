@@ -9,6 +9,7 @@ import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
 import { Contained } from "#ui/status/contained.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { useAuth } from "../session/desktop-auth-context.tsx";
+import { sessionStore } from "../session/session-store.ts";
 import { VersionBadge } from "./version-badge.tsx";
 
 setFrameFooter(VersionBadge);
@@ -22,14 +23,15 @@ function PageOutlet() {
   );
 }
 
-/** The page stands under the workspace's key: nothing half done in one can be saved in another. */
+/** Each workspace gets a page of its own: nothing half done in one can be saved in another. */
 export default function SignedInFrame() {
-  const { session, me } = useAuth();
+  const { me } = useAuth();
+  const { generation } = sessionStore.use();
   useUnsentLeadEdits();
   return (
     <TooltipProvider>
       <SignedInShell>
-        <CurrencyProvider key={session?.organizationId} currency={me?.currency}>
+        <CurrencyProvider key={generation} currency={me?.currency}>
           <PageOutlet />
           <KeepaSheetHost />
         </CurrencyProvider>

@@ -2,7 +2,7 @@ import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { AuthConfig } from "#core/api/records/account.ts";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
-import { openPage } from "#testing/open-page.tsx";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { followHostNavigation } from "../boot/host-navigation.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
@@ -54,14 +54,43 @@ test("a page asked for during the browser sign-in leaves the attempt alone, and 
   expect(page.address()).toBe("/assistant");
 });
 
+/** As a colleague in the members' list would. Gives what the workspace was called. */
+async function removeFromWorkspace(page: OpenPage): Promise<string> {
+  const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
+  page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);
+  return organization_name!;
+}
+
 test.each(["chosen", "given"])(
   "somebody removed from the %s workspace is told which one is open",
   async (how) => {
     const page = await openPage("/assistant", { before: () => how === "given" && chooseWorkspace(null) });
-    const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
-    page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);
+    const left = await removeFromWorkspace(page);
     await page.user.click(screen.getByRole("link", { name: "Leads" }));
-    await screen.findByText(`You no longer have access to ${organization_name}.`);
+    await screen.findByText(`You no longer have access to ${left}.`);
     expect(page.toasts()).toEqual([expect.stringMatching(/^You're now in \w/)]);
   },
 );
+
+test("what was typed for a workspace that is closed meanwhile can't be saved into the next one", async () => {
+  const page = await openPage("/alerts", { before: () => chooseWorkspace(null) });
+  await page.user.click(screen.getByRole("button", { name: "New rule" }));
+  await page.user.type(screen.getByLabelText("Rule name"), "Theirs");
+  await page.user.type(screen.getByLabelText("Product (ASIN)"), "B0SB000001");
+  await page.user.type(screen.getByLabelText("Value"), "7");
+  await removeFromWorkspace(page);
+  await page.user.click(screen.getByRole("button", { name: "Create rule" }));
+  await page.settled();
+  expect(screen.queryByLabelText("Value")).toBeNull();
+  expect(page.sent("POST *alerts/rules")).toHaveLength(1);
+});
+
+test("a page that was refused before the next workspace is known opens there", async () => {
+  const page = await openPage("/assistant", { before: () => chooseWorkspace(null) });
+  await removeFromWorkspace(page);
+  const me = page.hold("GET /me");
+  await page.go("/inventory");
+  page.main.getByText("You don't have access to this workspace.");
+  await me.release();
+  expect(page.main.queryByRole("alert")).toBeNull();
+});

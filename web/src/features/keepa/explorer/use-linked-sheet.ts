@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from "react";
 import { type Location, useLocation } from "react-router";
-import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { sessionStore } from "#core/session/session-store.ts";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 
-const reachedIn = new WeakMap<Location, string | null | undefined>();
+const reachedIn = new WeakMap<Location, number>();
 
 /**
  * Opens the product that the address names. The address outlasts a change of workspace, but mustn't
@@ -11,12 +11,12 @@ const reachedIn = new WeakMap<Location, string | null | undefined>();
  */
 export function useLinkedSheet(asin: string | null): void {
   const location = useLocation();
-  const workspace = useAuth().session?.organizationId;
+  const { generation } = sessionStore.use();
   useEffect(() => {
-    if (!reachedIn.has(location)) reachedIn.set(location, workspace);
-  }, [location, workspace]);
+    if (!reachedIn.has(location)) reachedIn.set(location, generation);
+  }, [location, generation]);
 
-  const isAskedHere = useEffectEvent(() => reachedIn.get(location) === workspace);
+  const isAskedHere = useEffectEvent(() => reachedIn.get(location) === generation);
   useEffect(() => {
     if (isAskedHere()) openKeepaSheet(asin);
   }, [asin]);

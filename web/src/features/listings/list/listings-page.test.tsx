@@ -1,6 +1,8 @@
-import { fireEvent, screen, within } from "@testing-library/react";
+import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const panel = () => within(document.querySelector<HTMLElement>("[data-slot=inspector]")!);
@@ -64,6 +66,15 @@ test("a removal that Amazon refuses leaves the panel open, an accepted one close
   expect([page.toasts(), isPanelOpen()]).toEqual([["Amazon answered INVALID."], true]);
   await press(page, "Delete listing");
   expect([page.address(), isPanelOpen()]).toEqual(["/listings", false]);
+});
+
+test("an open listing doesn't become another one of the workspace that is switched to", async () => {
+  const page = await openPage("/listings");
+  await openListing(page);
+  act(() => chooseWorkspace(WORKSPACES.demo.id));
+  await page.settled();
+  page.main.getByRole("table");
+  expect(isPanelOpen()).toBe(false);
 });
 
 test("links choose tab, SKU and submission; a draft is deleted after asking", async () => {
