@@ -75,12 +75,17 @@ if (isOneFile && pictures.length > 1) giveUp("Several pictures need a folder for
 
 /** Makes the window as high as the page. A picture beyond the window would show sticky rows in mid-page. */
 async function showWholePage(page: Page, settled: () => Promise<void>) {
-  // What appears on the way may make the page longer.
-  for (let rounds = 0; rounds < 3; rounds++) {
-    const whole = Math.min(TALLEST, await page.evaluate(() => document.documentElement.scrollHeight));
-    if (whole <= (page.viewportSize()?.height ?? height)) return;
-    await page.setViewportSize({ width, height: whole });
+  let whole = height;
+  async function resize(to: number) {
+    await page.setViewportSize({ width, height: to });
     await settled();
+  }
+  // What appears on the way may change the height, and no page measures less than its window.
+  for (let rounds = 0, before = 0; whole !== before && rounds < 5; rounds++) {
+    before = whole;
+    await resize(height);
+    whole = Math.min(TALLEST, await page.evaluate(() => document.documentElement.scrollHeight));
+    await resize(whole);
   }
 }
 
