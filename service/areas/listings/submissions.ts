@@ -102,6 +102,14 @@ export const addOffer = (
     ),
   );
 
+/** The buy cost that a SKU's latest offer was made with. */
+export const offeredCost = (workspace: Workspace, sku: string) =>
+  [...submissionsOf(workspace).values()]
+    .flatMap((it) =>
+      it.kind === "create_offer" && it.sku === sku && isWithAmazon(it) ? it.payload.cost : [],
+    )
+    .at(-1) ?? null;
+
 export function newChange({ sku }: ListingEntry, wish: Wish, now: number): Submission {
   if (!isListed(sku)) refuse(409, "This listing has been removed.");
   const product_type = sku.product && productTypeOf(sku.product);

@@ -28,8 +28,12 @@ const OVERDUE = 10 * MINUTE;
 const ofTheWeek = <Item extends { at: number }>(items: readonly Item[], now: number) =>
   items.filter(({ at }) => at > now - 7 * DAY);
 
-const inWeek = (seller: Tracked, what: "added" | "removed", now: number) =>
-  sumOf(ofTheWeek(seller.checks, now), (check) => check[what].length);
+const newCount = ({ added, returned = 0 }: Check) => added.length - returned;
+
+const newInWeek = ({ checks }: Tracked, now: number) => sumOf(ofTheWeek(checks, now), newCount);
+
+const removedInWeek = ({ checks }: Tracked, now: number) =>
+  sumOf(ofTheWeek(checks, now), ({ removed }) => removed.length);
 
 /** By what its last checks cost. */
 function tokensPerDay(seller: Tracked): number {
@@ -63,8 +67,8 @@ export function sellerAnswer({ workspace, now }: Moment, seller: Tracked): Track
     sf_baseline_at: isoOrNull(seller.baselineAt),
     sf_asin_count: complete ? observedAsins(seller).length : null,
     sf_reported_total: seller.checks.findLast(({ reported }) => reported !== null)?.reported ?? null,
-    sf_new_7d: inWeek(seller, "added", now),
-    sf_removed_7d: inWeek(seller, "removed", now),
+    sf_new_7d: newInWeek(seller, now),
+    sf_removed_7d: removedInWeek(seller, now),
     tokens_per_day: workspace.hasKeepa ? tokensPerDay(seller) : null,
     rating_pct: shop?.rating ?? null,
     rating_count: shop?.ratingCount ?? null,
@@ -79,7 +83,7 @@ export const checkAnswer = (check: Check): StorefrontCheck => ({
   trigger: check.trigger,
   asin_count: check.count,
   reported_total: check.reported,
-  new_count: isComplete(check) ? check.added.length : null,
+  new_count: isComplete(check) ? newCount(check) : null,
   removed_count: isComplete(check) ? check.removed.length : null,
   tokens: check.tokens,
   notes: check.notes,
@@ -108,12 +112,12 @@ export function overviewAnswer({ workspace, now }: Moment): TrackingOverview {
     storefront_on_schedule: onSchedule,
     budget_short:
       workspace.hasKeepa && (needed > budget || (spent >= budget && onSchedule < scheduled.length)),
-    new_products_7d: sumOf(all, (seller) => inWeek(seller, "added", now)),
+    new_products_7d: sumOf(all, (seller) => newInWeek(seller, now)),
     new_listings_7d: sumOf(
       all,
       ({ events }) => ofTheWeek(events, now).filter(({ kind }) => kind === "sf_new_listing").length,
     ),
-    removed_7d: sumOf(all, (seller) => inWeek(seller, "removed", now)),
+    removed_7d: sumOf(all, (seller) => removedInWeek(seller, now)),
     monitor_budget: budget,
     monitor_budget_cap: BUDGET_CAP,
     monitor_spent_today: spent,

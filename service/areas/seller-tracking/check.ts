@@ -210,6 +210,7 @@ function arrivals({ tracking, seller, at }: CheckOrder, check: Check, listed: Pr
     known.removedAt = null;
   }
   check.added = findings.flatMap(({ asin }) => asin ?? []);
+  check.returned = findings.filter(({ kind }) => kind === "sf_returned").length;
   const count = findings.length;
   return count >= BULK && 2 * count > listed.length
     ? [{ kind: "sf_bulk_new", asin: null, line: `${count} products appeared at once.`, details: { count } }]

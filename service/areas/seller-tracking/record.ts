@@ -22,6 +22,8 @@ export interface Check {
   count: number | null;
   reported: number | null;
   added: string[];
+  /** How many of the added had been there before. */
+  returned?: number;
   removed: string[];
   tokens: number;
   notes: string[];

@@ -35,7 +35,8 @@ it("tells one story in the overview, the list, the events, the checks and the fe
   await overview();
   control.advance(9 * DAY);
   const [all, whole] = [await sellers(), await overview()];
-  const added = await events("days=7&kind=sf_new&kind=sf_new_listing&kind=sf_returned");
+  const added = await events("days=7&kind=sf_new&kind=sf_new_listing");
+  expect((await events("days=7&kind=sf_returned")).length).toBeGreaterThan(0);
 
   expect(whole.new_products_7d).toBeGreaterThan(0);
   expect([sum(all.map((it) => it.sf_new_7d)), added.length]).toEqual([

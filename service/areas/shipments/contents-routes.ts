@@ -3,6 +3,7 @@ import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
 import { accountOf } from "#service/account/account.ts";
 import { suppliersOf } from "#service/areas/inventory/cost-lots.ts";
+import { offeredCost } from "#service/areas/listings/submissions.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { del, get, patch, post, put } from "#service/kernel/route.ts";
@@ -89,7 +90,12 @@ export const contentsRoutes = [
     for (const { sku, quantity } of wanted) {
       const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
       if (item) item.quantity += quantity;
-      else plan.items.push(newItem(sku, quantity, defaultsOf(workspace)));
+      else
+        plan.items.push({
+          ...newItem(sku, quantity, defaultsOf(workspace)),
+          // Later purchases have prices of their own.
+          unit_cost: sku.lots.length === 0 ? offeredCost(workspace, sku.sku) : null,
+        });
       record(scene, `Added ${countOf(quantity, "unit")} of ${sku.sku}`);
     }
     return changed(scene);

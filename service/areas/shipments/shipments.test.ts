@@ -1,5 +1,6 @@
 import { PDFDocument } from "pdf-lib";
 import { expect, test } from "vitest";
+import type { ListingSubmission } from "#core/api/records/listings.ts";
 import type {
   AmazonStepAnswer,
   CostLotsAnswer,
@@ -11,6 +12,7 @@ import type {
 import { accountOf } from "#service/account/account.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
 
 const { ask, call, control, workspace } = testService();
 
@@ -194,6 +196,26 @@ test("a cost lot follows its item only when asked to", async () => {
     "in_sync",
     "missing",
   ]);
+});
+
+test("the buy cost of a new offer comes along into its first shipment, and not into later ones", async () => {
+  const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", {
+    asin: EXAMPLE.asin,
+    price: "24.99",
+    cost: "9.5",
+    mode: "submit",
+  });
+  await ask(`POST /listings/submissions/${id}/check`);
+  const costInNewPlan = async () => {
+    const plan = await ask<ShipmentPlan>("POST /shipments", { name: "First" });
+    const items = [{ seller_sku: sku, quantity: 5 }];
+    return (await ask<ShipmentPlan>(`POST /shipments/${plan.id}/items`, items)).items[0]!.unit_cost;
+  };
+  expect(await costInNewPlan()).toBe("9.5");
+  accountOf(workspace()).addLots([
+    { sku, day: accountOf(workspace()).today, units: 5, landed: 950, extra: 0, supplier: null },
+  ]);
+  expect(await costInNewPlan()).toBeNull();
 });
 
 test("a barcode finds its product, listed or not", async () => {
