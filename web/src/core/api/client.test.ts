@@ -529,11 +529,22 @@ describe("a deferred job", () => {
     expect(await failure).toMatchObject(expected);
   });
 
-  test("outlasts polls that are answered with nonsense", async () => {
+  test("outlasts polls that say nothing of it", async () => {
     const odd = [json({}), json([]), json(null), () => new Response("<html>")];
-    answer(accepted, ...odd, json({ status: "succeeded", result: 3 }));
+    const offline = fail("TypeError", "Failed to fetch");
+    const failed = [json({}, 502), offline, offline, json({}, 429)];
+    answer(accepted, ...odd, ...failed, json({ status: "succeeded", result: 3 }));
     const [result] = await Promise.all([apiClient.post("/import"), vi.runAllTimersAsync()]);
     expect(result).toBe(3);
+  });
+
+  test("is asked about again no sooner than the service says, and not after a refusal", async () => {
+    answer(accepted, json({}, 429, { "Retry-After": "60" }), json({}, 403));
+    const failure = failureOf(apiClient.post("/import"));
+    await vi.advanceTimersByTimeAsync(1000 + 59_999);
+    expect(sent).toHaveLength(2);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await failure).toMatchObject({ kind: "forbidden" });
   });
 
   test("that never ends is given up after 15 minutes", async () => {

@@ -2,6 +2,7 @@ import { isRefusal, RESPONSE_TOO_LARGE } from "#shared/limits.ts";
 import { createAnswerCheck } from "./answer-shapes.ts";
 import {
   ApiError,
+  type ApiErrorKind,
   isAbort,
   isApiError,
   isRecord,
@@ -78,6 +79,8 @@ interface JobHandle {
 /** How long the page waits for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
 const PROBE_WAIT_MS = 5000;
+/** The failures of one question about a job after which the next may be answered. */
+const PASSING: ApiErrorKind[] = ["network", "rate_limited", "server"];
 const TOO_MUCH_AT_ONCE =
   "There is more of this than Zanquill can load at once. Trying again won't help: please contact support.";
 
@@ -291,10 +294,20 @@ async function pollJob(
   const deadline = Date.now() + JOB_WAIT_MS;
   const path = status_url.replace(/^\/api\/v1(?=\/)/, "");
   let interval = 1000;
-  while (Date.now() < deadline) {
-    await waitForJob(interval);
+  let askedToWait = 0;
+  while (Date.now() + askedToWait < deadline) {
+    await waitForJob(Math.max(interval, askedToWait));
     interval = Math.min(interval * 1.5, 10_000);
-    const response = await apiRequest("GET", path, { signal }, scope);
+    askedToWait = 0;
+    let response: Response;
+    try {
+      response = await apiRequest("GET", path, { signal }, scope);
+    } catch (failure) {
+      // It says nothing of the job, which goes on meanwhile.
+      if (!isApiError(failure) || !PASSING.includes(failure.kind)) throw failure;
+      askedToWait = (failure.retryAfter ?? 0) * 1000;
+      continue;
+    }
     const job = parseJson(await response.text());
     if (!isRecord(job)) continue;
     if (job.status === "succeeded") return { answer: job.result ?? undefined };
