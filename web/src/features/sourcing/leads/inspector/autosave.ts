@@ -9,7 +9,7 @@ import type { Unsent } from "#core/session/unsent.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
 import { leadKey } from "../lead.ts";
-import { dropEdits, leadInForm, storeEdits } from "./kept-edits.ts";
+import { dropEdits, keptUnder, leadInForm, markOf, storeEdits } from "./kept-edits.ts";
 import {
   checkLeadPatch,
   differingFields,
@@ -22,7 +22,7 @@ import { queueLeadTask } from "./lead-queue.ts";
 
 const AUTOSAVE_WAIT_MS = 400;
 
-export type AutosaveState = "idle" | "saving" | "saved" | "invalid" | "error";
+export type AutosaveState = "idle" | "saving" | "saved" | "invalid" | "overtaken" | "error";
 
 interface Surroundings {
   /** The newest record of the lead that the page has. */
@@ -30,17 +30,25 @@ interface Surroundings {
   values(): LeadFormValues;
   /** Writes a field without that being an edit. */
   show(name: LeadField, values: LeadFormValues): void;
+  /** Brings the newest record. Rejects and answers false as `save` does. */
+  read(): Promise<PlaneLead | false>;
   /** Rejects once the failure has been told, and answers false in a workspace that was left. */
   save(patch: LeadChanges): Promise<PlaneLead | false>;
   unsent: Unsent | null;
   onState(state: AutosaveState): void;
 }
 
-export function createAutosave({ baseline, values, show, save, unsent, onState }: Surroundings) {
+export function createAutosave({ baseline, values, show, read, save, unsent, onState }: Surroundings) {
   /** The fields that the service may not have yet, each with the number of its latest edit. */
   const unsaved = new Map<LeadField, number>();
   /** The tags that those edits added or removed. All others may come and go elsewhere meanwhile. */
   const editedTags: string[] = [];
+  /** The notes over which the person writes: those that the form showed, and what it has sent itself. */
+  const knownNotes = new Set<string>();
+  let notesBefore = baseline().notes;
+  /** Until then nobody is taken to have changed the lead since the last answer. */
+  let freshUntil = 0;
+  let isReading = false;
   let shownTags = leadFormDefaults(baseline()).tags;
   let edits = 0;
   let flushes = 0;
@@ -53,7 +61,18 @@ export function createAutosave({ baseline, values, show, save, unsent, onState }
     onState(next);
   }
 
+  const storedNotes = () => markOf(leadFormDefaults(baseline()), "notes");
+  /** Whether somebody else has written notes since the person began to. */
+  const isOvertaken = (name: LeadField) =>
+    name === "notes" && unsaved.has(name) && !knownNotes.has(storedNotes());
+
   function edited(name: LeadField) {
+    if (name === "notes" && !unsaved.has(name)) {
+      notesBefore = baseline().notes;
+      knownNotes.clear();
+      for (const mark of [storedNotes(), ...(keptUnder(unsent, leadKey(baseline()))?.replaces ?? [])])
+        knownNotes.add(mark);
+    }
     unsaved.set(name, ++edits);
     const { tags } = values();
     editedTags.push(...[...tags, ...shownTags].filter((tag) => hasTag(tags, tag) !== hasTag(shownTags, tag)));
@@ -87,25 +106,37 @@ export function createAutosave({ baseline, values, show, save, unsent, onState }
     const kept = onto(baseline(), copy.values, copy.tags);
     const { invalid: unfit } = checkLeadPatch(kept, [...unsaved.keys()]);
     const valid = [...unsaved.keys()].filter((name) => !unfit.includes(name));
-    if (unsent) storeEdits(unsent, baseline(), kept, valid);
-    const drop = () => unsent && dropEdits(unsent, baseline(), kept);
+    if (unsent) storeEdits(unsent, { ...baseline(), notes: notesBefore }, kept, valid);
+    if (unsaved.has("notes")) knownNotes.add(markOf(kept, "notes"));
+    const drop = () => {
+      const { notes, ...others } = kept;
+      if (unsent) dropEdits(unsent, baseline(), isOvertaken("notes") ? others : kept);
+    };
 
     return queueLeadTask(leadKey(baseline()), async (isEarly) => {
       // Side by side, an older copy could arrive last.
       if (isEarly && turn !== flushes) return;
-      const lead = baseline();
-      const typed = onto(lead, copy.values, copy.tags);
-      const fields = [...copy.fields.keys()].filter((name) => unsaved.has(name));
-      // While a save is unanswered, what the service holds isn't known.
-      const { patch, invalid } = checkLeadPatch(
-        typed,
-        isEarly ? fields : differingFields(lead, typed, fields),
-      );
-      if (Object.keys(patch).length > 0) {
+      const check = () => {
+        const lead = baseline();
+        const typed = onto(lead, copy.values, copy.tags);
+        const fields = [...copy.fields.keys()].filter((name) => unsaved.has(name) && !isOvertaken(name));
+        // While a save is unanswered, what the service holds isn't known.
+        return checkLeadPatch(typed, isEarly ? fields : differingFields(lead, typed, fields));
+      };
+      let { patch, invalid } = check();
+      if (!isEmpty(patch)) {
         setState("saving");
         try {
-          if (!(await save(patch))) return;
+          if (!isEarly && Date.now() > freshUntil) {
+            isReading = true;
+            if (!(await read().finally(() => (isReading = false)))) return;
+            ({ patch, invalid } = check());
+          }
+          if (!isEmpty(patch) && !(await save(patch))) return;
+          if (patch.notes !== undefined) knownNotes.add(storedNotes());
+          freshUntil = Date.now() + ASK_AGAIN_MS;
         } catch (error) {
+          freshUntil = 0;
           if (isAbort(error)) return;
           if (!mayPass(error)) drop();
           else if (isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
@@ -115,17 +146,18 @@ export function createAutosave({ baseline, values, show, save, unsent, onState }
       // The save before an early one may still arrive after it, so the lead is looked at once more.
       if (!isEarly) drop();
       for (const [name, edit] of copy.fields)
-        if (unsaved.get(name) === edit && !invalid.includes(name)) unsaved.delete(name);
+        if (unsaved.get(name) === edit && !invalid.includes(name) && !isOvertaken(name)) unsaved.delete(name);
       if (!unsaved.has("tags")) editedTags.length = 0;
       follow();
       if (invalid.length > 0) setState("invalid");
+      else if (isOvertaken("notes")) setState("overtaken");
       else if (state !== "idle") setState("saved");
     });
   }
 
   /** A save that failed gets another try. */
   function flushPending() {
-    if (timer !== undefined || state === "error") void flush();
+    if (timer !== undefined || state === "error" || isReading) void flush();
   }
 
   return {
@@ -133,6 +165,19 @@ export function createAutosave({ baseline, values, show, save, unsent, onState }
     follow,
     flush,
     flushPending,
+    /** Saves the person's notes over those that somebody else has written meanwhile. */
+    keepNotes() {
+      knownNotes.add(storedNotes());
+      void flush();
+    },
+    /** Gives the person's notes up for those. */
+    takeNotes() {
+      const typed = keptUnder(unsent, leadKey(baseline()))?.typed;
+      if (unsent && typed) dropEdits(unsent, baseline(), { notes: typed.notes });
+      unsaved.delete("notes");
+      follow();
+      void flush();
+    },
     /** For as long as the form is in sight. What it leaves unsaved is sent by `sendKeptEdits`. */
     open() {
       isOpen = true;
@@ -150,6 +195,8 @@ export function createAutosave({ baseline, values, show, save, unsent, onState }
     },
   };
 }
+
+const isEmpty = (patch: LeadChanges) => Object.keys(patch).length === 0;
 
 /** The stored tags, with the edited ones as the form has them. */
 const withTagEdits = (stored: string[], typed: string[], edited: string[]) => [

@@ -34,7 +34,8 @@ export const leadInForm = createStore<string | null>(null);
 
 export const keptUnder = (unsent: Unsent | null, key: string) => KEPT.safeParse(unsent?.get(key)).data;
 
-const markOf = (values: LeadFormValues, name: LeadField) => JSON.stringify([name, meaningOf(values, name)]);
+export const markOf = (values: LeadFormValues, name: LeadField) =>
+  JSON.stringify([name, meaningOf(values, name)]);
 
 /** The fields must be valid. */
 export function storeEdits(unsent: Unsent, lead: PlaneLead, values: LeadFormValues, fields: LeadField[]) {

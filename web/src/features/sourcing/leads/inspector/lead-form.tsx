@@ -38,7 +38,13 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
       <TextField {...field("supplier_url")} label="Supplier URL" optional type="url" />
       <TextField {...field("supplier_sku")} label="Supplier SKU" optional />
       <TagsField form={form} />
-      <TextareaField {...field("notes")} label="Notes" rows={4} className={WIDE} />
+      <TextareaField
+        {...field("notes")}
+        label="Notes"
+        rows={4}
+        className={WIDE}
+        hint={editor.newerNotes !== null && <NewerNotes editor={editor} />}
+      />
       {/* Without one, Enter submits no form of several fields. */}
       <button type="submit" hidden />
       {analyses && (
@@ -64,6 +70,23 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
     </form>
   );
 }
+
+const NewerNotes = ({ editor: { newerNotes, keepNotes, takeNotes } }: { editor: LeadEditor }) => (
+  <span className="grid justify-items-start gap-1.5">
+    <span className="text-negative">Somebody changed the notes meanwhile. They say now:</span>
+    <span className="max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-ink">
+      {newerNotes || "(nothing)"}
+    </span>
+    <span className="flex gap-2">
+      <Button type="button" size="sm" onClick={keepNotes}>
+        Keep mine
+      </Button>
+      <Button type="button" size="sm" onClick={takeNotes}>
+        Use theirs
+      </Button>
+    </span>
+  </span>
+);
 
 function TagsField({ form }: Pick<LeadEditor, "form">) {
   const { value, onChange, frame, control } = useField({

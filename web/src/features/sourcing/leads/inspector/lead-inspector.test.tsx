@@ -126,7 +126,55 @@ test("what an outage held back when its workspace was left goes out on return, b
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
   await page.settled();
   expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs" });
+  expect(page.toasts()).toEqual([expect.stringMatching(/^Your notes on .+ weren't saved/)]);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
+  await page.user.click(screen.getByText("Use mine"));
+  await page.settled();
+  expect((await page.stored()).notes).toBe("Mine");
+});
+
+test.each([
+  ["Keep mine", "Mine, in the end"],
+  ["Use theirs", "Theirs"],
+])("notes never replace a colleague's newer ones unseen: %s", async (choice, outcome) => {
+  const page = await openLead();
+  await page.ask(`PATCH /leads/${page.id}/fields`, { notes: "Theirs" });
+  await page.fill("Notes", "Mine");
+  await page.fill(COST, "7");
+  await page.pass(400);
+  await page.user.type(field("Notes"), ", in the end");
+  await page.pass(400);
+  expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs" });
+  screen.getByText("Not saved: the notes changed elsewhere");
+
+  await page.user.click(screen.getByText(choice));
+  await page.settled();
+  expect([field("Notes").value, (await page.stored()).notes]).toEqual([outcome, outcome]);
+  screen.getByText("All changes saved");
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("notes that wait out an outage in the form meet a colleague's, but never their own earlier ones", async () => {
+  const page = await openLead();
+  const lost = page.hold(SAVE);
+  await page.fill("Notes", "First");
+  await page.pass(400);
+  await lost.lose();
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
+  await page.fill("Notes", "Second");
+  await page.pass(400);
+  page.control.clearFaults();
+  await page.pass(10_000);
+  expect((await page.stored()).notes).toBe("Second");
+
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
+  await page.fill("Notes", "Third");
+  await page.pass(400);
+  page.control.clearFaults();
+  await page.ask(`PATCH /leads/${page.id}/fields`, { notes: "Theirs" });
+  await page.pass(10_000);
+  expect((await page.stored()).notes).toBe("Theirs");
+  expect(field("Notes").value).toBe("Third");
 });
 
 test("held-back edits still go out after a round of sending them has thrown", async () => {

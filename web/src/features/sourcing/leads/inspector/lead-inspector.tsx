@@ -20,6 +20,7 @@ const STATUS: Record<AutosaveState, { text: string; color: string }> = {
   saving: { text: "Saving…", color: "text-ink-3" },
   saved: { text: "All changes saved", color: "text-ink-2" },
   invalid: { text: "Fix the highlighted field to save it", color: "text-warning" },
+  overtaken: { text: "Not saved: the notes changed elsewhere", color: "text-negative" },
   error: { text: "Not saved. Edit again to retry", color: "text-negative" },
 };
 

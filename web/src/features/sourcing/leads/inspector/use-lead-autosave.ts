@@ -33,15 +33,21 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const queryKey = qk.lead(id, plane);
   const writing = { stores: () => queryKey, refreshes: [qk.leadsAll] };
   const baseline = useLatestCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
+  function fails(error: unknown) {
+    const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
+    if (!mayPass(error)) return words;
+    toast.error(words, WAITING_TOAST);
+    return false;
+  }
+  const reading = useWrite({
+    send: () => endpoints.lead(id, plane).then(onPlane(plane)),
+    stores: () => queryKey,
+    fails,
+  });
   const save = useWrite({
     send: (patch: LeadChanges) => endpoints.autosaveLead(id, patch, plane).then(onPlane(plane)),
     ...writing,
-    fails(error) {
-      const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
-      if (!mayPass(error)) return words;
-      toast.error(words, WAITING_TOAST);
-      return false;
-    },
+    fails,
   });
 
   const [autosave] = useState(() => {
@@ -50,6 +56,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       baseline,
       values: () => form.getValues(),
       show: (name, values) => form.setValue(name, values[name], { shouldValidate: true }),
+      read: async () => isCurrent() && reading.runAsync(),
       save: async (patch) => isCurrent() && save.runAsync(patch),
       unsent,
       onState,
@@ -106,6 +113,10 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     form,
     state,
     flush: autosave.flush,
+    /** What somebody else has written over the notes that the person began from. */
+    newerNotes: state === "overtaken" ? (lead.notes ?? "") : null,
+    keepNotes: autosave.keepNotes,
+    takeNotes: autosave.takeNotes,
     reanalysis,
     remove: () =>
       new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError })).then(onDeleted),
