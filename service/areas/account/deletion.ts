@@ -29,6 +29,9 @@ function deleteWorkspace({ service, user, now }: Context, workspace: Workspace):
   closeWorkspace(service, workspace);
 }
 
+/** Who was told that this workspace goes with their account. */
+const forewarned = stateOf("account.forewarned", (_: Workspace) => new Set<string>());
+
 const ownedAlone = ({ service, user }: Context) =>
   workspacesOf(service, user).filter(({ members }) =>
     [...members].every(([id, role]) => (role === "owner") === (id === user.id)),
@@ -37,6 +40,10 @@ const ownedAlone = ({ service, user }: Context) =>
 export const deletionRoutes = [
   get("/me/deletion-preview", "member", (member): DeletionPreview => {
     const going = ownedAlone(member);
+    for (const workspace of workspacesOf(member.service, member.user)) {
+      if (going.includes(workspace)) forewarned(workspace).add(member.user.id);
+      else forewarned(workspace).delete(member.user.id);
+    }
     return {
       sole_owned: going.map(({ name, mode, members }) => ({
         name,
@@ -62,6 +69,12 @@ export const deletionRoutes = [
     const going = ownedAlone(member);
     if (going.length > 0 && search.get("delete_workspaces") !== "true")
       refuse(409, "You're the only owner of a workspace. Delete it too, or make somebody else an owner.");
+    const unexpected = going.find((it) => it.members.size > 1 && !forewarned(it).has(user.id));
+    if (unexpected)
+      refuse(
+        409,
+        `You're the only owner of ${unexpected.name} now. Read again what is deleted with your account.`,
+      );
     for (const workspace of going) deleteWorkspace(member, workspace);
     for (const workspace of workspacesOf(service, user)) {
       workspace.members.delete(user.id);

@@ -1,6 +1,9 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
+import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
+import { userByEmail } from "#service/kernel/service.ts";
 import { openPage } from "#testing/open-page.tsx";
+import type { TestService } from "#testing/test-service.ts";
 
 const ADDRESS = "/settings/account";
 
@@ -47,4 +50,25 @@ test("deleting the account tells what goes with it, then signs out", async () =>
   expect([page.sent("DELETE /me").length, signOut.mock.calls.length]).toEqual([1, 1]);
   await page.pass(1000);
   expect(page.toasts()).toEqual(["Your account was deleted"]);
+});
+
+test("a workspace whose other owner leaves meanwhile isn't deleted before the dialog has said so", async () => {
+  const { id, name } = WORKSPACES.live;
+  const make = ({ service }: TestService["control"], role: "owner" | "admin") =>
+    service.workspaces.get(id)!.members.set(userByEmail(service, PEOPLE.admin.email)!.id, role);
+  const page = await openPage(ADDRESS, { before: ({ control }) => make(control, "owner") });
+  const dialog = () => within(screen.getByRole("dialog"));
+  async function confirm() {
+    await page.user.type(dialog().getByRole("textbox"), "DELETE");
+    await page.user.click(dialog().getByRole("button", { name: "Delete my account" }));
+    await page.settled();
+  }
+  await page.user.click(page.main.getByRole("button", { name: "Delete my account" }));
+  const isNamed = () => dialog().queryByText(new RegExp(`${name} is deleted with your account`)) !== null;
+  expect(isNamed()).toBe(false);
+  make(page.control, "admin");
+  await confirm();
+  expect([isNamed(), page.sent("DELETE /me")]).toEqual([true, []]);
+  await confirm();
+  await expect.poll(() => page.address()).toMatch(/^\/login/);
 });

@@ -1,14 +1,17 @@
 import { useQuery } from "@tanstack/react-query";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { DeletionPreview } from "#core/api/records/account.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { giveUpUnsavedWork } from "#core/session/leaving.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { FAREWELL } from "#core/session/toasts.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { isSame } from "#ui/form/values.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
+import { failureText } from "#ui/status/failure-toasts.ts";
 import { PartMissing } from "#ui/status/states.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { accountDeletionSummary, workspaceDeletionIncompleteText } from "./deletion.ts";
@@ -96,6 +99,9 @@ export function DeleteWorkspaceSection() {
   );
 }
 
+/** An owner who leaves a workspace makes the next one its only owner, and it would go with their account. */
+const CHANGED = new Error("What goes with your account has changed. Read it again before you confirm.");
+
 export function DeleteAccountSection() {
   const { me, signOut } = useAuth();
   const preview = useQuery({
@@ -104,9 +110,15 @@ export function DeleteAccountSection() {
     enabled: me !== null,
   });
   const summary = accountDeletionSummary(preview.data);
+  const [isAsking, setAsking] = useState(false);
   const deletion = useWrite({
     ...DELETION,
-    send: () => endpoints.deleteMe(),
+    async send(shown?: DeletionPreview) {
+      const { data } = await preview.refetch({ throwOnError: true });
+      if (!isSame(data, shown)) throw CHANGED;
+      return endpoints.deleteMe();
+    },
+    fails: (error) => (error === CHANGED ? CHANGED.message : failureText(error, DELETION.fails)),
     onSuccess() {
       toast.success("Your account was deleted", FAREWELL);
       giveUpUnsavedWork();
@@ -119,16 +131,31 @@ export function DeleteAccountSection() {
       title="Delete account"
       heading="Delete my account"
       control={
+        <Button
+          variant="danger"
+          onClick={() => {
+            setAsking(true);
+            void preview.refetch();
+          }}
+        >
+          Delete my account
+        </Button>
+      }
+    >
+      {isAsking && (
         <ConfirmDialog
-          trigger={<Button variant="danger">Delete my account</Button>}
+          key={summary.join()}
+          onClose={() => setAsking(false)}
           title="Delete your account?"
           description={`You'll be signed out. ${summary.join(" ") || "Your account, and every organization you're the only owner of, will be permanently deleted."}`}
           confirmText="DELETE"
           confirmLabel="Delete my account"
-          onConfirm={() => deletion.runAsync().catch(() => {})}
+          onConfirm={async () => {
+            const failure = await deletion.runAsync(preview.data).catch((error) => error);
+            if (failure === CHANGED) throw failure;
+          }}
         />
-      }
-    >
+      )}
       <p>
         Deletes your profile, memberships and sign-in, and permanently deletes any organization where you're
         the only owner, including its data and connected integrations. To keep an organization, make someone
