@@ -5,7 +5,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, get, post } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
 import { BATCH_COLUMNS, checkRows } from "./batch-rows.ts";
-import { batchesOf, batchRecord, batchSummary, findBatch, runBatch } from "./batches.ts";
+import { batchesOf, batchRecord, batchSummary, findBatch, runBatch, sentRows } from "./batches.ts";
 import { uploadFields } from "./fields.ts";
 import { SENDS } from "./rules.ts";
 
@@ -48,7 +48,7 @@ export const batchRoutes = [
         created_at: iso(now),
         runs: 0,
         last_run_at: null,
-        rows: checkRows(workspace, records, template_id, now),
+        rows: checkRows(workspace, records, template_id, sentRows(workspace), now),
       };
       batchesOf(workspace).unshift(batch);
       note({ target: filename ?? batch.id });

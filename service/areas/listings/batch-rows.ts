@@ -29,6 +29,8 @@ export interface BatchRow {
   offer: OfferPayload;
   /** The name of the format that makes its SKU. */
   template: string | null;
+  /** The row names that format itself. */
+  namesTemplate?: boolean;
   errors: string[];
   warnings: string[];
   submission: string | null;
@@ -108,10 +110,19 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
   };
 }
 
+/** Equal for rows that are equal in every column; null for one with a SKU, which can't be offered twice. */
+export const contentOf = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "namesTemplate">) =>
+  offer.sku ? null : JSON.stringify({ ...offer, template_id: namesTemplate ? offer.template_id : null });
+
+export const sentBefore = (sku: string) =>
+  `sku: This row was already sent from a file, as ${sku}. A second offer needs a SKU of its own.`;
+
+/** `sent` has the SKUs of the rows that other files have sent, by their content. */
 export function checkRows(
   workspace: Workspace,
   records: readonly TableRecord<BatchColumn>[],
   templateId: string | null,
+  sent: ReadonlyMap<string, string>,
   now: number,
 ): BatchRow[] {
   const account = accountOf(workspace);
@@ -140,6 +151,8 @@ export function checkRows(
     if (wrong.quantity) offer.quantity = null;
     if (wrong.handling_time_days) offer.handling_time_days = null;
     const { sku, asin, condition } = offer;
+    const namesTemplate = Boolean(values.template);
+    const twinSku = sent.get(contentOf({ offer, namesTemplate }) ?? "");
 
     if (sku) {
       const conflict = rowOfSku.has(sku)
@@ -148,6 +161,7 @@ export function checkRows(
       if (conflict) errors.push(`sku: ${conflict}`);
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
+    else if (twinSku) errors.push(sentBefore(twinSku));
     else if (errors.length === 0) {
       const { error } = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       if (error) errors.push(`template: The format makes no usable SKU for this row. ${error}`);
@@ -166,6 +180,7 @@ export function checkRows(
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 
-    return { row, offer, template: sku ? null : format?.name || null, errors, warnings, submission: null };
+    const template = sku ? null : format?.name || null;
+    return { row, offer, template, namesTemplate, errors, warnings, submission: null };
   });
 }

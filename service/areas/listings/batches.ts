@@ -1,4 +1,5 @@
 import type { ListingBatch, ListingBatchRow, ListingBatchSummary } from "#core/api/records/listings.ts";
+import { accountOf } from "#service/account/account.ts";
 import { calendarOf } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
@@ -6,9 +7,10 @@ import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Submission } from "./amazon.ts";
-import type { BatchRow } from "./batch-rows.ts";
+import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
+import { isWithAmazon } from "./submission.ts";
 import { addOffer, fail, send, submissionsOf, takenSkus, withFormerSkus } from "./submissions.ts";
 
 interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at"> {
@@ -107,12 +109,32 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   };
 }
 
+/** The SKUs of the offers that files have made and that weren't deleted since, by their row's content. */
+export function sentRows(workspace: Workspace, except?: Batch): Map<string, string> {
+  const submissions = submissionsOf(workspace);
+  const account = accountOf(workspace);
+  const rows = batchesOf(workspace).flatMap((batch) => (batch === except ? [] : batch.rows));
+  return new Map(
+    rows.flatMap((row) => {
+      const [content, submission] = [contentOf(row), submissions.get(row.submission ?? "")];
+      const isOffered =
+        submission && isWithAmazon(submission) && !account.sku(submission.sku)?.offer?.removed;
+      return content && isOffered ? [[content, submission.sku] as const] : [];
+    }),
+  );
+}
+
 /** Sends in order the valid rows that never were, or again those that failed. Amazon's first "not now" ends it. */
 export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "failed", now: number): void {
   const submissions = submissionsOf(workspace);
-  const due = batch.rows.filter(({ errors, submission }) => {
-    const status = submissions.get(submission ?? "")?.status;
-    return errors.length === 0 && (which === "new" ? !status : status === "failed" || status === "not_sent");
+  // Another file may have been sent since this one was read.
+  const sent = sentRows(workspace, batch);
+  const due = batch.rows.filter((row) => {
+    const status = submissions.get(row.submission ?? "")?.status;
+    const isDue = which === "new" ? !status : status === "failed" || status === "not_sent";
+    const twinSku = sent.get(contentOf(row) ?? "");
+    if (isDue && twinSku && row.errors.length === 0) row.errors.push(sentBefore(twinSku));
+    return isDue && row.errors.length === 0;
   });
   if (due.length === 0) return;
   batch.runs++;

@@ -127,7 +127,7 @@ test("an upload names each mistake at its row", async () => {
   expect(counts).toMatchObject({ valid: 1, invalid: 4 });
 });
 
-test("a throttled row stops the run, a retry sends only the rest, and the same file then warns", async () => {
+test("a throttled row stops the run, and a retry sends only the rest", async () => {
   const file = ["asin,price", ...Array.from({ length: 4 }, () => `${OFFER.asin},20`)];
   const { id } = await upload(...file);
   const before = skuCount();
@@ -145,7 +145,34 @@ test("a throttled row stops the run, a retry sends only the rest, and the same f
     counts: { processing: 4, failed: 0 },
   });
   expect(skuCount()).toBe(before + 4);
-  expect((await upload(...file)).rows[0]?.warnings[0]).toMatch(/already offer this ASIN/);
+  expect((await upload("asin,price", `${OFFER.asin},21`)).rows[0]?.warnings[0]).toMatch(
+    /already offer this ASIN/,
+  );
+});
+
+test("a corrected file sends only what no file has sent", async () => {
+  const { asin } = OFFER;
+  const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
+  const rows = [`${asin},20,,`, `${asin},21,,`, `${asin},22,OWN-1,`];
+  const header = "asin,price,sku,supplier";
+  const waiting = await upload(header, ...rows);
+  const first = await submitted(await upload(header, ...rows, `${asin},free,,`));
+  const before = skuCount();
+  const refusal = `sku: This row was already sent from a file, as ${first.rows[0]!.sku}. A second offer needs a SKU of its own.`;
+
+  const corrected = await upload(header, ...rows, `${asin},23,,`, `${asin},20,,Acme`, `${asin},20,OWN-2,`);
+  expect(corrected.rows[0]!.errors).toEqual([refusal]);
+  expect(corrected.rows.map(({ errors }) => errors.length)).toEqual([1, 1, 1, 0, 0, 0]);
+  expect((await submitted(corrected)).counts).toMatchObject({ processing: 3, invalid: 3 });
+
+  const late = await submitted(waiting);
+  expect(late.rows[0]).toMatchObject({ errors: [refusal], result: null });
+  expect(skuCount()).toBe(before + 3);
+
+  await ask(`POST /listings/submissions/${first.rows[0]!.result!.submission}/check`);
+  const [offer] = await listed(first.rows[0]!.sku!);
+  await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
+  expect((await upload(header, rows[0]!)).rows[0]!.errors).toEqual([]);
 });
 
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {

@@ -71,7 +71,7 @@ function gridFor(dataCount: number, correctionCount: number, room?: Room) {
   };
   let best = { ...usual, module: moduleOf(usual.columns, usual.rows) };
   if (best.module >= SMALLEST_MODULE) return usual;
-  for (let columns = 1; columns <= 30; columns++) {
+  for (let columns = 2; columns <= 30; columns++) {
     const rows = Math.max(3, pdf417RowCount(dataCount, correctionCount, columns));
     const module = moduleOf(columns, rows);
     if (rows <= 90 && columns * rows <= MOST_CODEWORDS && module > best.module)
