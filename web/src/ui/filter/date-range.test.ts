@@ -1,4 +1,8 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { newBuyCost } from "#features/inventory/inspector/buy-cost-form.ts";
+import { freightValues } from "#features/shipments/confirm/freight-values.ts";
 import {
   type DateRangePreset,
   dateRangeLabel,
@@ -55,4 +59,19 @@ test.each([
   [" 2025-03-10 ", "", undefined],
 ])("typing %j to %j says %s", (from, to, message) => {
   expect(validateDateRange(from, to)).toBe(message);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+test.each([
+  ["Europe/Berlin", "2026-03-08T23:30:00Z", "2026-03-09", "2026-03-10"],
+  ["America/Los_Angeles", "2026-03-09T02:00:00Z", "2026-03-08", "2026-03-09"],
+])("in %s at %s goods are bought on %s and ready on %s", (zone, now, today, tomorrow) => {
+  vi.stubEnv("TZ", zone);
+  vi.useFakeTimers({ now: new Date(now) });
+  expect(newBuyCost({} as InventoryRow).acquired_on).toBe(today);
+  expect(freightValues({} as ShipmentPlan).ready_to_ship).toBe(tomorrow);
 });

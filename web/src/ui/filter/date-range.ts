@@ -14,6 +14,12 @@ export function toCalendarDay(date: Date): string {
   return `${year!.padStart(4, "0")}-${month!.padStart(2, "0")}-${day!.padStart(2, "0")}`;
 }
 
+/** Today, or the day so many days from it. */
+export function dayFromNow(days = 0): string {
+  const now = new Date();
+  return toCalendarDay(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days));
+}
+
 /** The local midnight of a written day; null for what no calendar has, such as February 30. */
 export function parseCalendarDay(text: string): Date | null {
   const trimmed = text.trim();

@@ -2,7 +2,7 @@ import { useId } from "react";
 import { Input } from "../controls/input.tsx";
 import { NativeSelect } from "../controls/native-select.tsx";
 import { SegmentSwitch } from "../controls/segment-switch.tsx";
-import { presetDateRange, toCalendarDay } from "../filter/date-range.ts";
+import { dayFromNow, presetDateRange } from "../filter/date-range.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import {
@@ -17,8 +17,6 @@ import {
 } from "./profit-period.ts";
 
 type PeriodDates = Required<Pick<ProfitPeriod, "start" | "end">>;
-
-const today = () => toCalendarDay(new Date());
 
 /** The last 30 days up to and with one. */
 const daysUpTo = (end: string): PeriodDates => ({
@@ -38,13 +36,13 @@ interface LayoutBehaviour {
 
 const BEHAVIOUR = byLayout<LayoutBehaviour>(
   {
-    customDates: ({ start, end }) => (start && end ? { start, end } : daysUpTo(today())),
+    customDates: ({ start, end }) => (start && end ? { start, end } : daysUpTo(dayFromNow())),
     demandsDates: true,
     showsUnset: false,
     stepLabel: "Chart step",
   },
   {
-    customDates: ({ start, end = today() }) => (start ? { start, end } : daysUpTo(end)),
+    customDates: ({ start, end = dayFromNow() }) => (start ? { start, end } : daysUpTo(end)),
     demandsDates: false,
     showsUnset: true,
     stepLabel: "Granularity",

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { dayFromNow } from "#ui/filter/date-range.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { cleanNumberInput, optionalText, typedNumber } from "./typed-numbers.ts";
@@ -42,7 +43,7 @@ export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
 export const newBuyCost = (row: InventoryRow): z.input<typeof buyCostSchema> => ({
   units: "",
   unit_cost: "",
-  acquired_on: new Date().toISOString().slice(0, 10),
+  acquired_on: dayFromNow(),
   supplier: row.source_name ?? "",
   extra_costs: defaultExtraCosts(row),
 });

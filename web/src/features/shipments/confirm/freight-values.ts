@@ -1,5 +1,5 @@
 import type { Pallet, ShipFromAddress, ShipmentPlan, ShippingMode } from "#core/api/records/shipments.ts";
-import { DAY_MS } from "#ui/durations.ts";
+import { dayFromNow } from "#ui/filter/date-range.ts";
 
 export const FREIGHT_CLASSES = [
   { value: "NONE", label: "None" },
@@ -32,8 +32,6 @@ export interface FreightValues {
   declared_value: string;
 }
 
-const defaultReadyDate = () => new Date(Date.now() + DAY_MS).toISOString().slice(0, 10);
-
 const typedPallet = ({ quantity, length, width, height, weight, stackable }: Pallet): TypedPallet => ({
   quantity: String(quantity),
   length: String(length),
@@ -51,7 +49,7 @@ export function freightValues(
   const shipFrom = usualShipFrom ?? plan.ship_from;
   return {
     mode: plan.shipping_mode ?? "SPD",
-    ready_to_ship: plan.ready_to_ship ?? defaultReadyDate(),
+    ready_to_ship: plan.ready_to_ship ?? dayFromNow(1),
     contact: {
       name: contact?.name ?? shipFrom?.name ?? "",
       phoneNumber: contact?.phoneNumber ?? shipFrom?.phoneNumber ?? "",
