@@ -7,9 +7,11 @@ import { Link } from "#ui/controls/link.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
+import { readListed } from "#ui/form/read-then-write.ts";
 import { formatDate } from "#ui/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
-import { useWrite, type Write } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { NewerNotes } from "../newer-notes.tsx";
 import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 import { folderNameOf, NO_FOLDER_LABEL } from "../saved-items.ts";
 import { savedItemLink } from "./saved-item-link.ts";
@@ -109,20 +111,43 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
             </div>
           )}
         </div>
-        <Notes notes={item.notes} update={mayChange ? update : undefined} />
+        <Notes item={item} mayChange={mayChange} isBusy={update.pending} />
       </div>
     </li>
   );
 }
 
-function Notes({ notes, update }: { notes: string | null; update?: Write<SavedItemChanges> }) {
-  const [isEditing, setEditing] = useState(false);
-  /** Nothing until something is typed. */
-  const [draft, setDraft] = useState<string>();
-  const text = draft ?? notes ?? "";
-  const close = () => setEditing(false);
+interface NotesProps {
+  item: PlaneSavedItem;
+  mayChange: boolean;
+  isBusy: boolean;
+}
 
-  if (update && isEditing) {
+function Notes({ item: { id, plane, notes }, mayChange, isBusy }: NotesProps) {
+  const [isEditing, setEditing] = useState(false);
+  /** What is typed, and the notes that it began from. */
+  const [draft, setDraft] = useState<{ text: string; before: string | null }>();
+  const text = draft?.text ?? notes ?? "";
+  const typed = blankToNull(text);
+  const close = () => setEditing(false);
+  const isStored = readListed(
+    () => endpoints.savedItems({}, plane),
+    id,
+    (stored) => stored.notes === notes,
+  );
+  /** Answers false, and sends nothing, where the newest notes aren't on screen yet. */
+  const save = useWrite({
+    async send() {
+      if ((await isStored()) === false) return false;
+      await endpoints.updateSaved(id, { notes: typed }, plane);
+      return true;
+    },
+    refreshes: SAVED_KEYS,
+    fails: "Couldn't update",
+    onSuccess: (isSaved) => isSaved && close(),
+  });
+
+  if (mayChange && isEditing) {
     return (
       <div className="mt-1 grid justify-items-end gap-2">
         <Textarea
@@ -131,8 +156,9 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
           rows={3}
           maxLength={5000}
           value={text}
-          onChange={(event) => setDraft(event.target.value)}
+          onChange={({ target }) => setDraft({ before: notes, ...draft, text: target.value })}
         />
+        {draft && draft.before !== notes && notes !== typed && <NewerNotes notes={notes} />}
         <div className="flex gap-2">
           <Button type="button" variant="ghost" size="sm" onClick={close}>
             Cancel
@@ -141,8 +167,8 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
             type="button"
             variant="primary"
             size="sm"
-            disabled={update.pending}
-            onClick={() => update.run({ notes: blankToNull(text) }, { onSuccess: close })}
+            disabled={isBusy || save.pending}
+            onClick={() => save.run()}
           >
             Save notes
           </Button>
@@ -155,8 +181,16 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
       <p className={`min-w-0 whitespace-pre-wrap break-words ${notes ? "text-ink-2" : "text-ink-3"}`}>
         {notes || "No notes."}
       </p>
-      {update && (
-        <Button type="button" variant="link" className="text-label" onClick={() => setEditing(true)}>
+      {mayChange && (
+        <Button
+          type="button"
+          variant="link"
+          className="text-label"
+          onClick={() => {
+            if (draft?.before !== notes) setDraft(undefined);
+            setEditing(true);
+          }}
+        >
           {notes ? "Edit notes" : "Add notes"}
         </Button>
       )}

@@ -1,6 +1,6 @@
-import { screen } from "@testing-library/react";
+import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { SavedEntityType } from "#core/api/records/sourcing.ts";
+import type { SavedEntityType, SavedItem } from "#core/api/records/sourcing.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { folderDeleteText } from "./folder-counts.ts";
 import { savedItemLink } from "./saved-item-link.ts";
@@ -61,6 +61,32 @@ test("notes are kept, a kind that a folder lacks reads as all, and its entries o
   expect(screen.getByRole("button", { name: "All saved items 10" }).getAttribute("aria-current")).toBe(
     "true",
   );
+});
+
+test("notes never replace a colleague's newer ones unseen, and are edited as the row shows them", async () => {
+  const page = await openPage("/saved?plane=amazon");
+  const press = async (name: string) => {
+    await page.user.click(screen.getAllByRole("button", { name })[0]!);
+    await page.settled();
+  };
+  const notes = () => screen.getByLabelText<HTMLTextAreaElement>("Notes");
+  await press("Add notes");
+  await page.user.keyboard("Mine");
+  const [{ id }] = await page.ask<[SavedItem]>("GET /saved");
+  const stored = async () =>
+    (await page.ask<SavedItem[]>("GET /saved")).find((item) => item.id === id)?.notes;
+  await page.ask(`PATCH /saved/${id}`, { notes: "Theirs" });
+  await press("Save notes");
+  expect([await stored(), notes().value]).toEqual(["Theirs", "Mine"]);
+  screen.getByText("Theirs");
+  await press("Save notes");
+  expect(await stored()).toBe("Mine");
+
+  await page.ask(`PATCH /saved/${id}`, { notes: "Theirs again" });
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
+  await press("Edit notes");
+  expect(notes().value).toBe("Theirs again");
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { Well } from "#ui/page/surface.tsx";
 import { LEAD_STAGE_OPTIONS } from "../../lead-stages.ts";
+import { NewerNotes } from "../../newer-notes.tsx";
 import { LeadTagEditor } from "../../tags/lead-tag-editor.tsx";
 import { type LeadField, leadFieldId } from "./lead-form-values.ts";
 import type { LeadEditor } from "./use-lead-autosave.ts";
@@ -43,7 +44,20 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
         label="Notes"
         rows={4}
         className={WIDE}
-        hint={editor.newerNotes !== null && <NewerNotes editor={editor} />}
+        hint={
+          editor.newerNotes !== null && (
+            <NewerNotes notes={editor.newerNotes}>
+              <span className="flex gap-2">
+                <Button type="button" size="sm" onClick={editor.keepNotes}>
+                  Keep mine
+                </Button>
+                <Button type="button" size="sm" onClick={editor.takeNotes}>
+                  Use theirs
+                </Button>
+              </span>
+            </NewerNotes>
+          )
+        }
       />
       {/* Without one, Enter submits no form of several fields. */}
       <button type="submit" hidden />
@@ -70,23 +84,6 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
     </form>
   );
 }
-
-const NewerNotes = ({ editor: { newerNotes, keepNotes, takeNotes } }: { editor: LeadEditor }) => (
-  <span className="grid justify-items-start gap-1.5">
-    <span className="text-negative">Somebody changed the notes meanwhile. They say now:</span>
-    <span className="max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-ink">
-      {newerNotes || "(nothing)"}
-    </span>
-    <span className="flex gap-2">
-      <Button type="button" size="sm" onClick={keepNotes}>
-        Keep mine
-      </Button>
-      <Button type="button" size="sm" onClick={takeNotes}>
-        Use theirs
-      </Button>
-    </span>
-  </span>
-);
 
 function TagsField({ form }: Pick<LeadEditor, "form">) {
   const { value, onChange, frame, control } = useField({
