@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { accountOf } from "#service/account/account.ts";
+import { isLead } from "#service/areas/sourcing/leads/leads.ts";
+import { isWatched } from "#service/areas/sourcing/watchlists.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { settle } from "#service/kernel/due.ts";
 import { testService } from "#service/testing.ts";
@@ -12,7 +14,7 @@ const summary = async () => (await ask<NotificationSummary>("GET /notifications/
 
 test("every notification leads to a page of the application", async () => {
   const { items } = await ask<NotificationPage>("GET /notifications?limit=100");
-  expect(items.length).toBeGreaterThan(50);
+  expect(items.length).toBeGreaterThan(20);
   expect(items.filter(({ link }) => link && !isNavPath(link.split("?")[0]))).toEqual([]);
 });
 
@@ -31,6 +33,20 @@ test("more arrive as the clock moves on, after a restart too", async () => {
   control.restart();
   control.advance(2 * DAY);
   expect((await summary()).total).toBeGreaterThan(before.total);
+});
+
+test("of the market, only what happened to followed products is news, a few times a day at most", async () => {
+  await summary();
+  control.advance(30 * DAY);
+  const news = (await ask<NotificationPage>("GET /notifications?group=deals&limit=200")).items;
+  const asins = news.map(({ link }) => link!.split("/").at(-1)!.toUpperCase());
+  expect(asins.length).toBeGreaterThan(0);
+  expect(asins.length).toBeLessThan(30 * 3);
+  const isFollowed = (asin: string) =>
+    accountOf(workspace()).skusOf(asin).length > 0 ||
+    isLead(workspace(), asin) ||
+    isWatched(workspace(), asin);
+  expect(asins.filter((asin) => !isFollowed(asin))).toEqual([]);
 });
 
 test("paging through the unread ones misses none while they are being read", async () => {

@@ -1,10 +1,15 @@
 /** The notifications of a sample workspace that no area of this service writes. More come as its clock moves on. */
-import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/account/account.ts";
+import { isListed } from "#service/account/sku.ts";
+import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
+import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
+import { marketOn } from "#service/world/market.ts";
+import { countOf, formatCurrency } from "#ui/format.ts";
 import { membersFrom, type News, notify } from "./notify.ts";
 
 const SEEDED_DAYS = 20;
@@ -40,8 +45,8 @@ const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
   [200, { category: "announcements", title: "Maintenance is finished", body: null, link: null }],
 ];
 
-/** How long it takes until the next one comes. */
-const pause = (dice: Random) => Math.round(dice.between(1, 6) * HOUR);
+/** How long it takes until the next look at what the workspace follows. */
+const pause = (dice: Random) => Math.round(dice.between(6, 14) * HOUR);
 
 export const sampleNews = stateOf("notifications.sample", (workspace: Workspace) => {
   const dice = random(`${workspace.id} notifications`);
@@ -52,8 +57,7 @@ export const sampleNews = stateOf("notifications.sample", (workspace: Workspace)
     notify(workspace, { ...NEW_SIGN_IN, to: membersFrom(workspace, "owner") }, now - 7 * HOUR);
     for (const [hours, news] of OF_THE_SERVICE)
       notify(workspace, { ...news, plane: "amazon" }, now - hours * HOUR);
-    for (let at = since + pause(dice); at < now; at += pause(dice))
-      notify(workspace, marketNews(workspace, dice, at), at);
+    for (let at = since + pause(dice); at < now; at += pause(dice)) tellMarketNews(workspace, dice, at);
     arrive(workspace, now + pause(dice));
   }
   return { since };
@@ -61,46 +65,67 @@ export const sampleNews = stateOf("notifications.sample", (workspace: Workspace)
 
 const arrive = task<void>("notifications.arrive", (workspace, _, at): void => {
   const dice = random(`${workspace.id} notification ${at}`);
-  notify(workspace, marketNews(workspace, dice, at), at);
+  tellMarketNews(workspace, dice, at);
   arrive(workspace, at + pause(dice));
 });
 
-/** Tells what really happened to some product of the marketplace that day. */
-function marketNews({ world, hasKeepa }: Workspace, dice: Random, at: number): News {
-  const product = dice.pick(world.products);
-  const { asin, title: name } = product;
-  const today = world.market(product, at);
-  const before = world.market(product, at - 7 * DAY);
+/** Of so many products that the workspace follows, the one that changed most since the day before is told. */
+const LOOKED_AT = 40;
+/** A smaller step of the price, or of the number of offers, is no news. */
+const LEAST = { price: 0.05, offers: 0.25 };
+
+interface Change extends Pick<News, "category" | "severity" | "title" | "body"> {
+  asin: string;
+  weight: number;
+}
+
+/** What the workspace watches, considers or has in stock. */
+const followed = (workspace: Workspace): string[] => [
+  ...new Set([
+    ...watchlistsOf(workspace).flatMap(({ items }) => items.map(({ asin }) => asin)),
+    ...leadsOf(workspace).map(({ asin }) => asin),
+    ...accountOf(workspace)
+      .skus.filter(isListed)
+      .flatMap(({ asin, available }) => (asin && available > 0 ? asin : [])),
+  ]),
+];
+
+function tellMarketNews(workspace: Workspace, dice: Random, at: number): void {
+  const [latest] = dice
+    .sample(followed(workspace), LOOKED_AT)
+    .flatMap((asin) => changeOf(workspace, asin, at) ?? [])
+    .sort((a, b) => b.weight - a.weight);
+  if (!latest) return;
+  const { asin, weight: _, ...news } = latest;
   const place =
-    hasKeepa && dice.chance(0.2)
+    workspace.hasKeepa && dice.chance(0.2)
       ? ({ plane: "keepa", link: `/keepa?asin=${asin}` } as const)
       : ({ plane: "amazon", link: `/research/${asin.toLowerCase()}` } as const);
-  const about = (category: string, title: string, body: string): News => ({
-    ...place,
-    category,
-    title,
-    body,
-  });
+  notify(workspace, { ...place, ...news }, at);
+}
 
-  if (today.price === null)
-    return { ...about("sourcing", "Nobody offers it now", name), severity: "warning" };
-  const price = formatCurrency(today.price);
-  if (before.price !== null && Math.abs(today.price - before.price) / before.price > 0.04) {
-    const word = today.price < before.price ? "dropped" : "rose";
-    return about(
-      "price",
-      `Price ${word} to ${price}`,
-      `${name} was ${formatCurrency(before.price)} a week ago.`,
-    );
+/** What other sellers did since the day before. */
+function changeOf({ world }: Workspace, asin: string, at: number): Change | undefined {
+  const product = world.product(asin);
+  if (!product) return undefined;
+  const before = marketOn(product, dayOf(at) - 1);
+  const today = marketOn(product, dayOf(at));
+  const price = world.price(product, at);
+  if (before.price === null) return undefined;
+  if (today.price === null) {
+    const title = price === null ? "Nobody offers it now" : "Nobody else offers it now";
+    return { asin, weight: 1, category: "sourcing", severity: "warning", title, body: product.title };
   }
-  if (today.offerCount < before.offerCount) {
-    const left = countOf(before.offerCount - today.offerCount, "seller");
-    return about(
-      "sourcing",
-      `${left} left a listing`,
-      `${name} now has ${countOf(today.offerCount, "offer")}.`,
-    );
+  const step = today.price / before.price - 1;
+  // Where one's own offer is the cheapest, the price that buyers see is another.
+  if (Math.abs(step) >= LEAST.price && price === today.price) {
+    const title = `Price ${step < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
+    const body = `${product.title} was ${formatCurrency(before.price)} the day before.`;
+    return { asin, weight: Math.abs(step), category: "price", title, body };
   }
-  const standing = today.rank === null ? "Unranked" : `Ranked #${formatInteger(today.rank)}`;
-  return about("sourcing", `${standing} in ${product.category.name}`, `${name} sells at ${price}.`);
+  const gone = before.offerCount - today.offerCount;
+  if (gone < LEAST.offers * before.offerCount) return undefined;
+  const title = `${countOf(gone, "seller")} left a listing`;
+  const body = `${product.title} now has ${countOf(today.offerCount, "offer")} from other sellers.`;
+  return { asin, weight: 0, category: "sourcing", title, body };
 }

@@ -1,7 +1,8 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
-import { openPage } from "#testing/open-page.tsx";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+import { DAY_MS } from "#ui/durations.ts";
 
 const rows = () => [...document.querySelectorAll<HTMLElement>("[data-feed-row]")];
 const button = (name: string) => screen.getByText(name, { selector: "button" });
@@ -43,8 +44,16 @@ test("e marks the focused notification, also after a newer one has arrived above
   ).toEqual([row]);
 });
 
+/** With some hundred notifications. */
+const AFTER_A_MONTH: Opening = {
+  async before({ ask, control }) {
+    await ask("GET /notifications");
+    control.advance(30 * DAY_MS);
+  },
+};
+
 test("a far page fills from both planes without gap or duplicate, and a tab goes back to the first", async () => {
-  const page = await openPage("/notifications?tab=bogus&page=4&keep=1");
+  const page = await openPage("/notifications?tab=bogus&page=4&keep=1", AFTER_A_MONTH);
   const planes = await Promise.all(
     ["", "/keepa"].map((at) => page.ask<NotificationPage>(`GET ${at}/notifications?limit=200`)),
   );
@@ -69,7 +78,7 @@ test("once a failed plane holds the cut, neither plane is asked for more until a
   await page.settled();
   expect(page.sent("GET */notifications").filter(({ query }) => query.cursor).length).toBeLessThanOrEqual(2);
   await page.user.click(button("Try again"));
-  await page.main.findByText(/^51–75 of/);
+  await page.main.findByText(/^51–\d+ of/);
 });
 
 test("marking all read says which plane failed", async () => {
