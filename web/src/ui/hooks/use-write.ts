@@ -34,6 +34,8 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   refreshes?: Refreshed | ((input: Input) => Refreshed);
   /** The write counts as running until that has been read. */
   waitsForRefresh?: boolean;
+  /** Closes the view in which it was pressed, if that is still there: what was opened since stays. */
+  closes?: (answer: Answer, input: Input) => void;
   /** The toast of a success. */
   says?: string | ((answer: Answer, input: Input) => string | undefined);
   /**
@@ -141,7 +143,11 @@ export function useWrite<Input = void, Answer = unknown>(
     });
     const press: Own = { input, answer, outcome };
     outcome.then(
-      (answer) => isShown.current && reactions.onSuccess?.(answer, input),
+      (answer) => {
+        if (!isShown.current) return;
+        options.closes?.(answer, input);
+        reactions.onSuccess?.(answer, input);
+      },
       (error) => isShown.current && !isAbort(error) && reactions.onError?.(error, input),
     );
     latest.mutate(press);

@@ -5,6 +5,7 @@ import { Label } from "../controls/label.tsx";
 import { PlainForm } from "../form/plain-form.tsx";
 import { Dialog, DialogTrigger } from "./dialog.tsx";
 import { Question } from "./question.tsx";
+import { useOpening } from "./use-opening.ts";
 
 interface ConfirmDialogProps {
   /** The element that opens the dialog. Without one it is open for as long as it is drawn. */
@@ -37,6 +38,8 @@ export function ConfirmDialog({
   const [typed, setTyped] = useState("");
   const [isRunning, setRunning] = useState(false);
   const isBusy = pending || isRunning;
+  const isShown = isOpen || !trigger;
+  const rememberOpening = useOpening(isShown);
 
   function changeOpen(open: boolean) {
     setOpen(open);
@@ -46,10 +49,11 @@ export function ConfirmDialog({
   }
 
   async function confirm() {
+    const isSameOpening = rememberOpening();
     setRunning(true);
     try {
       await onConfirm();
-      changeOpen(false);
+      if (isSameOpening()) changeOpen(false);
     } catch {
       // Whoever gave the action tells of its failure; the dialog stays for another try.
     } finally {
@@ -58,7 +62,7 @@ export function ConfirmDialog({
   }
 
   return (
-    <Dialog open={isOpen || !trigger} onOpenChange={changeOpen}>
+    <Dialog open={isShown} onOpenChange={changeOpen}>
       {trigger && <DialogTrigger asChild>{trigger}</DialogTrigger>}
       <Question
         title={title}

@@ -185,6 +185,44 @@ test("a destructive action runs once, and only after its text was typed", async 
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
+function Questions({ onConfirm }: { onConfirm: () => unknown }) {
+  const [asked, ask] = useState<string>();
+  return (
+    <>
+      <button type="button" onClick={() => ask("first")}>
+        first
+      </button>
+      <button type="button" onClick={() => ask("second")}>
+        second
+      </button>
+      {asked && (
+        <ConfirmDialog
+          title={`Delete the ${asked}?`}
+          description=""
+          onConfirm={onConfirm}
+          onClose={() => ask(undefined)}
+        />
+      )}
+      <ConfirmDialog trigger={<button type="button">third</button>} {...THIRD} onConfirm={onConfirm} />
+    </>
+  );
+}
+const THIRD = { title: "Delete the third?", description: "" };
+
+test.each([
+  ["first", "second"],
+  ["third", "third"],
+])("a late answer about the %s leaves the question open that was asked since", async (before, since) => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  render(<Questions onConfirm={() => promise} />);
+  fireEvent.click(button(before));
+  fireEvent.click(button("Delete"));
+  fireEvent.click(button("Cancel"));
+  fireEvent.click(button(since));
+  await act(async () => resolve());
+  screen.getByText(`Delete the ${since}?`);
+});
+
 test("a failed action leaves the dialog open for another try", async () => {
   const onConfirm = vi.fn().mockRejectedValue(new Error("offline"));
   render(

@@ -49,11 +49,11 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
     defaults,
     send: (values, unedited) => save(values, unedited, subject),
     refreshes: [qk.alertRules],
+    closes: onDone,
     saved: ({ values }): AlertRuleFormValues =>
       rule ? values : { ...values, name: "", threshold: type.flag ? values.threshold : "" },
     onSuccess({ title, description }) {
       toast.success(title, { description });
-      onDone?.();
       if (!rule && !bulk) setTimeout(offerNextRule);
     },
   });

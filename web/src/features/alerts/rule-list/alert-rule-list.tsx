@@ -114,7 +114,7 @@ function DeleteRuleDialog({ rule: { id, plane, name }, onClose }: TaskProps) {
     <ConfirmDialog
       title={`Delete “${name}”?`}
       description="Past notifications stay in your inbox."
-      onConfirm={() => removal.runAsync().catch(onClose)}
+      onConfirm={() => removal.runAsync().catch(() => {})}
       onClose={onClose}
     />
   );

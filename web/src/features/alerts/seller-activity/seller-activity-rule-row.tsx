@@ -95,7 +95,7 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
         <ConfirmDialog
           title="Delete the seller activity alert?"
           description="Its sellers stop being checked and you won't be notified about them. Their offer history, the products you added and your settings are kept, so creating the alert again picks up where it left off. Past notifications stay in your inbox."
-          onConfirm={() => removal.runAsync(inAlert).catch(closeDialog)}
+          onConfirm={() => removal.runAsync(inAlert).catch(() => {})}
           onClose={closeDialog}
         />
       )}

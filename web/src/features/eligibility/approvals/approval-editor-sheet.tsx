@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -39,13 +39,6 @@ function Editor({ record, onClose }: EditorProps) {
   const formId = useId();
   const [defaults] = useState(record ? approvalFormFromRecord(record) : APPROVAL_FORM_DEFAULTS);
   const [isAsking, setAsking] = useState(false);
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
 
   const form = useForm({
     schema: approvalFormSchema,
@@ -61,7 +54,7 @@ function Editor({ record, onClose }: EditorProps) {
     says: record ? "Approval updated" : "Approval request added",
     fails: "Couldn't save",
     refreshes: APPROVAL_READERS,
-    onSuccess: () => isOpen.current && onClose(),
+    closes: onClose,
   });
   useUnsavedChanges(form.isDirty, record ? "Approval" : "New approval");
   const close = () => (form.isDirty && !form.saving ? setAsking(true) : onClose());

@@ -46,7 +46,7 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
     maySend: (): boolean => problem === null,
     send: (edited, before) => save.runAsync({ id: bundle?.id, edited, before }),
     fails: false,
-    onSuccess: onClose,
+    closes: onClose,
   });
   const { problem, self, unknownParts, namedCount, limitedBy } = validateBundleForm(form.watch(), rows);
 

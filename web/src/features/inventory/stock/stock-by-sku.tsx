@@ -8,6 +8,7 @@ import { countByEligibility, type EligibilityFilter } from "#features/eligibilit
 import { Button } from "#ui/controls/button.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 import { BulkActionBar, ListToolbar } from "#ui/table/bulk-action-bar.tsx";
+import { withKeys } from "#ui/with-keys.ts";
 import {
   DEFAULT_INVENTORY_FILTERS,
   filterInventoryRows,
@@ -65,7 +66,8 @@ export function StockBySku({
   const hasChecked = checkedRows.length > 0;
   const isNarrowed =
     filters.search !== "" || [filters.status, filters.channel, wanted].some((it) => it !== "all");
-  const uncheckAll = () => setChecked(new Set());
+  /** Called late, it leaves what was checked since. */
+  const uncheckAll = () => setChecked((now) => withKeys(now, [...checked], false));
   const setHidden = (hidden: boolean) =>
     hide.run({ skus: checkedRows.map(skuOf), hidden }, { onSuccess: uncheckAll });
 

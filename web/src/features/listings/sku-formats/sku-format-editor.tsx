@@ -51,7 +51,7 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
     maySend: (): boolean => canSave,
     send: (edited, before) => save.runAsync({ id: template?.id, edited, before }),
     fails: false,
-    onSuccess: onDone,
+    closes: onDone,
   });
   const [name, pattern] = useWatch({ control: form.control, name: ["name", "pattern"] });
   const { example, loading } = useSkuExample(

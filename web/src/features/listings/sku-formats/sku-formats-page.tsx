@@ -76,7 +76,7 @@ export function SkuFormatsPage() {
           key={editing?.id}
           template={edited}
           isFirst={formats?.length === 0}
-          onDone={() => setEditing((open) => (open === editing ? null : open))}
+          onDone={() => setEditing(null)}
         />
       )}
       <SettingsSection

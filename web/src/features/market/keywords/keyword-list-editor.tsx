@@ -47,7 +47,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
     refreshes: [qk.keywordLists],
     says: "Keyword list saved",
     fails: "Couldn't save the list",
-    onSuccess: onClose,
+    closes: onClose,
   });
   return (
     <Form form={form} className="mb-3 grid gap-3 border-rule border-b pb-4">

@@ -17,7 +17,7 @@ export function useDraft<Draft extends FieldValues>(
     defaults: opening,
     send: (edited, before) => save.runAsync({ edited, before }),
     fails: false,
-    onSuccess: onSaved,
+    closes: onSaved,
   });
   const edit = (changes: Partial<Draft>) => form.setValues(changes);
   return { opening, draft: form.watch(), edit, submit: form.submit };

@@ -167,11 +167,7 @@ export function StrategiesPage() {
         }}
       />
       {edited && (
-        <StrategyEditor
-          key={edited.id ?? "new"}
-          start={edited}
-          onDone={() => setEdited((open) => (open === edited ? undefined : open))}
-        />
+        <StrategyEditor key={edited.id ?? "new"} start={edited} onDone={() => setEdited(undefined)} />
       )}
       {doomed && <DeleteStrategyDialog strategy={doomed} onClose={() => setDoomed(undefined)} />}
     </RepricerPageFrame>

@@ -109,13 +109,7 @@ export function WorkflowsPage() {
           ),
         }}
       />
-      {edited && (
-        <WorkflowEditor
-          key={edited.id ?? "new"}
-          {...edited}
-          onDone={() => setEdited((open) => (open === edited ? undefined : open))}
-        />
-      )}
+      {edited && <WorkflowEditor key={edited.id ?? "new"} {...edited} onDone={() => setEdited(undefined)} />}
       {doomed && (
         <ConfirmDialog
           title={`Delete “${doomed.name}”?`}

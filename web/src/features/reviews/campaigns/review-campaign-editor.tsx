@@ -46,7 +46,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
         ? actions.updateCampaign.runAsync({ id: campaign.id, edited, before })
         : actions.createCampaign.runAsync({ ...toCampaignInput(edited), active: false }),
     fails: false,
-    onSuccess: onClose,
+    closes: onClose,
   });
   const values = form.watch();
   const problems = validateCampaignForm(values);

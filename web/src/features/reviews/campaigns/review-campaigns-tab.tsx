@@ -81,15 +81,11 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
         }}
       />
       {editing && (
-        <ReviewCampaignEditor
-          campaign={editing.campaign}
-          onClose={() => setEditing((now) => (now === editing ? null : now))}
-          {...tab}
-        />
+        <ReviewCampaignEditor campaign={editing.campaign} onClose={() => setEditing(null)} {...tab} />
       )}
       {deleting && (
         <ConfirmDialog
-          onClose={() => setDeleting((now) => (now === deleting ? null : now))}
+          onClose={() => setDeleting(null)}
           title={`Delete ${deleting.name}?`}
           description="Its permission to send is withdrawn at once and its scheduled orders are left unsent. Requests already sent stay in the history."
           cancelLabel="Keep it"

@@ -31,6 +31,24 @@ it("acts on the selected sellers, and keeps dialog and selection when that fails
   expect([page.toasts().at(-1), screen.queryByText("2 selected")]).toEqual(["Updated 2 sellers", null]);
 });
 
+it("a late answer leaves alone what was selected and opened since", async () => {
+  const page = await openPage("/competitors?tab=sellers");
+  const [first, second] = page.main.getAllByLabelText(/^Select (?!all)/);
+  await page.user.click(first!);
+  await page.user.click(screen.getByText("Alert preferences"));
+  await page.user.clear(screen.getByLabelText("Notifications per day"));
+  await page.user.keyboard("7");
+  const answer = page.hold(BULK);
+  await press(page, screen.getByText("Apply 1 change"));
+  await page.user.click(screen.getByText("Cancel"));
+  await page.user.click(second!);
+  await page.user.click(screen.getByText("Alert preferences"));
+  await answer.release();
+  screen.getByText("Alert preferences for 1 seller");
+  await page.user.keyboard("{Escape}");
+  screen.getByText("1 selected");
+});
+
 it("remembers the inspected seller while a search hides it, and closes when it is removed", async () => {
   const page = await openPage("/competitors?tab=sellers");
   const panel = () => document.querySelector<HTMLElement>("[data-slot=inspector]");

@@ -23,30 +23,11 @@ interface BulkAlertPreferencesSheetProps {
 
 /** Changes the touched preferences of many sellers. "Cancel" keeps them for the next time; any other way out doesn't. */
 export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAlertPreferencesSheetProps) {
-  const { touched, reset, ...form } = useChangedPrefs();
-  const save = useWrite({
-    send: endpoints.bulkSellers,
-    refreshes: [qk.competitorsAll],
-    says: ({ updated }) => `Updated alert preferences for ${countOf(updated, "seller")}`,
-    fails: "Couldn't save preferences",
-  });
-
+  const prefs = useChangedPrefs();
   function resetAndClose() {
-    reset();
+    prefs.reset();
     onClose();
   }
-
-  const apply = () =>
-    save.run(
-      { ids, action: "set_prefs", tags: [], prefs: touched },
-      {
-        onSuccess() {
-          resetAndClose();
-          onDone?.();
-        },
-      },
-    );
-
   return (
     <Sheet open={open} onOpenChange={resetAndClose}>
       <SheetContent size="sm">
@@ -56,21 +37,44 @@ export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAl
             Change only what you want to change. Fields you don't touch keep each seller's current setting.
           </SheetDescription>
         </SheetHeader>
-        <SheetBody className="isolate">
-          <StorefrontPrefsForm idPrefix="bulk-prefs" {...form} />
-        </SheetBody>
-        <SheetFooter>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button
-            variant="primary"
-            loading={save.pending}
-            disabled={form.changed.size === 0 || ids.length === 0 || save.pending}
-            onClick={apply}
-          >
-            Apply {countOf(form.changed.size, "change")}
-          </Button>
-        </SheetFooter>
+        <Preferences ids={ids} prefs={prefs} onCancel={onClose} onSaved={resetAndClose} onDone={onDone} />
       </SheetContent>
     </Sheet>
+  );
+}
+
+interface PreferencesProps extends Pick<BulkAlertPreferencesSheetProps, "ids" | "onDone"> {
+  prefs: ReturnType<typeof useChangedPrefs>;
+  onCancel: () => void;
+  onSaved: () => void;
+}
+
+function Preferences({ ids, prefs, onCancel, onSaved, onDone }: PreferencesProps) {
+  const { touched, reset: _, ...form } = prefs;
+  const save = useWrite({
+    send: endpoints.bulkSellers,
+    refreshes: [qk.competitorsAll],
+    says: ({ updated }) => `Updated alert preferences for ${countOf(updated, "seller")}`,
+    fails: "Couldn't save preferences",
+    onSuccess: onDone,
+    closes: onSaved,
+  });
+  return (
+    <>
+      <SheetBody className="isolate">
+        <StorefrontPrefsForm idPrefix="bulk-prefs" {...form} />
+      </SheetBody>
+      <SheetFooter>
+        <Button onClick={onCancel}>Cancel</Button>
+        <Button
+          variant="primary"
+          loading={save.pending}
+          disabled={form.changed.size === 0 || ids.length === 0 || save.pending}
+          onClick={() => save.run({ ids, action: "set_prefs", tags: [], prefs: touched })}
+        >
+          Apply {countOf(form.changed.size, "change")}
+        </Button>
+      </SheetFooter>
+    </>
   );
 }

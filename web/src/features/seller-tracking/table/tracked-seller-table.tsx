@@ -5,6 +5,7 @@ import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { ListToolbar } from "#ui/table/bulk-action-bar.tsx";
+import { withKeys } from "#ui/with-keys.ts";
 import { trackedSellerLink } from "../links.ts";
 import { useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
@@ -35,6 +36,8 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   // Both outlast the list: a seller that it holds again is selected and inspected again.
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const [inspectedId, inspect] = useState<string | null>(null);
+  /** Called late, it leaves what was selected since. */
+  const clearSelection = () => setSelection((now) => withKeys(now, [...selection], false));
   const selected = sellers.filter(({ id }) => selection.has(id));
   const inspected = sellers.find(({ id }) => id === inspectedId);
 
@@ -102,11 +105,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
         <SellerFilters filter={filter} onChange={change} count={sellers.length} />
       </ListToolbar>
       {selected.length > 0 && (
-        <TrackedSellerBulkBar
-          sellers={selected}
-          keepaAvailable={keepaAvailable}
-          onDone={() => setSelection(new Set())}
-        />
+        <TrackedSellerBulkBar sellers={selected} keepaAvailable={keepaAvailable} onDone={clearSelection} />
       )}
       {body()}
       <BulkAlertPreferencesSheet ids={prefsIds} open={prefsIds.length > 0} onClose={() => setPrefsIds([])} />

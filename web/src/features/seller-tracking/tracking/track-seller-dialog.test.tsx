@@ -49,3 +49,15 @@ it("names a seller that somebody else has just added", async () => {
   await page.user.click(screen.getByText("Track a seller"));
   expect(field().value).toBe(ID);
 });
+
+it("keeps the seller typed while the one before was still being added", async () => {
+  const page = await open();
+  const added = page.hold("POST /keepa/competitors");
+  await page.user.paste(ID);
+  await page.user.keyboard("{Enter}");
+  await page.user.click(screen.getByText("Cancel"));
+  await page.user.click(screen.getByText("Track a seller"));
+  await page.user.type(field(), "8");
+  await added.release();
+  expect(field().value).toBe(`${ID}8`);
+});

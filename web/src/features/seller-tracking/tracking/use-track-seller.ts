@@ -58,6 +58,11 @@ export function useTrackSeller() {
     type("");
   }
 
+  /** Unless another seller was typed since. */
+  const finish = useLatestCallback((sent: string) => {
+    if (input === sent) closeAndClear();
+  });
+
   const nameDuplicate = useLatestCallback((error: unknown) => {
     if (isAlreadyTrackedError(error) && !reading?.result) read();
   });
@@ -67,7 +72,7 @@ export function useTrackSeller() {
     if (!canSubmit) return;
     track.run(
       { input, display_name: blankToNull(name) },
-      { onSuccess: closeAndClear, onError: nameDuplicate },
+      { onSuccess: () => finish(input), onError: nameDuplicate },
     );
   }
 

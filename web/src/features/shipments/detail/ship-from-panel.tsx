@@ -129,7 +129,7 @@ function AddressForm({ planId, start, onClose, children }: AddressFormProps) {
     ...usePlanWriteOptions(planId, (ship_from: ShipFromAddress) =>
       shipmentsApi.update(planId, { ship_from }),
     ),
-    onSuccess: (_, address) => onClose(address),
+    closes: (_, address) => onClose(address),
   });
   return (
     <Form form={form} className="grid gap-3">

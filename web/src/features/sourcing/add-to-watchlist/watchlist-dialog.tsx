@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
@@ -21,6 +21,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
+import { useOpening } from "#ui/overlay/use-opening.ts";
 import { unlessForbidden } from "#ui/status/failure-toasts.ts";
 
 const NEW_LIST = "new";
@@ -45,6 +46,9 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   const { data: lists, isLoading } = useQuery({ ...watchlistsQuery(plane), enabled: open });
   const hasNoLists = lists?.length === 0;
 
+  const rememberOpening = useOpening(open);
+  const isSameOpening = useRef<() => boolean>(() => false);
+
   async function makeList(name: string): Promise<string> {
     const made = await endpoints.createWatchlist(name || "My watchlist", plane);
     // Should adding to it fail, another try makes no second list.
@@ -55,16 +59,18 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   const form = useForm({
     schema,
     defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: cost, note: "" },
-    send: async ({ list, name, target, note }) =>
-      endpoints.addWatchItem(
+    async send({ list, name, target, note }) {
+      isSameOpening.current = rememberOpening();
+      return endpoints.addWatchItem(
         list === NEW_LIST ? await makeList(name) : list,
         { asin, source, target_buy_cost: parseCostInput(target), note: note || null },
         plane,
-      ),
+      );
+    },
     refreshes: [qk.watchlists],
     says: `${asin} added to watchlist`,
     fails: unlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`),
-    onSuccess: () => onOpenChange(false),
+    onSuccess: () => isSameOpening.current() && onOpenChange(false),
   });
   const list = useWatch({ control: form.control, name: "list" });
 

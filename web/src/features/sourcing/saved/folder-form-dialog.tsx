@@ -52,7 +52,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
     refreshes: SAVED_KEYS,
     says: folder ? "Folder updated" : "Folder created",
     fails: "Couldn't save the folder",
-    onSuccess: onClose,
+    closes: onClose,
   });
   const name = useWatch({ control: form.control, name: "name" });
   return (

@@ -62,7 +62,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
       actions={
         folder &&
         rights.mayManageFolder(folder) && (
-          <FolderActions folder={folder} research={research} onEditFolder={onEditFolder} />
+          <FolderActions key={folder.id} folder={folder} research={research} onEditFolder={onEditFolder} />
         )
       }
     >
@@ -108,12 +108,11 @@ function FolderActions({ folder, research, onEditFolder }: SavedItemsPanelProps 
     send: endpoints.deleteWorkspace,
     refreshes: SAVED_KEYS,
     fails: "Couldn't delete",
-    onSuccess() {
-      research.chooseFolder(null);
+    onSuccess: () =>
       toast.success("Folder deleted", {
         description: "Its items are now under All saved items (No folder).",
-      });
-    },
+      }),
+    closes: () => research.chooseFolder(null),
   });
   return (
     <>

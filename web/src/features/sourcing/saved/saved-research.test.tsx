@@ -96,3 +96,16 @@ test.each([
   await openPage("/saved", { role });
   expect(screen.queryAllByLabelText(/^Folder for/)).toHaveLength(count);
 });
+
+test("a folder that is saved late leaves the next one's form open", async () => {
+  const page = await openPage("/saved");
+  await page.user.click(screen.getByRole("button", { name: /Q4 candidates/ }));
+  await page.user.click(screen.getByRole("button", { name: "Edit" }));
+  const saved = page.hold("PATCH /workspaces/*");
+  await page.user.type(screen.getByLabelText("Name"), "!{Enter}");
+  await page.user.keyboard("{Escape}");
+  await page.user.click(screen.getByRole("button", { name: /New folder/ }));
+  await page.user.type(screen.getByLabelText("Name"), "Gifts");
+  await saved.release();
+  expect(screen.getByLabelText<HTMLInputElement>("Name").value).toBe("Gifts");
+});

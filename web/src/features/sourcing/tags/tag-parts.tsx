@@ -99,7 +99,7 @@ export function NewTagFields({ action, pending, onSubmit }: NewTagFieldsProps) {
   const [color, setColor] = useState<string>(LEAD_TAG_COLORS[0].value);
   const name = text.trim();
   const disabled = !name || pending;
-  const submit = () => onSubmit({ name, color }, () => setText(""));
+  const submit = () => onSubmit({ name, color }, () => setText((now) => (now === text ? "" : now)));
   return (
     <div className="flex flex-wrap items-center gap-2">
       <Input

@@ -3,6 +3,7 @@ import type { LeadFilterQuery, LeadStatus } from "#core/api/records/sourcing.ts"
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import type { PageSize } from "#ui/table/model.ts";
+import { withKeys } from "#ui/with-keys.ts";
 import { toStage } from "../../lead-stages.ts";
 import {
   hasLeadFilters,
@@ -70,7 +71,8 @@ export function useLeadView() {
     /** By `leadKey`, of all pages. */
     selected,
     setSelected,
-    clearSelection: () => setSelected(NONE),
+    /** Called late, it leaves what was selected since. */
+    clearSelection: () => setSelected((now) => withKeys(now, [...selected], false)),
     change,
     chooseStage: (stage: LeadStatus | "all") =>
       change({ status: toStage(stage), filters: { ...filters, statuses: [] } }),
