@@ -1,10 +1,11 @@
-import { spawn, spawnSync } from "node:child_process";
+import { type ChildProcessByStdio, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
 import { fileURLToPath } from "node:url";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { lockInstance } from "./instance-lock.ts";
 
 let folder: string;
@@ -20,19 +21,48 @@ test("the second start hands over its command line", async () => {
   await expect.poll(() => heard).toHaveBeenCalledWith(["a", "zq://b"]);
 });
 
-test.skipIf(process.platform === "win32")("what a killed instance left behind locks nobody out", async () => {
-  const killed = `require("net").createServer().listen(process.argv[1], () => process.kill(process.pid, 9))`;
-  spawnSync(process.execPath, ["-e", killed, join(folder, "instance")]);
-  expect(await lockInstance(folder, [], () => true)).toBe(true);
+/** Another process with `lockInstance` at hand. It has said something once this is done. */
+async function start(work: string): Promise<ChildProcessByStdio<Writable, Readable, null>> {
+  const program = `const { lockInstance } = await import(process.argv[1]); const folder = process.argv[2]; ${work}`;
+  const module = fileURLToPath(new URL("./instance-lock.ts", import.meta.url));
+  const child = spawn(process.execPath, ["--input-type=module", "-e", program, module, folder], {
+    stdio: ["pipe", "pipe", "inherit"],
+  });
+  await once(child.stdout, "data");
+  return child;
+}
+
+describe.skipIf(process.platform === "win32")("what a killed instance left behind", () => {
+  beforeEach(() => {
+    const killed = `require("net").createServer().listen(process.argv[1], () => process.kill(process.pid, 9))`;
+    spawnSync(process.execPath, ["-e", killed, join(folder, "instance")]);
+  });
+
+  test("locks nobody out", async () => {
+    expect(await lockInstance(folder, [], () => true)).toBe(true);
+  });
+
+  test("is cleared by one of several starts, which then hears of the others", { repeats: 3 }, async () => {
+    const work = `console.log("ready"); process.stdin.once("data", async (moment) => {
+      while (Date.now() < Number(moment));
+      const isFirst = await lockInstance(folder, [], () => true);
+      console.log(isFirst ? "first" : "second");
+    });`;
+    const starts = await Promise.all([1, 2, 3, 4].map(() => start(work)));
+    const told = starts.map(({ stdout }) => once(stdout, "data").then(String));
+    const moment = Date.now() + 100;
+    for (const { stdin } of starts) stdin.write(String(moment));
+    expect((await Promise.all(told)).sort()).toEqual(["first\n", "second\n", "second\n", "second\n"]);
+    expect(await lockInstance(folder, [], () => true)).toBe(false);
+    for (const child of starts) child.kill();
+  });
 });
 
-test("a start while the running instance ends takes its place", async () => {
-  const ending = `const { lockInstance } = await import(process.argv[1]);
-    await lockInstance(process.argv[2], [], () => { setTimeout(() => process.exit(), 100); return false; });
+test("a start while the running instance ends says so and takes its place", async () => {
+  const say = vi.spyOn(console, "log").mockImplementation(() => {});
+  await start(`await lockInstance(folder, [], () => { setTimeout(() => process.exit(), 100); return false; });
     setInterval(() => {}, 1000);
-    console.log("locked");`;
-  const module = fileURLToPath(new URL("./instance-lock.ts", import.meta.url));
-  const running = spawn(process.execPath, ["--input-type=module", "-e", ending, module, folder]);
-  await once(running.stdout, "data");
+    console.log("locked");`);
   expect(await lockInstance(folder, [], () => true)).toBe(true);
+  expect(say).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^Waiting/));
 });

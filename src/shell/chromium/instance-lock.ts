@@ -3,7 +3,9 @@ import { chmodSync, mkdirSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { text } from "node:stream/consumers";
+import { setTimeout as sleep } from "node:timers/promises";
 import { isDiskFull } from "./failed-start.ts";
 
 /** The longest path that a socket may have everywhere. */
@@ -17,12 +19,21 @@ function address(folder: string): string {
 }
 
 const TAKEN = "taken";
+const ENDING = "ending";
 
 /** Gives the command line to the running instance. False when there is none, or once it has ended. */
 export async function handOver(folder: string, argv: readonly string[]): Promise<boolean> {
   const connection = createConnection(address(folder));
   connection.end(JSON.stringify(argv));
-  return (await text(connection).catch(() => "")) === TAKEN;
+  let answer = "";
+  try {
+    for await (const piece of connection) {
+      answer += piece;
+      if (answer === ENDING)
+        console.log("Waiting for the window that was closed: its last changes are being saved.");
+    }
+  } catch {}
+  return answer === TAKEN;
 }
 
 const listen = (server: Server, socket: string) =>
@@ -30,6 +41,34 @@ const listen = (server: Server, socket: string) =>
     server.once("error", (error) => (isDiskFull(error) ? reject(error) : resolve(false)));
     server.listen(socket, () => resolve(true));
   });
+
+/** What SQLite says when another process holds the lock. */
+const BUSY = 5;
+const NEXT_TRY_MS = 20;
+
+/**
+ * Keeps all other starts waiting until it is disposed of or this process has ended, however that happens. On a disk that
+ * can't lock a file nobody waits.
+ */
+async function takeTurn(folder: string): Promise<Disposable | undefined> {
+  try {
+    const turn = new DatabaseSync(join(folder, "instance.lock"), { timeout: 0 });
+    while (!isLocked(turn)) await sleep(NEXT_TRY_MS);
+    return turn;
+  } catch {
+    return undefined;
+  }
+}
+
+function isLocked(turn: DatabaseSync): boolean {
+  try {
+    turn.exec("BEGIN EXCLUSIVE");
+    return true;
+  } catch (error) {
+    if (error instanceof Error && "errcode" in error && error.errcode === BUSY) return false;
+    throw error;
+  }
+}
 
 /**
  * One instance per data folder. The others hand over their command line and get false; where the running one no
@@ -42,28 +81,29 @@ export async function lockInstance(
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = address(folder);
-  for (let tries = 0; tries < 3; tries++) {
-    const server = createServer({ allowHalfOpen: true }, async (connection) => {
-      try {
-        // The connection stays open for the answer.
-        const second: unknown = JSON.parse(await text(connection.iterator({ destroyOnReturn: false })));
-        const strings = Array.isArray(second) ? second.filter((word) => typeof word === "string") : [];
-        if (onSecond(strings)) connection.end(TAKEN);
-      } catch {
-        connection.destroy();
-      }
-    });
-    if (await listen(server, socket)) {
-      server.unref();
-      if (process.platform !== "win32") {
-        chmodSync(socket, 0o600);
-        process.once("exit", () => rmSync(socket, { force: true }));
-      }
-      return true;
+  const server = createServer({ allowHalfOpen: true }, async (connection) => {
+    try {
+      // The connection stays open for the answer.
+      const second: unknown = JSON.parse(await text(connection.iterator({ destroyOnReturn: false })));
+      const strings = Array.isArray(second) ? second.filter((word) => typeof word === "string") : [];
+      if (onSecond(strings)) connection.end(TAKEN);
+      else connection.write(ENDING);
+    } catch {
+      connection.destroy();
     }
+  });
+
+  using _turn = await takeTurn(folder);
+  if (!(await listen(server, socket))) {
     if (await handOver(folder, argv)) return false;
-    // Left over from an instance that was killed.
+    // Left over from an instance that was killed: nobody else can have come in its place meanwhile.
     rmSync(socket, { force: true });
+    if (!(await listen(server, socket))) return false;
   }
-  return false;
+  server.unref();
+  if (process.platform !== "win32") {
+    chmodSync(socket, 0o600);
+    process.once("exit", () => rmSync(socket, { force: true }));
+  }
+  return true;
 }
