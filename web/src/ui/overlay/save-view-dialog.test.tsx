@@ -4,23 +4,28 @@ import { SaveViewDialog } from "./save-view-dialog.tsx";
 
 function open(onSubmit: () => unknown) {
   const onOpenChange = vi.fn();
-  render(
+  const dialog = (isOpen: boolean) => (
     <SaveViewDialog
-      open
+      open={isOpen}
       onOpenChange={onOpenChange}
       title="Save this view"
       nameLabel="Name"
       submit="Save view"
       maxNameLength={80}
       onSubmit={onSubmit}
-    />,
+    />
   );
+  const { rerender } = render(dialog(true));
+  function reopen(): void {
+    rerender(dialog(false));
+    rerender(dialog(true));
+  }
   const field = screen.getByLabelText<HTMLInputElement>("Name");
   const save = async (name: string) => {
     fireEvent.change(field, { target: { value: name } });
     await act(async () => fireEvent.submit(field));
   };
-  return { onOpenChange, field, save };
+  return { onOpenChange, field, save, reopen };
 }
 
 test("a saved view has a trimmed name and closes the dialog", async () => {
@@ -31,6 +36,15 @@ test("a saved view has a trimmed name and closes the dialog", async () => {
   await save("  Low stock ");
   expect(onSubmit).toHaveBeenCalledWith("Low stock", { isDefault: false });
   expect(onOpenChange).toHaveBeenCalledWith(false);
+});
+
+test("a late answer doesn't close the next opening", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const { save, reopen, onOpenChange } = open(() => promise);
+  await save("Low stock");
+  reopen();
+  await act(async () => resolve());
+  expect(onOpenChange).not.toHaveBeenCalled();
 });
 
 test("a save that fails leaves the dialog open with the name", async () => {

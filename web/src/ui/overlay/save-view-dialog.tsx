@@ -12,6 +12,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "./dialog.tsx";
+import { useOpening } from "./use-opening.ts";
 
 interface FormProps {
   nameLabel: string;
@@ -63,15 +64,17 @@ function ViewForm({
   const [isDefault, setIsDefault] = useState(false);
   const [waiting, setWaiting] = useState(false);
   const busy = pending || waiting;
+  const rememberOpening = useOpening(true);
 
   const send = async (event: FormEvent) => {
     event.preventDefault();
     const trimmed = name.trim();
     if (!trimmed || busy) return;
+    const isSameOpening = rememberOpening();
     setWaiting(true);
     try {
       await onSubmit(trimmed, { isDefault });
-      onDone();
+      if (isSameOpening()) onDone();
     } catch {
       // Whoever saves tells the person why it failed.
     } finally {
