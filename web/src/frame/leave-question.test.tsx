@@ -4,7 +4,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { beforeLeaving, giveUpUnsavedWork } from "#core/session/leaving.ts";
 import { sessionStore } from "#core/session/session-store.ts";
-import { openPart } from "#testing/open-page.tsx";
+import { openPage, openPart } from "#testing/open-page.tsx";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { LeaveQuestion } from "./leave-question.tsx";
 
@@ -106,4 +106,35 @@ test.each([
   end();
   await page.go("/leads");
   expect(page.address()).toBe("/leads");
+});
+
+test.each<[what: string, address: string, opens: (string | RegExp)[], field: string]>([
+  ["your alert", "/alerts", ["New rule"], "Rule name"],
+  ["your alert", "/alerts", ["New rule", "Seller activity"], "Seller ID or link"],
+  ["your alert", "/research/B0SB000001", ["Create alert"], "Rule name"],
+  ["your notes on this seller", "/competitors/:seller", [], "Research notes"],
+  ["this seller's alert settings", "/competitors/:seller?tab=settings", [], "Notifications per day"],
+  ["this SKU", "/inventory", [/^Show details for/, "Sourcing"], "Store or supplier"],
+])("%s at %s: what was typed isn't left without a word", async (what, address, opens, field) => {
+  let seller = "";
+  const page = await openPage("/assistant", {
+    async before({ ask }) {
+      [{ id: seller }] = await ask<[{ id: string }]>("GET /keepa/competitors");
+    },
+  });
+  await page.go(address.replace(":seller", seller));
+  for (const name of opens) {
+    const [control] = [
+      ...screen.queryAllByRole("button", { name }),
+      ...screen.queryAllByRole("tab", { name }),
+    ];
+    await page.user.click(control ?? screen.getByRole("radio", { name }));
+    await page.settled();
+  }
+  await page.user.type(screen.getByLabelText(field), "7");
+  await page.go("/leads");
+  expect(questions()).toEqual([`You have unsaved changes to ${what}. Leave without saving them?`]);
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  expect(screen.getByLabelText<HTMLInputElement>(field).value).toMatch(/7$/);
 });

@@ -7,6 +7,7 @@ import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -57,6 +58,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
     // The day, the supplier and the extra costs stay for the next purchase.
     saved: (): typeof defaults => ({ ...form.getValues(), units: "", unit_cost: "" }),
   });
+  useLeaveGuard(form.isDirty, "this SKU");
   const values = form.watch();
   const { extras, landed } = landedCost(values);
 
@@ -164,6 +166,7 @@ function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
     },
     fails: false,
   });
+  useLeaveGuard(form.isDirty, "this SKU");
   const isValid = extraCostsSchema.safeParse(form.watch()).success;
 
   return (

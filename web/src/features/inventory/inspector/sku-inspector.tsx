@@ -2,6 +2,7 @@ import { Eye, EyeOff } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { createPortal } from "react-dom";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { dotted } from "#ui/format.ts";
@@ -68,7 +69,7 @@ export function SkuInspector({
   };
 
   return (
-    <Sheet open onOpenChange={onClose}>
+    <Sheet open onOpenChange={async () => (await mayLeave()) && onClose()}>
       <SheetContent size="sm" className="overflow-hidden">
         <SheetHeader className="static z-auto border-b-0">
           <div className="flex flex-wrap gap-x-2.5 text-ink-2 text-label">

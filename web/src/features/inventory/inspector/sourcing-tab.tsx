@@ -10,6 +10,7 @@ import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx"
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatPercent } from "#ui/format.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { discountSummary, NO_PROJECTED_ROI, projectedRoiTone } from "../data/words.ts";
@@ -47,6 +48,7 @@ export function SkuSourcingTab({
       }),
     fails: false,
   });
+  useLeaveGuard(form.isDirty, "this SKU");
   const isValid = sourcingSchema.safeParse(form.watch()).success;
   const savedLink = row.source_url?.match(/^https:\/\/.+/i)?.[0];
 

@@ -53,6 +53,16 @@ test("only the row itself opens the drawer", async () => {
   within(screen.getByRole("dialog")).getByText(/reorder window|Enough stock/);
 });
 
+test("Escape asks before what was typed for a SKU goes", async () => {
+  const page = await openInventory(`?sku=${SKU}`);
+  await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
+  await page.user.type(screen.getByLabelText(/^Notes/), "Ask for a pallet{Escape}");
+  await press(page, "Keep editing");
+  await page.user.keyboard("{Escape}");
+  await press(page, "Leave without saving");
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
 test("checked rows stay checked when hiding is refused, and go when it is accepted", async () => {
   const page = await openInventory();
   await page.user.click(screen.getByRole("checkbox", { name: `Select ${SKU}` }));

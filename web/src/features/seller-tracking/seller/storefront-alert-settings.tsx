@@ -3,6 +3,7 @@ import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
@@ -13,7 +14,8 @@ import { trackingErrorText } from "../tracked-sellers.ts";
 
 export function StorefrontAlertSettings({ seller }: OfSeller) {
   const canEdit = useCanEdit();
-  const { value, onChange, touched } = useChangedPrefs(seller.prefs);
+  const { value, onChange, touched, changed } = useChangedPrefs(seller.prefs);
+  useLeaveGuard(changed.size > 0, "this seller's alert settings");
   const save = useWrite({
     send: sendWhole(
       async (): Promise<StorefrontPrefs> => ({

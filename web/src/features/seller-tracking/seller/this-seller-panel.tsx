@@ -7,6 +7,7 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
@@ -64,6 +65,7 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
 function SellerNotesForm({ seller }: OfSeller) {
   const canEdit = useCanEdit();
   const { form, isDirty } = useTrackedSellerEdit(seller);
+  useLeaveGuard(isDirty, "your notes on this seller");
   const field = { form, disabled: !canEdit };
   return (
     <Form form={form} aria-label="Your notes on this seller" className="grid gap-3.5">

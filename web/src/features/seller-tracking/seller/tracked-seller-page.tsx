@@ -88,7 +88,7 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
           <TabsContent value="history">
             <CheckHistoryTab competitorId={seller.id} keepaOk={keepaOk} />
           </TabsContent>
-          <TabsContent value="settings">
+          <TabsContent value="settings" forceMount hidden={tab !== "settings"}>
             <StorefrontAlertSettings seller={seller} />
           </TabsContent>
         </div>
