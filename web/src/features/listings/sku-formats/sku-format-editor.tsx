@@ -1,4 +1,4 @@
-import { useId, useRef } from "react";
+import { useEffect, useId, useRef } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import type { SkuTemplate, SkuTemplateFields } from "#core/api/records/listings.ts";
@@ -10,6 +10,7 @@ import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { useSkuExample } from "../data/use-sku-example.ts";
 import { SKU_LENGTH } from "../offer-terms.ts";
@@ -29,12 +30,14 @@ const DefaultField = byLayout(CheckboxField<SkuTemplateFields>, SwitchField<SkuT
 interface EditorProps {
   /** Null for a new one. */
   template: SkuTemplate | null;
+  /** Somebody has deleted it since. What was typed stays until it is closed. */
+  isDeleted: boolean;
   /** The workspace has no format yet. */
   isFirst: boolean;
   onDone: () => void;
 }
 
-export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
+export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: EditorProps) {
   const { judgesPattern } = EDITOR;
   const save = useListingsMutation(listingsMutations.saveTemplate, {
     fallback: "Couldn't save the format",
@@ -61,7 +64,12 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
   );
   const problem = example && !example.ok ? example.error || "This pattern can't be used." : null;
   const fieldError = judgesPattern ? problem : null;
-  const canSave = !save.pending && name.trim() !== "" && pattern.trim() !== "" && !fieldError;
+  const canSave = !isDeleted && !save.pending && name.trim() !== "" && pattern.trim() !== "" && !fieldError;
+
+  const isDone = isDeleted && !form.isDirty;
+  useEffect(() => {
+    if (isDone) onDone();
+  }, [isDone, onDone]);
 
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
@@ -88,6 +96,11 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
       className="grid gap-4 rounded-card p-panel inset-ring inset-ring-line"
     >
       {title && <h2 className="font-semibold text-ink text-section">{title}</h2>}
+      {isDeleted && (
+        <Callout variant="caution">
+          This format has been deleted, so it can't be saved. What you typed stays here until you close it.
+        </Callout>
+      )}
       <TextField form={form} name="name" label="Name" maxLength={80} autoFocus />
       <FormField label={EDITOR.pattern.label} htmlFor={id} hint={EDITOR.pattern.hint} error={fieldError}>
         <Input

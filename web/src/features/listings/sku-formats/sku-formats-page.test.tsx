@@ -45,3 +45,17 @@ test("making a format the default keeps what a colleague changed in it", async (
     { ...changed, is_default: true },
   ]);
 });
+
+test("what was typed into a format that a colleague deletes stays until it is closed", async () => {
+  const page = await openPage(ADDRESS);
+  const { id } = (await page.ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
+  await page.user.click(page.main.getAllByText("Edit")[1]!);
+  await page.user.type(page.main.getByLabelText("Name"), " for toys");
+  await page.ask(`DELETE /listings/sku-templates/${id}`);
+  await page.user.click(page.main.getByText("Save changes"));
+  await page.settled();
+  page.main.getByText(/^This format has been deleted/);
+  expect(page.main.getByLabelText<HTMLInputElement>("Name").value).toMatch(/ for toys$/);
+  await page.user.click(page.main.getByText("Cancel"));
+  expect(page.main.queryByLabelText("Name")).toBeNull();
+});

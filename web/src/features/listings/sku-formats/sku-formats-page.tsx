@@ -1,5 +1,6 @@
 import { Plus } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import type { SkuTemplate } from "#core/api/records/listings.ts";
 import { SettingsFrame } from "#features/settings/settings-frame.tsx";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Button } from "#ui/controls/button.tsx";
@@ -45,21 +46,25 @@ const PAGE = byLayout<{
   },
 );
 
-const NEW = "new";
-
 export function SkuFormatsPage() {
   const { canSubmit } = useListingPermissions();
   const { data: formats, error, refetch } = useSkuTemplates();
-  const [editing, setEditing] = useState<{ id: string } | null>(null);
-  const edited = formats?.find(({ id }) => id === editing?.id) ?? null;
-  const isEditing = canSubmit && (editing?.id === NEW || edited !== null);
+  /** A new one has no template. */
+  const [editing, setEditing] = useState<{ template: SkuTemplate | null } | null>(null);
+  const { template = null } = editing ?? {};
+  const stored = formats?.find(({ id }) => id === template?.id);
+  const isEditing = canSubmit && editing !== null;
 
   return (
     <SettingsFrame
       actions={
         canSubmit &&
         !(isEditing && PAGE.hidesNewWhileEditing) && (
-          <Button variant="primary" disabled={editing?.id === NEW} onClick={() => setEditing({ id: NEW })}>
+          <Button
+            variant="primary"
+            disabled={editing !== null && !template}
+            onClick={() => setEditing({ template: null })}
+          >
             <Plus aria-hidden="true" />
             New format
           </Button>
@@ -73,8 +78,9 @@ export function SkuFormatsPage() {
       )}
       {isEditing && (
         <SkuFormatEditor
-          key={editing?.id}
-          template={edited}
+          key={template?.id}
+          template={stored ?? template}
+          isDeleted={template !== null && formats !== undefined && !stored}
           isFirst={formats?.length === 0}
           onDone={() => setEditing(null)}
         />
@@ -94,7 +100,7 @@ export function SkuFormatsPage() {
         ) : formats.length === 0 ? (
           <EmptyState title="No SKU formats yet">{PAGE.empty}</EmptyState>
         ) : (
-          <FormatList formats={formats} onEdit={({ id }) => setEditing({ id })} />
+          <FormatList formats={formats} onEdit={(format) => setEditing({ template: format })} />
         )}
       </SettingsSection>
       <SettingsSection

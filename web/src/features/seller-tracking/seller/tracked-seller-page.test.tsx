@@ -77,3 +77,13 @@ it("saves a product that stands in two lists once, and moves it in both", async 
     null,
   ]);
 });
+
+it("keeps what was typed about a seller that a colleague stops tracking", async () => {
+  const { page, seller } = await open("settings");
+  const name = () => screen.getByLabelText<HTMLInputElement>("Your name for this seller");
+  await page.ask(`DELETE /keepa/competitors/${seller.id}`);
+  await page.user.type(name(), " and sons{Enter}");
+  await page.settled();
+  page.main.getByText(/^This seller isn't tracked any more/);
+  expect(name().value).toMatch(/ and sons$/);
+});

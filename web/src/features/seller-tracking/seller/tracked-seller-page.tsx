@@ -6,6 +6,7 @@ import { useRouteParams, useSearchParams } from "#core/session/router-hooks.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { FiguresSkeleton, HeaderSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";
@@ -33,7 +34,7 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
     refetch,
   } = useQuery({ queryKey: qk.trackedSeller(id), queryFn: () => endpoints.trackedSeller(id) });
 
-  if (error && (!detail || (isApiError(error) && error.kind === "not_found"))) {
+  if (error && !detail) {
     return (
       <ErrorState
         error={error}
@@ -70,6 +71,12 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
         }
       />
       <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,1fr)_20rem]">
+        {isApiError(error) && error.kind === "not_found" && (
+          <Callout variant="caution" className="col-span-full">
+            This seller isn't tracked any more, so nothing here can be saved. What you typed stays until you
+            leave.
+          </Callout>
+        )}
         {!keepaOk && (
           <div className="col-span-full">
             <StorefrontUnavailableNotice reason={detail.keepa_reason}>

@@ -23,7 +23,7 @@ import { LeadTable } from "./table/lead-table.tsx";
 export function LeadsPage() {
   const view = useLeadView();
   const list = useLeadList(view.query, view.values.sort, view.paging);
-  const { lead, open, close } = useOpenLead(list.items);
+  const { lead, isDeleted, open, close } = useOpenLead(list.items);
   const { onPrev, onNext, enterForm, returnToRow } = useLeadSteps(lead, list, view, open);
   const { plane } = list;
   const activeKey = lead && leadKey(lead);
@@ -85,7 +85,9 @@ export function LeadsPage() {
         onPrev={onPrev}
         onNext={onNext}
         onClose={closeInspector}
-        inspector={lead && <LeadInspector key={activeKey} lead={lead} onClose={closeInspector} />}
+        inspector={
+          lead && <LeadInspector key={activeKey} lead={lead} isDeleted={isDeleted} onClose={closeInspector} />
+        }
         list={
           <section aria-label={`${researchLabel(list.source)} leads`}>
             {list.settled ? (

@@ -2,7 +2,7 @@
  * Keeps one lead's form and the service in step. A field that was edited is the person's until the service has it;
  * every other field follows the service. So a save never carries a value that nobody typed.
  */
-import { isAbort } from "#core/api/api-error.ts";
+import { isAbort, isApiError } from "#core/api/api-error.ts";
 import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
 import type { Unsent } from "#core/session/unsent.ts";
@@ -22,7 +22,10 @@ import { queueLeadTask } from "./lead-queue.ts";
 
 const AUTOSAVE_WAIT_MS = 400;
 
-export type AutosaveState = "idle" | "saving" | "saved" | "invalid" | "overtaken" | "error";
+export type AutosaveState = "idle" | "saving" | "saved" | "invalid" | "overtaken" | "deleted" | "error";
+
+/** The failure of a request for a lead that has been deleted. */
+export const isGone = (error: unknown) => isApiError(error) && error.kind === "not_found";
 
 interface Surroundings {
   /** The newest record of the lead that the page has. */
@@ -101,6 +104,7 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
 
   function flush(): Promise<void> {
     cancel();
+    if (state === "deleted") return Promise.resolve();
     const copy = { values: copyOf(values()), fields: new Map(unsaved), tags: [...editedTags] };
     const turn = ++flushes;
     const kept = onto(baseline(), copy.values, copy.tags);
@@ -140,7 +144,7 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
           if (isAbort(error)) return;
           if (!mayPass(error)) drop();
           else if (isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
-          return setState("error");
+          return setState(isGone(error) ? "deleted" : "error");
         }
       }
       // The save before an early one may still arrive after it, so the lead is looked at once more.
@@ -165,6 +169,7 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     follow,
     flush,
     flushPending,
+    isAllSaved: () => unsaved.size === 0,
     /** Saves the person's notes over those that somebody else has written meanwhile. */
     keepNotes() {
       knownNotes.add(storedNotes());

@@ -251,3 +251,17 @@ test("a linked lead opens, and closes when it is deleted beside the inspector", 
   expect(screen.queryByLabelText(COST)).toBeNull();
   expect(page.toasts()).toEqual(["Deleted 1 lead"]);
 });
+
+test("what was typed into a lead that a colleague deletes stays until it is closed", async () => {
+  const page = await openLead();
+  await page.ask(`DELETE /leads/${page.id}`);
+  await page.fill("Notes", "Mine");
+  await page.pass(400);
+  await act(() => page.cache.invalidateQueries());
+  await page.pass(10_000);
+  screen.getByText("Not saved: this lead has been deleted");
+  expect(field("Notes").value).toBe("Mine");
+  await page.user.click(screen.getByText("Close"));
+  await page.pass(10_000);
+  expect([screen.queryByLabelText("Notes"), page.toasts()]).toEqual([null, []]);
+});

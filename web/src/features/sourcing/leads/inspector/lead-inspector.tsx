@@ -1,5 +1,5 @@
 import { Trash2 } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useEffectEvent } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
@@ -21,12 +21,23 @@ const STATUS: Record<AutosaveState, { text: string; color: string }> = {
   saved: { text: "All changes saved", color: "text-ink-2" },
   invalid: { text: "Fix the highlighted field to save it", color: "text-warning" },
   overtaken: { text: "Not saved: the notes changed elsewhere", color: "text-negative" },
+  deleted: { text: "Not saved: this lead has been deleted", color: "text-negative" },
   error: { text: "Not saved. Edit again to retry", color: "text-negative" },
 };
 
+interface LeadInspectorProps {
+  lead: PlaneLead;
+  isDeleted: boolean;
+  onClose: () => void;
+}
+
 /** One lead beside the list. Each lead gets one of its own. */
-export function LeadInspector({ lead, onClose }: { lead: PlaneLead; onClose: () => void }) {
+export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) {
   const editor = useLeadAutosave(lead, onClose);
+  const closeUnlessTyped = useEffectEvent(() => editor.isAllSaved() && onClose());
+  useEffect(() => {
+    if (isDeleted) closeUnlessTyped();
+  }, [isDeleted]);
   const status = STATUS[editor.state];
   return (
     <>

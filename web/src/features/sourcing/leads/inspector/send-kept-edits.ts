@@ -1,6 +1,5 @@
 import type { QueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
-import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { mayPass } from "#core/session/recovery.ts";
@@ -8,6 +7,7 @@ import type { Unsent } from "#core/session/unsent.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
 import { leadKey, leadName, onPlane } from "../lead.ts";
+import { isGone } from "./autosave.ts";
 import { dropEdits, keptUnder, leadInForm, markOf, storeEdits, withKeptEdits } from "./kept-edits.ts";
 import { checkLeadPatch, leadFormDefaults } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
@@ -31,8 +31,7 @@ export async function sendKeptEdits(unsent: Unsent, cache: QueryClient, isCurren
       }
     } catch (error) {
       if (mayPass(error) || !isCurrent()) return;
-      const isDeleted = isApiError(error) && error.kind === "not_found";
-      if (!isDeleted) tellFailure(error, `Couldn't save the lead: ${failureText(error)}`);
+      if (!isGone(error)) tellFailure(error, `Couldn't save the lead: ${failureText(error)}`);
     }
     dropEdits(unsent, kept, kept.typed);
   }

@@ -13,7 +13,7 @@ import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { leadKey, newerLead, onPlane } from "../lead.ts";
-import { type AutosaveState, createAutosave } from "./autosave.ts";
+import { type AutosaveState, createAutosave, isGone } from "./autosave.ts";
 import { WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
 import { LEAD_FIELDS, LEAD_FORM_SCHEMA } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
@@ -34,6 +34,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const writing = { stores: () => queryKey, refreshes: [qk.leadsAll] };
   const baseline = useLatestCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
   function fails(error: unknown) {
+    if (isGone(error)) return false;
     const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
     if (!mayPass(error)) return words;
     toast.error(words, WAITING_TOAST);
@@ -113,6 +114,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     form,
     state,
     flush: autosave.flush,
+    isAllSaved: autosave.isAllSaved,
     /** What somebody else has written over the notes that the person began from. */
     newerNotes: state === "overtaken" ? (lead.notes ?? "") : null,
     keepNotes: autosave.keepNotes,

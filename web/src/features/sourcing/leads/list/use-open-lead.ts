@@ -34,7 +34,7 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
   const [shown, setShown] = useState<PlaneLead>();
   const isWanted = (lead?: PlaneLead): lead is PlaneLead =>
     lead !== undefined && wanted !== null && leadKey(lead) === leadKey(wanted);
-  const [held, ...others] = isDeleted ? [] : [shown, rows.find(isWanted), read.data].filter(isWanted);
+  const [held, ...others] = [shown, rows.find(isWanted), read.data].filter(isWanted);
   const lead = held && others.reduce(newerLead, held);
   if (lead !== shown) setShown(lead);
 
@@ -42,7 +42,7 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
     open(null);
     dismiss();
   }
-  if (isDeleted && wanted) close();
+  if (isDeleted && wanted && !lead) close();
 
-  return { lead, open, close };
+  return { lead, isDeleted, open, close };
 }
