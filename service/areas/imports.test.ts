@@ -34,6 +34,8 @@ beforeEach(async () => {
 const inventoryImport = async (path: string, file: File) =>
   (await ask<InventoryImportResult>(`POST ${path}/import`, file)).errors[0]?.error;
 
+const first = <Row extends { row: number }>(rows: readonly Row[]) => rows.find(({ row }) => row === 2);
+
 const IMPORTS: Record<string, Import> = {
   "buy costs": {
     columns: ["sku", "unit_cost", "supplier"],
@@ -58,7 +60,7 @@ const IMPORTS: Record<string, Import> = {
     others: { condition: "used_good" },
     async send(file) {
       const sent = { csv: await fileText(file), filename: file.name };
-      const [row] = (await ask<ListingBatch>("POST /listings/batches", sent)).rows!;
+      const row = first((await ask<ListingBatch>("POST /listings/batches", sent)).rows);
       return row!.errors[0] ?? { amount: Number(row!.price) };
     },
   },
@@ -66,7 +68,7 @@ const IMPORTS: Record<string, Import> = {
     columns: ["sku", "cost", "notes"],
     async send(file) {
       const sent = { csv: await fileText(file) };
-      const [row] = (await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", sent)).rows;
+      const row = first((await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", sent)).rows);
       return (
         row!.errors[0] ?? { amount: Number(row!.changes.buy_cost_override), text: String(row!.changes.notes) }
       );

@@ -112,3 +112,7 @@ export function cursorPage<T>(
 
 /** The usual place: the newest first, and by id among those of one moment. */
 export const newestFirst = ({ created_at, id }: { created_at: string; id: string }) => `${created_at} ${id}`;
+
+/** Of thousands of checked rows, people want to see those that need their hand. The others keep their order. */
+export const faultyFirst = <Row extends { errors: readonly unknown[] }>(rows: readonly Row[]): Row[] =>
+  rows.toSorted((a, b) => Number(b.errors.length > 0) - Number(a.errors.length > 0));

@@ -2,6 +2,7 @@ import type { ListingBatch, ListingBatchRow, ListingBatchSummary } from "#core/a
 import { accountOf } from "#service/account/account.ts";
 import { calendarOf } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { faultyFirst } from "#service/kernel/lists.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -88,7 +89,7 @@ function rowRecord(
 
 export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   const submissions = submissionsOf(workspace);
-  const rows = batch.rows.map((row) => rowRecord(row, submissions.get(row.submission ?? "")));
+  const rows = faultyFirst(batch.rows.map((row) => rowRecord(row, submissions.get(row.submission ?? ""))));
   const valid = rows.filter(({ errors }) => errors.length === 0).length;
   const counts: ListingBatch["counts"] = {
     valid,

@@ -106,7 +106,7 @@ test("a demo workspace reads at Amazon and sends nothing", async () => {
   );
 });
 
-test("an upload names each mistake at its row", async () => {
+test("an upload names each mistake at its row, and those rows first", async () => {
   const { asin } = OFFER;
   const { rows, counts } = await upload(
     "asin,price,sku,condition,fulfillment,quantity,template,condition_note",
@@ -116,13 +116,13 @@ test("an upload names each mistake at its row", async () => {
     `${asin},5,,shiny,FBM`,
     `${asin},5,,,,,Missing`,
   );
-  expect(rows[0]).toMatchObject({ asin, price: "1024.51", condition: "used_good", quantity: 3 });
+  expect(rows.at(-1)).toMatchObject({ asin, price: "1024.51", condition: "used_good", quantity: 3 });
   expect(rows.map(({ row, errors }) => [row, ...errors.map((error) => error.split(":")[0])])).toEqual([
-    [2],
     [3, "sku"],
     [4, "asin", "price"],
     [5, "quantity", "condition"],
     [6, "template"],
+    [2],
   ]);
   expect(counts).toMatchObject({ valid: 1, invalid: 4 });
 });
@@ -156,9 +156,9 @@ test("a corrected file sends only what no file has sent", async () => {
   const rows = [`${asin},20,,`, `${asin},21,,`, `${asin},22,OWN-1,`];
   const header = "asin,price,sku,supplier";
   const waiting = await upload(header, ...rows);
-  const first = await submitted(await upload(header, ...rows, `${asin},free,,`));
+  const [, first] = (await submitted(await upload(header, ...rows, `${asin},free,,`))).rows;
   const before = skuCount();
-  const refusal = `sku: This row was already sent from a file, as ${first.rows[0]!.sku}. A second offer needs a SKU of its own.`;
+  const refusal = `sku: This row was already sent from a file, as ${first!.sku}. A second offer needs a SKU of its own.`;
 
   const corrected = await upload(header, ...rows, `${asin},23,,`, `${asin},20,,Acme`, `${asin},20,OWN-2,`);
   expect(corrected.rows[0]!.errors).toEqual([refusal]);
@@ -169,8 +169,8 @@ test("a corrected file sends only what no file has sent", async () => {
   expect(late.rows[0]).toMatchObject({ errors: [refusal], result: null });
   expect(skuCount()).toBe(before + 3);
 
-  await ask(`POST /listings/submissions/${first.rows[0]!.result!.submission}/check`);
-  const [offer] = await listed(first.rows[0]!.sku!);
+  await ask(`POST /listings/submissions/${first!.result!.submission}/check`);
+  const [offer] = await listed(first!.sku!);
   await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
   expect((await upload(header, rows[0]!)).rows[0]!.errors).toEqual([]);
 });

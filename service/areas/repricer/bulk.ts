@@ -7,6 +7,7 @@ import type {
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { money } from "#service/account/money.ts";
 import { job } from "#service/kernel/jobs.ts";
+import { faultyFirst } from "#service/kernel/lists.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
@@ -201,7 +202,7 @@ export const bulkRoutes = [
       const sheet = await readSheet(context);
       const rows = checkRows(context.workspace, sheet).map(({ listing: _, wanted: __, ...row }) => row);
       const invalid = rows.filter(({ errors }) => errors.length > 0).length;
-      return { rows, valid: rows.length - invalid, invalid, recognised: sheet.recognised };
+      return { rows: faultyFirst(rows), valid: rows.length - invalid, invalid, recognised: sheet.recognised };
     },
   ),
   post("/repricer/listings/csv/apply", BULK_EDIT, async (context) =>

@@ -15,6 +15,8 @@ interface FileDropProps {
   label?: string;
   hint?: string;
   maxBytes?: number;
+  /** On one line, where it stands above what matters more. */
+  isLow?: boolean;
   className?: string;
 }
 
@@ -27,6 +29,7 @@ export function FileDrop({
   label = "Drop a file here or browse",
   hint,
   maxBytes = FILE_DROP_MAX_BYTES,
+  isLow = false,
   className,
 }: FileDropProps) {
   const [over, setOver] = useState(false);
@@ -63,7 +66,10 @@ export function FileDrop({
         }}
         onDrop={drop}
         className={mergeClasses(
-          "grid content-center justify-items-center gap-0.5 rounded-card border border-line-2 border-dashed px-4 py-6 text-center text-copy text-ink-2 outline-focus transition-colors",
+          "rounded-card border border-line-2 border-dashed px-4 text-center text-copy text-ink-2 outline-focus transition-colors",
+          isLow
+            ? "flex min-h-ctl flex-wrap items-center justify-center gap-x-3 py-1"
+            : "grid content-center justify-items-center gap-0.5 py-6",
           "hover:border-ink-3 hover:bg-hover has-focus-visible:outline-2 has-focus-visible:outline-offset-2 data-over:border-accent data-over:border-solid data-over:bg-accent-soft",
           disabled && "opacity-50 hover:border-line-2 hover:bg-transparent",
         )}
@@ -78,11 +84,11 @@ export function FileDrop({
             currentTarget.value = "";
           }}
         />
-        <Upload aria-hidden="true" className="mb-1.5 size-5 text-ink-3" />
+        <Upload aria-hidden="true" className={isLow ? "size-4 text-ink-3" : "mb-1.5 size-5 text-ink-3"} />
         <span className="font-medium text-ink">{label}</span>
         {hint && <span className="text-label text-ink-3">{hint}</span>}
         {selected && (
-          <span className="mt-1 break-all text-label">
+          <span className={mergeClasses("break-all text-label", !isLow && "mt-1")}>
             Selected: {selected.name} ({formatBytes(selected.size)})
           </span>
         )}

@@ -79,6 +79,7 @@ const Demo = () => (
     <Specimen name="File drop">
       <div className="grid w-full gap-4 sm:grid-cols-2">
         <FileDrop accept=".csv,text/csv" hint="CSV, up to 10 MB" onFile={() => {}} />
+        <FileDrop isLow accept=".csv,text/csv" hint="CSV, up to 10 MB" onFile={() => {}} />
         <FileDrop
           disabled
           label="Drop your settlement report"

@@ -139,7 +139,7 @@ function BatchCounts({ batch: { counts, rows, valid_count } }: { batch: ListingB
     ["Not sent", counts.not_sent],
   ];
   return (
-    <StatGrid cols={4} aria-label={WORDS.counts}>
+    <StatGrid cols={4} aria-label={WORDS.counts} className="@xl:flex @xl:flex-wrap @xl:gap-x-8">
       {cells.map(([label, count, tone]) => (
         <StatCell key={label} label={label}>
           <span className={count && tone ? TONE_TEXT_CLASS[tone] : undefined}>

@@ -5,6 +5,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { dotted, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
@@ -59,33 +60,39 @@ const ColumnGuide = () => (
 export function SleekUploadPanel({ bulk }: PanelProps) {
   const { canDraft } = useListingPermissions();
   const formats = useSkuTemplates().data ?? [];
+  const isLow = Boolean(bulk.openId);
   return (
     <Panel
-      title={bulk.openId ? "Upload another CSV" : "Upload a CSV"}
+      title={isLow ? "Upload another CSV" : "Upload a CSV"}
       description="Only asin and price are required; leave sku empty to make one from a SKU format. The template download has every column."
-      bodyClassName="grid content-start gap-4"
+      bodyClassName={isLow ? "grid content-start gap-2" : "grid content-start gap-4"}
     >
       {canDraft ? (
         <>
-          {formats.length > 0 && (
-            <ChoiceField
-              label="SKU format for rows without a SKU"
-              hint="Blank uses your default format."
-              none="Default format"
-              choices={formatChoices(formats, false)}
-              value={bulk.templateId}
-              onChange={bulk.chooseTemplate}
-              className="max-w-80"
+          <div
+            className={isLow ? "grid items-end gap-3 @3xl/main:grid-cols-[16rem_minmax(0,1fr)]" : "contents"}
+          >
+            {formats.length > 0 && (
+              <ChoiceField
+                label="SKU format for rows without a SKU"
+                hint={isLow ? undefined : "Blank uses your default format."}
+                none="Default format"
+                choices={formatChoices(formats, false)}
+                value={bulk.templateId}
+                onChange={bulk.chooseTemplate}
+                className="max-w-80"
+              />
+            )}
+            <FileDrop
+              accept=".csv,text/csv,.txt"
+              maxBytes={MOST_BYTES}
+              label={DROP_LABEL}
+              hint="One offer per row, with a header row. Up to 1 MB."
+              isLow={isLow}
+              disabled={bulk.checking}
+              onFile={bulk.check}
             />
-          )}
-          <FileDrop
-            accept=".csv,text/csv,.txt"
-            maxBytes={MOST_BYTES}
-            label={DROP_LABEL}
-            hint="One offer per row, with a header row. Up to 1 MB."
-            disabled={bulk.checking}
-            onFile={bulk.check}
-          />
+          </div>
           <ColumnGuide />
           {bulk.checking && <Working>Checking every row…</Working>}
           <ListingErrorAlert error={bulk.uploadError} />
@@ -110,7 +117,13 @@ export function RecentUploads({ bulk }: PanelProps) {
       ) : batches.length === 0 ? (
         <Note>None yet. Each CSV you upload is kept here with its checked rows.</Note>
       ) : (
-        <fieldset aria-label="Recent uploads" className="-m-2 grid max-h-72 min-w-0 gap-0.5 overflow-y-auto">
+        <fieldset
+          aria-label="Recent uploads"
+          className={mergeClasses(
+            "-m-2 grid min-w-0 gap-0.5 overflow-y-auto",
+            bulk.openId ? "max-h-25" : "max-h-72",
+          )}
+        >
           {batches.slice(0, MOST_RECENT).map((batch) => (
             <button
               key={batch.id}
@@ -133,6 +146,7 @@ export function AuraUploadPanel({ bulk }: PanelProps) {
   const { canDraft } = useListingPermissions();
   const formats = useSkuTemplates().data ?? [];
   const { data: batches, error, refetch } = useListingBatches();
+  const isLow = Boolean(bulk.openId);
   const uploads = batches?.map((batch) => ({
     value: batch.id,
     label: dotted(batch.filename || "Untitled", sizeAndAge(batch)),
@@ -142,21 +156,28 @@ export function AuraUploadPanel({ bulk }: PanelProps) {
       title="Upload a CSV"
       description="One offer per row. Leave the SKU blank to generate it from a SKU format; the price, condition and fulfillment are required."
       actions={<TemplateButton fileName="listings-bulk-template.csv" />}
-      bodyClassName="grid gap-4"
+      bodyClassName={isLow ? "grid gap-2" : "grid gap-4"}
     >
-      <div className="grid gap-5 @2xl/main:grid-cols-[minmax(0,1fr)_20rem]">
+      <div
+        className={
+          isLow
+            ? "grid items-end gap-3 @2xl/main:grid-cols-[minmax(0,1fr)_28rem]"
+            : "grid gap-5 @2xl/main:grid-cols-[minmax(0,1fr)_20rem]"
+        }
+      >
         <FileDrop
           accept=".csv,text/csv"
           maxBytes={MOST_BYTES}
           label={bulk.checking ? "Checking the file…" : DROP_LABEL}
           hint="Up to 1 MB. Checking a file never contacts Amazon."
+          isLow={isLow}
           disabled={!canDraft || bulk.checking}
           onFile={bulk.check}
         />
-        <div className="grid content-start gap-4">
+        <div className={isLow ? "grid grid-cols-2 gap-3" : "grid content-start gap-4"}>
           <ChoiceField
             label="SKU format for blank SKUs"
-            hint="A row's own template column wins over this."
+            hint={isLow ? undefined : "A row's own template column wins over this."}
             none="Workspace default"
             choices={formatChoices(formats)}
             value={bulk.templateId}
