@@ -11,6 +11,8 @@ export interface HomeDay {
   revenue: number;
   /** Null where a sold unit has no buy cost. */
   profit: number | null;
+  /** The day's share of the period's profit, which takes such a unit without a cost. */
+  countedProfit: number | null;
   units: number;
 }
 
@@ -32,6 +34,7 @@ export const homeDayOf = (point: BusinessSeriesPoint): HomeDay => ({
   posted: isPostedPoint(point),
   revenue: toNumberOrNull(point.revenue) ?? 0,
   profit: toNumberOrNull(point.profit),
+  countedProfit: toNumberOrNull(point.profit ?? point.profit_partial),
   units: toNumberOrNull(point.units) ?? 0,
 });
 

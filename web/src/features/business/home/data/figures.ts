@@ -42,8 +42,8 @@ export function wholePeriodChanges(overview: BusinessOverview | undefined): Chan
 
 export function postedDayChanges(current: readonly HomeDay[], previous: readonly HomeDay[]): Changes {
   const compare = (pick: (day: HomeDay) => number | null) => comparePostedDays(current, previous, pick);
-  const profit = compare((day) => day.profit);
-  const sales = compare((day) => (day.profit === null ? null : day.revenue));
+  const profit = compare((day) => day.countedProfit);
+  const sales = compare((day) => (day.countedProfit === null ? null : day.revenue));
   return {
     net: profit?.change ?? null,
     revenue: compare((day) => day.revenue)?.change ?? null,

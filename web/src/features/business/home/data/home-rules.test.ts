@@ -6,11 +6,11 @@ import { pipelineOf } from "./pipeline.ts";
 import { feeLinesOf, salesSplitOf } from "./sales-split.ts";
 import { stockHealthOf } from "./stock.ts";
 
-/** Revenue and profit of each day; null for one that isn't posted. */
-const days = (...given: ([number, number | null] | null)[]): HomeDay[] =>
+/** Revenue, profit and what counts of it where it is unknown; null for a day that isn't posted. */
+const days = (...given: ([revenue: number, profit: number | null, counted?: number] | null)[]): HomeDay[] =>
   given.map((day, i) => {
-    const [revenue, profit] = day ?? [0, 0];
-    return { date: "", label: String(i), posted: day !== null, revenue, profit, units: 1 };
+    const [revenue, profit, countedProfit = profit] = day ?? [0, 0];
+    return { date: "", label: String(i), posted: day !== null, revenue, profit, countedProfit, units: 1 };
   });
 
 test.each([
@@ -21,10 +21,10 @@ test.each([
     { net: 0, revenue: 0, marginPoints: 0 },
   ],
   [
-    "an unknown profit takes its pair out of profit and margin, not out of revenue",
-    days([100, 30], [300, null], [100, 5]),
-    days([100, 20], [100, 90], [200, null]),
-    { net: 50, netAmount: 10, revenue: 25, marginPoints: expect.closeTo(10) },
+    "a day with a sale of unknown cost counts as it does in the period's profit",
+    days([100, 30], [300, null, 60]),
+    days([100, 20], [100, null, 40]),
+    { net: 50, netAmount: 30, revenue: 100, marginPoints: expect.closeTo(-7.5) },
   ],
   ["a smaller loss is a rise", days([100, -10]), days([100, -20]), { net: 50 }],
   [
@@ -97,9 +97,12 @@ test("approved leads come first whatever they earn, and one without a cost makes
     { id: "c", status: "approved", profit: "5", acquisition_cost: "3.00", roi_pct: 20 },
     { id: "d", status: "selling", profit: 99, roi_pct: 900 },
   ] as Lead[];
-  expect(pipelineOf(leads)).toMatchObject({
+  expect(
+    pipelineOf({ items: leads, stage_counts: { approved: 40, discovered: 9, selling: 1 } }),
+  ).toMatchObject({
     next: [{ id: "c" }, { id: "a" }, { id: "b" }],
-    open: 3,
+    open: 49,
+    ready: 40,
     avgRoi: 30,
     readyCost: null,
   });

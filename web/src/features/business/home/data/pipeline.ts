@@ -1,6 +1,6 @@
-import type { Lead } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { stageOf } from "#features/sourcing/lead-stages.ts";
-import { meanOf, sum } from "#ui/arithmetic.ts";
+import { meanOf, sum, sumOf } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
@@ -20,22 +20,25 @@ const nextLeadsToAct = (leads: readonly Lead[]) =>
 
 export type HomePipeline = ReturnType<typeof pipelineOf>;
 
-export function pipelineOf(leads: readonly Lead[]) {
+/** The stages count every lead; what a lead earns and costs is known only of those in the answer. */
+export function pipelineOf({ items: leads, stage_counts }: Pick<LeadListPage, "items" | "stage_counts">) {
   const stages = Map.groupBy(leads, stageOf);
   const inStage = (status: LeadStatus) => stages.get(status) ?? [];
-  const open = OPEN_LEAD_STATUSES.flatMap(inStage);
-  const rois = open.flatMap((lead) => toNumberOrNull(lead.roi_pct) ?? []);
-  const ready = inStage("approved");
-  const costs = ready.flatMap((lead) => toNumberOrNull(lead.acquisition_cost) ?? []);
+  const countOf = (status: LeadStatus) =>
+    stage_counts ? (toNumberOrNull(stage_counts[status]) ?? 0) : inStage(status).length;
+  const rois = OPEN_LEAD_STATUSES.flatMap(inStage).flatMap((lead) => toNumberOrNull(lead.roi_pct) ?? []);
+  const approved = inStage("approved");
+  const costs = approved.flatMap((lead) => toNumberOrNull(lead.acquisition_cost) ?? []);
   return {
-    counts: LEAD_STATUSES.map((status) => ({ status, n: inStage(status).length })),
-    ready: ready.length,
-    approval: inStage("needs_approval").length,
-    open: open.length,
+    counts: LEAD_STATUSES.map((status) => ({ status, n: countOf(status) })),
+    ready: countOf("approved"),
+    approval: countOf("needs_approval"),
+    open: sumOf(OPEN_LEAD_STATUSES, countOf),
     withRoi: rois.length,
     avgRoi: rois.length > 0 ? meanOf(rois) : null,
-    /** For one of each approved lead; unknown as soon as one has no cost. */
-    readyCost: ready.length > 0 && costs.length === ready.length ? sum(costs) : null,
+    /** For one of each approved lead in the answer; unknown as soon as one has no cost. */
+    readyCost: approved.length > 0 && costs.length === approved.length ? sum(costs) : null,
+    readyHere: approved.length,
     next: nextLeadsToAct(leads),
   };
 }

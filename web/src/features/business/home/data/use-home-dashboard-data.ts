@@ -3,8 +3,10 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { businessOverviewQuery, integrationsQuery, leadsQuery } from "#core/api/queries.ts";
 import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
+import { useUnreadNotificationCount } from "#frame/notification-bell.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
+import { byCharacterCode } from "#ui/table/sort-missing-last.ts";
 import { homeDayOf, pendingRun } from "./days.ts";
 import { figureOf, type HomeMetricFigure } from "./figures.ts";
 import { pipelineOf } from "./pipeline.ts";
@@ -28,6 +30,18 @@ function useLeads() {
   return isEmpty && (keepa.data || !keepa.isError) ? keepa : amazon;
 }
 
+/** Those of Amazon data and of Keepa together, the newest first. While one of the two fails, the other's stand alone. */
+async function latestAlerts() {
+  const [amazon, keepa] = await Promise.allSettled([
+    endpoints.notifications(50),
+    endpoints.notifications(50, {}, "keepa"),
+  ]);
+  if (amazon.status === "rejected" && keepa.status === "rejected") throw amazon.reason;
+  return [amazon, keepa]
+    .flatMap((answer) => (answer.status === "fulfilled" ? answer.value.items : []))
+    .sort((a, b) => byCharacterCode(b.created_at, a.created_at));
+}
+
 const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean) =>
   useQuery({
     queryKey: qk.businessAnalytics(query),
@@ -41,7 +55,7 @@ export type HomeDashboardData = ReturnType<typeof useHomeDashboardData>;
 /** Every request of the dashboard, and what more than one of its tiles makes of the answers. */
 export function useHomeDashboardData(period: HomePeriod) {
   const leads = useLeads();
-  const notifications = useQuery({ queryKey: qk.notifications, queryFn: () => endpoints.notifications(50) });
+  const alerts = useQuery({ queryKey: qk.notifications, queryFn: latestAlerts });
   const watchlists = useQuery({ queryKey: qk.watchlists, queryFn: () => endpoints.watchlists() });
   const integrations = useQuery(integrationsQuery);
   const business = useQuery(businessOverviewQuery({ period }));
@@ -63,7 +77,8 @@ export function useHomeDashboardData(period: HomePeriod) {
   const currency = overview?.metrics.find(({ key }) => key === "net_profit")?.currency || overview?.currency;
 
   return {
-    queries: { leads, notifications, watchlists, integrations, business, trend },
+    queries: { leads, alerts, watchlists, integrations, business, trend },
+    unread: useUnreadNotificationCount(),
     period,
     words: periodWords(period),
     demo: useMoneyContext().demo,
@@ -88,6 +103,6 @@ export function useHomeDashboardData(period: HomePeriod) {
       low: figure("low_stock").value,
       days: figure("days_of_supply").value,
     }),
-    pipeline: leads.data && pipelineOf(leads.data.items),
+    pipeline: leads.data && pipelineOf(leads.data),
   };
 }

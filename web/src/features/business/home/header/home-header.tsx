@@ -22,13 +22,12 @@ function homeGreeting(now: Date): string {
 }
 
 /** Each phrase waits for its answer. */
-function summaryOf({ pipeline, queries: { leads, notifications } }: HomeDashboardData): string {
-  const unread = notifications.data?.unread;
+function summaryOf({ pipeline, unread, queries: { leads } }: HomeDashboardData): string {
   const phrases = dotted(
     pipeline &&
       (pipeline.ready > 0 ? `${countOf(pipeline.ready, "lead")} ready to buy` : "no lead ready to buy yet"),
     leads.data && `${countOf(leads.data.total, "lead")} in your pipeline`,
-    notifications.data && (unread ? countOf(unread, "unread alert") : "no unread alerts"),
+    unread !== null && (unread > 0 ? countOf(unread, "unread alert") : "no unread alerts"),
   );
   // No line breaks between a number and what it counts.
   return phrases && `${capitalize(phrases)}.`.replace(/(\d) /g, "$1\u00a0");

@@ -41,8 +41,13 @@ export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps)
           pipeline && totalLeads > 0 ? (
             <>
               <PipelineFigures pipeline={pipeline} money={money} />
-              <StageBar counts={pipeline.counts} newest={items.length < totalLeads ? items.length : null} />
+              <StageBar counts={pipeline.counts} />
               <NextLeads leads={pipeline.next} />
+              {items.length < totalLeads && (
+                <p className="text-ink-3 text-meta">
+                  ROI and next leads: from the newest {countOf(items.length, "lead")}
+                </p>
+              )}
             </>
           ) : (
             <HomeEmptyNote title="Nothing in the pipeline yet" action={RESEARCH_LINK}>
@@ -57,17 +62,28 @@ export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps)
 }
 
 function PipelineFigures({ pipeline, money }: { pipeline: HomePipeline; money: (amount: number) => string }) {
-  const { open, ready, readyCost, avgRoi, withRoi } = pipeline;
+  const { open, ready, readyCost, readyHere, avgRoi, withRoi } = pipeline;
   const noCost =
     ready > 0
-      ? { value: null, sub: "An approved lead has no buy cost" }
+      ? {
+          value: null,
+          sub: readyHere > 0 ? "An approved lead has no buy cost" : "No approved lead is among the newest",
+        }
       : { value: "None", sub: "No lead approved yet" };
   return (
     <HomeFigures>
       <HomeFigure label="Open" value={formatInteger(open)} sub="Not bought yet" />
       <HomeFigure
         label="Buy cost"
-        {...(readyCost === null ? noCost : { value: money(readyCost), sub: "For one of each approved lead" })}
+        {...(readyCost === null
+          ? noCost
+          : {
+              value: money(readyCost),
+              sub:
+                readyHere < ready
+                  ? `For ${formatInteger(readyHere)} of ${formatInteger(ready)} approved leads`
+                  : "For one of each approved lead",
+            })}
       />
       <HomeFigure
         label="Average ROI"
@@ -78,8 +94,7 @@ function PipelineFigures({ pipeline, money }: { pipeline: HomePipeline; money: (
   );
 }
 
-/** `newest`: how many leads are counted, when those aren't all. */
-const StageBar = ({ counts, newest }: Pick<HomePipeline, "counts"> & { newest: number | null }) => (
+const StageBar = ({ counts }: Pick<HomePipeline, "counts">) => (
   <div className="grid gap-2">
     <HomePartsBar
       parts={counts.map(({ status, n }) => ({ key: status, value: n, color: LEAD_STATUS_COLORS[status] }))}
@@ -99,7 +114,6 @@ const StageBar = ({ counts, newest }: Pick<HomePipeline, "counts"> & { newest: n
         </li>
       ))}
     </ul>
-    {newest && <p className="text-ink-3 text-meta">Counts the newest {countOf(newest, "lead")}</p>}
   </div>
 );
 

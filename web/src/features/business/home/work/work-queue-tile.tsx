@@ -52,7 +52,7 @@ const WORK: Work[] = [
   },
   {
     id: "alerts",
-    count: ({ queries }) => queries.notifications.data?.unread,
+    count: ({ unread }) => unread,
     titles: ["unread alert", "unread alerts"],
     body: "Prices, stock and sellers you watch.",
     href: "/notifications",
@@ -62,12 +62,12 @@ const WORK: Work[] = [
 ];
 
 export function WorkQueueTile({ d, className }: TileProps) {
-  const { leads, notifications } = d.queries;
+  const { unread, queries } = d;
+  const { leads, alerts } = queries;
   const rows = WORK.flatMap((work) => {
     const count = work.count(d);
     return count ? { ...work, count: formatInteger(count), title: work.titles[count === 1 ? 0 : 1] } : [];
   });
-  const unread = notifications.data?.unread;
   return (
     <HomeTile
       tier="plain"
@@ -93,11 +93,11 @@ export function WorkQueueTile({ d, className }: TileProps) {
         </div>
         <TileSection
           title="Latest alerts"
-          end={notifications.data && (unread ? `${formatInteger(unread)} unread` : "Nothing unread")}
+          end={unread !== null && (unread > 0 ? `${formatInteger(unread)} unread` : "Nothing unread")}
         >
-          <Answered query={notifications} thing="your alerts" loading={<TableSkeleton rows={2} />}>
-            {({ items }) =>
-              items.length === 0 ? (
+          <Answered query={alerts} thing="your alerts" loading={<TableSkeleton rows={2} />}>
+            {(latest) =>
+              latest.length === 0 ? (
                 <p className="text-ink-2">
                   No alerts yet. Price drops, stock changes and new sellers on the products you watch land
                   here.{" "}
@@ -107,7 +107,7 @@ export function WorkQueueTile({ d, className }: TileProps) {
                 </p>
               ) : (
                 <ul aria-label="Latest alerts">
-                  {items.slice(0, 3).map((alert) => (
+                  {latest.slice(0, 3).map((alert) => (
                     <LatestAlertRow key={alert.id} alert={alert} />
                   ))}
                 </ul>
