@@ -41,7 +41,16 @@ const configHome = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
 const defaults = join(configHome, "mimeapps.list");
 const entryName = (scheme: string) => `${scheme}.desktop`;
 const entryFile = (scheme: string) => join(dataHome, "applications", entryName(scheme));
-const quoted = (text: string) => `"${text.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`;
+
+/** A command as desktop entries write it. Quotes only where they must be: the plain `xdg-open` takes them for letters. */
+export function execOf(words: readonly string[]): string {
+  const written = words.map((word) => {
+    const text = word.replaceAll("%", "%%");
+    return /[\s"'`\\<>~|&;$*?#()]/.test(text) ? `"${text.replace(/["`$\\]/g, "\\$&")}"` : text;
+  });
+  // Every value of an entry has backslashes doubled once more.
+  return written.join(" ").replaceAll("\\", "\\\\");
+}
 
 const linux: SchemeRegistry = {
   isOurs: (scheme) => existsSync(entryFile(scheme)),
@@ -51,7 +60,7 @@ const linux: SchemeRegistry = {
       "[Desktop Entry]",
       "Type=Application",
       `Name=${name}`,
-      `Exec=${[executable, ...args].map(quoted).join(" ")} %u`,
+      `Exec=${execOf([executable, ...args])} %u`,
       "NoDisplay=true",
       `MimeType=x-scheme-handler/${scheme};`,
     ];

@@ -1,0 +1,12 @@
+import { expect, test } from "vitest";
+import { execOf } from "./system-links.ts";
+
+test.each([
+  ["/opt/zanquill/zanquill", "/opt/zanquill/zanquill"],
+  ["/home/jörg/100%", "/home/jörg/100%%"],
+  ["/My Programs/node", '"/My Programs/node"'],
+  ["/a$b", String.raw`"/a\\$b"`],
+  [String.raw`/a\b`, String.raw`"/a\\\\b"`],
+])("a desktop entry starts %s by %s", (word, written) => {
+  expect(execOf([word, "x"])).toBe(`${written} x`);
+});
