@@ -40,6 +40,16 @@ test("without a seller account there is no catalog", async () => {
 });
 
 test.for([
+  ["coffee beans", "Bean Coffee"],
+  ["toys for dogs", "Dog Chew Toy"],
+  ["headphones", "Earbuds"],
+])("everyday words find what the catalogue calls otherwise: “%s”", async ([words, name]) => {
+  expect((await search(words!)).body.items[0]?.title).toContain(name);
+});
+
+test.for([
+  ["umbrella", true],
+  ["umbrellas and bottles", false],
   ["water bott", true],
   ["ater bottle", false],
   ["water (bottle", false],

@@ -5,8 +5,9 @@ import { get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { checkDigit } from "#service/world/products.ts";
-import type { Product } from "#service/world/world.ts";
+import type { Product, World } from "#service/world/world.ts";
 import { catalogItem, provenanceOf } from "./catalog.ts";
+import { everydayNames, missedNames } from "./everyday-names.ts";
 
 const search = z.object({
   q: z.string().trim().min(2).max(200),
@@ -43,19 +44,53 @@ function longIsbn(isbn: string): string {
 /** A catalog search ends after its first page. */
 const MOST_ITEMS = 20;
 
+const texts = new WeakMap<Product, string>();
+
+/** All that a keyword may stand in. */
+function textOf(product: Product): string {
+  const { title, category, subcategory, asin, upc, ean } = product;
+  const text =
+    texts.get(product) ??
+    [title, category.name, subcategory, asin, upc, ean, everydayNames(product)].join(" ").toLowerCase();
+  texts.set(product, text);
+  return text;
+}
+
+/** The endings of a plural, and those that its singular may have. */
+const PLURALS: [RegExp, string][] = [
+  [/ies$/, "(y|ie)"],
+  [/ves$/, "(f|v)e?"],
+  [/(?<=s|x|z|ch|sh)es$/, ""],
+  [/(?<![sui])s$/, ""],
+];
+const FILLERS = /^(a|an|and|for|in|of|the|to|with|&)$/;
+
+const escaped = (word: string) => word.replace(/\W/g, "\\$&");
+
+/** "lamp" finds "Lamps", but no "Clamps"; "lamps" finds "Lamp" too. */
+function formOf(word: string): RegExp {
+  const [ending, singular] = PLURALS.find(([plural]) => word.length > 3 && plural.test(word)) ?? [];
+  const one = ending ? `|${escaped(word.replace(ending, ""))}${singular}(?![a-z])` : "";
+  return new RegExp(`(?<![a-z])(${escaped(word)}${one})`);
+}
+
+function keywordSearch({ products }: World, text: string): Product[] {
+  const words = text.toLowerCase().split(/\s+/);
+  const telling = words.filter((word) => !FILLERS.test(word));
+  const forms = (telling.length > 0 ? telling : words).map(formOf);
+  const holding = (textIn: (product: Product) => string) =>
+    products.filter((product) => forms.every((form) => form.test(textIn(product))));
+  const found = holding(textOf);
+  return found.length > 0 ? found : holding((product) => `${textOf(product)} ${missedNames(product)}`);
+}
+
 function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
   const { normalized, detected_type } = identify(request);
   const { world } = workspace;
   const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].includes(normalized);
-  // "lamp" finds "Lamps", but no "Clamps".
-  const starts = normalized
-    .split(/\s+/)
-    .map((word) => new RegExp(`(?<![a-z])${word.replace(/\W/g, "\\$&")}`, "i"));
-  const hasWords = ({ title, category, subcategory, asin, upc, ean }: Product) =>
-    starts.every((start) => start.test([title, category.name, subcategory, asin, upc, ean].join(" ")));
-  const products = world
-    .search(normalized)
-    .filter(detected_type === "KEYWORD" ? hasWords : isWhole)
+  const found =
+    detected_type === "KEYWORD" ? keywordSearch(world, normalized) : world.search(normalized).filter(isWhole);
+  const products = found
     .map((product) => ({ product, rank: world.market(product).rank }))
     .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
   return {
