@@ -10,6 +10,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
+import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { Well } from "#ui/page/surface.tsx";
@@ -128,6 +130,7 @@ function LowStockThresholdForm({ preferences: { low_stock_units: stored }, savin
   const [text, setText] = useState(String(stored));
   const units = Number(text);
   const isValid = Number.isInteger(units) && units >= 0 && units <= MOST_UNITS;
+  const error = !isValid && `Whole number from 0 to ${formatInteger(MOST_UNITS)}`;
   const canSave = isValid && units !== stored && !saving;
   useUnsavedChanges(text !== String(stored), "Notification settings");
   return (
@@ -138,24 +141,24 @@ function LowStockThresholdForm({ preferences: { low_stock_units: stored }, savin
     >
       <form
         noValidate
-        className="flex items-center gap-2"
+        className="flex flex-wrap items-center gap-2"
         onSubmit={(event) => {
           event.preventDefault();
           if (canSave) save({ low_stock_units: units });
         }}
       >
         <Input
-          id="low-stock"
+          {...fieldA11yProps("low-stock", error)}
           inputMode="numeric"
           autoComplete="off"
           className="w-28"
-          aria-invalid={!isValid}
           value={text}
           onChange={({ target }) => setText(target.value)}
         />
         <Button type="submit" size="sm" disabled={!canSave}>
           Save
         </Button>
+        <FieldNote id="low-stock-error" error={error} />
       </form>
     </SettingsRow>
   );

@@ -228,6 +228,7 @@ interface ScenarioChangeInputProps {
 
 function ScenarioChangeInput({ label, value, onChange, onKeyDown }: ScenarioChangeInputProps) {
   const id = useId();
+  const isRefused = !isScenarioChange(value);
   return (
     <FormField label={label} htmlFor={id} className="w-28">
       <UnitInput
@@ -235,7 +236,8 @@ function ScenarioChangeInput({ label, value, onChange, onKeyDown }: ScenarioChan
         value={value}
         suffix="%"
         placeholder="−10"
-        aria-invalid={isScenarioChange(value) ? undefined : true}
+        aria-invalid={isRefused || undefined}
+        title={isRefused ? "A number above −100, up to 1,000" : undefined}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={onKeyDown}
       />

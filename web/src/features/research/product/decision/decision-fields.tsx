@@ -26,6 +26,8 @@ interface DecisionFieldsProps {
 export function DecisionFields({ analysis, product, cost, className }: DecisionFieldsProps) {
   const { inputs, refused } = product;
   const id = useId();
+  const costError = isUnreadableCost(cost.value) ? "Enter a cost of 0 or more." : refused.cost;
+  const priceError = isUnreadableCost(inputs.salePrice) ? "Enter a price of 0 or more." : refused.price;
   const costField = useRef<HTMLInputElement>(null);
   const { text: priceHelp, switchTo } = salePriceSourceNote(analysis.quick_info, inputs.salePrice);
   const selectCost = () => {
@@ -45,24 +47,24 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
 
   return (
     <Well className={mergeClasses("grid grid-cols-2 content-start gap-3", className)}>
-      <FormField label="Cost price" htmlFor={`${id}-cost`} hint={costHelp} error={refused.cost}>
+      <FormField label="Cost price" htmlFor={`${id}-cost`} hint={costHelp} error={costError}>
         <UnitInput
           ref={costField}
           id={`${id}-cost`}
           prefix="$"
           placeholder="Your cost"
           value={cost.value}
-          aria-invalid={isUnreadableCost(cost.value) || refused.cost ? true : undefined}
+          aria-invalid={costError ? true : undefined}
           onChange={({ target }) => inputs.set({ cost: target.value })}
         />
       </FormField>
-      <FormField label="Sale price" htmlFor={`${id}-price`} hint={priceHelp} error={refused.price}>
+      <FormField label="Sale price" htmlFor={`${id}-price`} hint={priceHelp} error={priceError}>
         <UnitInput
           id={`${id}-price`}
           prefix="$"
           placeholder={String(analysis.quick_info.sale_price ?? "0.00")}
           value={inputs.salePrice}
-          aria-invalid={isUnreadableCost(inputs.salePrice) || refused.price ? true : undefined}
+          aria-invalid={priceError ? true : undefined}
           onChange={({ target }) => inputs.set({ salePrice: target.value })}
         />
       </FormField>
