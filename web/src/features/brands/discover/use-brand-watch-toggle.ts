@@ -16,7 +16,7 @@ export function useBrandWatchToggle() {
   const agreed = useRef(new Map<string, boolean>());
   const write = useWrite({
     send: ({ hit, on }: Press) => (on ? endpoints.watchBrand(hit.brand) : endpoints.unwatchBrand(hit.brand)),
-    queued: true,
+    queued: (earlier, { hit }) => earlier.hit.brand_key === hit.brand_key,
     refreshes: [qk.brandWatchlist],
     fails: unlessForbidden(WATCH_FAILED),
     onSuccess: (_answer, { hit, on }) => agreed.current.set(hit.brand_key, on),

@@ -43,6 +43,19 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   page.main.getByText("in transit");
 });
 
+test("a plan that is cancelled late leaves the settings open that were opened since", async () => {
+  const page = await openReady();
+  await page.press("Send to Amazon");
+  await page.press("More shipment actions");
+  await page.user.click(screen.getByText("Cancel plan"));
+  const cancelled = page.hold("POST */amazon/cancel");
+  await page.press("Cancel the plan");
+  await page.user.keyboard("{Escape}");
+  await page.press("Settings");
+  await cancelled.release();
+  screen.getByRole("dialog", { name: /settings/i });
+});
+
 test.each([
   [{ role: "analyst" }, "An admin or the owner sends shipments to Amazon"],
   [

@@ -84,7 +84,7 @@ export function CreationCheckPanel({ creation, runner, canSettle }: CreationChec
           open
           {...QUESTIONS[asked.resolution]}
           pending={runner.pending === "create/resolve"}
-          onConfirm={() => runner.run("create/resolve", asked).then(close)}
+          onConfirm={(close) => runner.run("create/resolve", asked).then(close)}
           onClose={close}
         />
       )}

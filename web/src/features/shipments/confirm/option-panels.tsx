@@ -111,7 +111,7 @@ export function PlacementOptionsPanel({ plan, gate: { runner, isClosed } }: Stag
         title="Confirm this placement at Amazon?"
         confirmLabel="Confirm placement"
         pending={runner.pending === "placement"}
-        onConfirm={() => runner.run("placement", { option_id: chosen }).then(close)}
+        onConfirm={(close) => runner.run("placement", { option_id: chosen }).then(close)}
         onClose={close}
       >
         Amazon fixes the shipments and their destinations. Its placement fee for this option applies.

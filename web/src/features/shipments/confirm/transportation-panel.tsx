@@ -85,7 +85,7 @@ function TransportConfirmDialog({ carriages, runner, onClose }: TransportConfirm
       title="Confirm transportation at Amazon?"
       confirmLabel="Confirm transportation"
       pending={runner.pending === "transport"}
-      onConfirm={() => isComplete && runner.run("transport", { selections }).then(onClose)}
+      onConfirm={(close) => isComplete && runner.run("transport", { selections }).then(close)}
       onClose={onClose}
     >
       {isComplete ? (

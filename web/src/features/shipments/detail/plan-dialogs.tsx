@@ -28,7 +28,7 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
       title="Cancel this inbound plan at Amazon?"
       confirmLabel="Cancel the plan"
       pending={runner.pending !== null}
-      onConfirm={() => runner.run("cancel").then(onClose)}
+      onConfirm={(close) => runner.run("cancel").then(close)}
       onClose={onClose}
     >
       <p>{plan.cancel_note}</p>

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
+import { useOpening } from "#ui/overlay/use-opening.ts";
 
 interface StepConfirmDialogProps {
   open: boolean;
@@ -9,13 +10,14 @@ interface StepConfirmDialogProps {
   confirmLabel: string;
   danger?: boolean;
   pending?: boolean;
-  onConfirm(): unknown;
+  /** `close` does nothing once the person has closed the question. */
+  onConfirm(close: () => void): unknown;
   onClose(): void;
   children: ReactNode;
 }
 
 /** Asks before a weighty step. Whoever runs the step closes it. */
-export const StepConfirmDialog = ({
+export function StepConfirmDialog({
   open,
   title,
   confirmLabel,
@@ -24,23 +26,30 @@ export const StepConfirmDialog = ({
   onConfirm,
   onClose,
   children,
-}: StepConfirmDialogProps) => (
-  <Dialog open={open} onOpenChange={(next) => next || onClose()}>
-    <Question
-      title={<span className="wrap-anywhere">{title}</span>}
-      description={<div className="wrap-anywhere grid gap-2.5">{children}</div>}
-      cancelLabel="Keep as is"
-      action={
-        <Button
-          type="button"
-          variant={danger ? "danger" : "primary"}
-          loading={pending}
-          disabled={pending}
-          onClick={() => onConfirm()}
-        >
-          {confirmLabel}
-        </Button>
-      }
-    />
-  </Dialog>
-);
+}: StepConfirmDialogProps) {
+  const rememberOpening = useOpening(open);
+  function confirm(): void {
+    const isSameOpening = rememberOpening();
+    onConfirm(() => isSameOpening() && onClose());
+  }
+  return (
+    <Dialog open={open} onOpenChange={(next) => next || onClose()}>
+      <Question
+        title={<span className="wrap-anywhere">{title}</span>}
+        description={<div className="wrap-anywhere grid gap-2.5">{children}</div>}
+        cancelLabel="Keep as is"
+        action={
+          <Button
+            type="button"
+            variant={danger ? "danger" : "primary"}
+            loading={pending}
+            disabled={pending}
+            onClick={confirm}
+          >
+            {confirmLabel}
+          </Button>
+        }
+      />
+    </Dialog>
+  );
+}
