@@ -92,6 +92,17 @@ test("every view and every file of the same days comes to the same cent", async 
   expect(cents(...report.map((row) => row["Profit at known costs"]))).toBe(expected.profit);
 });
 
+test.each(["periods", "trend"])("the file of %s leaves empty what isn't posted yet", async (table) => {
+  const rows = recordsOf(
+    await ask<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, undefined, {
+      in: "quiet",
+    }),
+  );
+  const { revenue, units } = rows[table === "trend" ? rows.length - 1 : 0]!;
+  expect([revenue, units]).toEqual(["", ""]);
+  expect(rows.some((row) => Number(row.revenue) > 0)).toBe(true);
+});
+
 test("a business at two marketplaces adds up amounts of one currency only", async () => {
   const { provenance, rows } = await ask<ProfitBreakdown>(
     `GET /analytics/profit/breakdown?dimension=marketplace&${QUARTER}`,

@@ -7,6 +7,7 @@ import type {
   ProfitProduct,
   ProfitTable,
 } from "#core/api/records/business-analytics.ts";
+import { hasPostedActivity } from "#features/business/posted-activity.ts";
 import { dayText } from "#service/account/days.ts";
 import { csv } from "#service/kernel/files.ts";
 import { bucketed, profitFigures } from "../figures.ts";
@@ -55,7 +56,7 @@ function trend({ account, span, compare, granularity = "day" }: Question) {
   const rows = pointsOf(span).map(({ from, to, figures }, i) => ({
     bucket_start: dayText(from),
     bucket_end: dayText(to),
-    ...profitFigures(figures),
+    ...(from <= account.postedThrough && profitFigures(figures)),
     earlier: before?.[i] && { start: dayText(before[i].from), ...profitFigures(before[i].figures) },
   }));
   return tableOf(rows, {
@@ -85,7 +86,13 @@ const TABLES = {
       ROW,
     ),
   periods: (question) =>
-    tableOf(salesOf(question).periods, { ...fields("label", "start", "end", "revenue"), ...OUTCOME }),
+    tableOf(
+      salesOf(question).periods.map(({ label, start, end, ...outcome }) => ({
+        ...{ label, start, end },
+        ...(hasPostedActivity(outcome) && outcome),
+      })),
+      { ...fields("label", "start", "end", "revenue"), ...OUTCOME },
+    ),
   movers(question) {
     const { gainers, decliners, metric } = salesOf(question, ALL);
     return tableOf([...gainers, ...decliners], {

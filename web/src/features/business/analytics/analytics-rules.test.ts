@@ -89,22 +89,23 @@ test("the statement counts in cents, and drops an optional line only when neithe
   expect(uncounted.find(({ id }) => id === "cogs")?.note).toMatch(/^Some sold units have no buy cost/);
 });
 
-test("buckets after the latest posted day, in the marketplace's calendar, are gaps", () => {
-  const point = (day: string) => ({
+test("buckets after the latest posted day, in the marketplace's calendar, are gaps, and one it cuts is partial", () => {
+  const point = (day: string, end = day) => ({
     bucket_start: day,
-    bucket_end: day,
+    bucket_end: end,
     revenue: "5",
     net_profit: null,
     net_profit_partial: "12.50",
   });
-  const points = [point("2025-03-01"), point("2025-03-02")];
+  const points = [point("2025-02-24", "2025-03-02"), point("2025-03-01"), point("2025-03-02")];
   const provenance = { transactions_through: "2025-03-02T03:00:00Z", timezone: "America/Los_Angeles" };
   expect(trendChartPoints({ points, provenance } as ProfitTrend)).toMatchObject([
+    { notPosted: false, partial: true, revenue: 5 },
     { notPosted: false, revenue: 5, profit: null, profitAll: 12.5 },
     { notPosted: true, revenue: null, profitAll: null },
   ]);
   const unknownZone = { points, provenance: { ...provenance, timezone: "Nowhere" } };
-  expect(trendChartPoints(unknownZone as ProfitTrend)[1]?.notPosted).toBe(false);
+  expect(trendChartPoints(unknownZone as ProfitTrend)[2]?.notPosted).toBe(false);
 });
 
 test("a sparkline breaks at a gap, and marks zero only where it crosses it", () => {

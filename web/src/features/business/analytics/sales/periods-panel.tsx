@@ -8,6 +8,7 @@ import { formatDayRange, NOTHING_POSTED } from "#ui/money/money.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { hasPostedActivity } from "../../posted-activity.ts";
 import { isBelowZero } from "../profit-format.ts";
 
 const TITLE = "Sales and profit by period";
@@ -49,9 +50,6 @@ const MANNER = byLayout<PeriodsManner>(
   },
 );
 
-const hasNoPostedActivity = ({ revenue, units, orders, net_profit_partial }: ProfitSalesPeriod) =>
-  ![revenue, units, orders, net_profit_partial].some(Number);
-
 export const PeriodsPanel = ({ answer: { periods, provenance } }: { answer: ProfitSales }) => (
   <Panel flush title={TITLE} titleId="pa-sales-periods" description={MANNER.description}>
     <Table resizableColumns={false} aria-label={TITLE}>
@@ -72,12 +70,12 @@ export const PeriodsPanel = ({ answer: { periods, provenance } }: { answer: Prof
               <div className="font-medium">{period.label}</div>
               <div className="text-ink-3 text-meta">{formatDayRange(period.start, period.end)}</div>
             </TableCell>
-            {hasNoPostedActivity(period) ? (
+            {hasPostedActivity(period) ? (
+              <FigureCells period={period} currency={provenance.currency} />
+            ) : (
               <TableCell numeric colSpan={FIGURES.length} className="text-ink-3">
                 {NOTHING_POSTED}
               </TableCell>
-            ) : (
-              <FigureCells period={period} currency={provenance.currency} />
             )}
           </TableRow>
         ))}

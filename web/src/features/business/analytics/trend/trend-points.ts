@@ -8,8 +8,9 @@ export type TrendChartPoint = ReturnType<typeof trendChartPoints>[number];
 export function trendChartPoints({ points, comparison_points, provenance }: ProfitTrend, partialMark = "") {
   const latest = latestPostedDay(provenance);
   return points.map((point, index) => {
-    const { bucket_start: start, bucket_end: end, partial } = point;
+    const { bucket_start: start, bucket_end: end } = point;
     const notPosted = isAfterLatestPostedDay(start, latest);
+    const partial = point.partial || (!notPosted && isAfterLatestPostedDay(end, latest));
     const posted = (value: unknown) => (notPosted ? null : toNumberOrNull(value));
     const profit = point.cogs_complete === false ? null : posted(point.net_profit);
     const costedOnly = profit === null ? posted(point.net_profit_partial) : null;
