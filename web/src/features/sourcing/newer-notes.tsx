@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 
 /** Stands under a field of notes when somebody else has written newer ones meanwhile. */
 export const NewerNotes = ({ notes, children }: { notes: string | null; children?: ReactNode }) => (
-  <span className="grid justify-items-start gap-1.5 text-label">
+  <span className="grid justify-items-start gap-1.5 justify-self-start text-label">
     <span role="alert" className="text-negative">
       Somebody changed the notes meanwhile. They say now:
     </span>

@@ -6,7 +6,7 @@ import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { type Edit, sendWhole } from "#ui/form/read-then-write.ts";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -15,7 +15,12 @@ import { Fact, FactsList } from "#ui/page/surface.tsx";
 import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
 import { usePlanChoices, usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { sentAddress, type TypedAddress, typedAddress } from "../preferences/defaults-form.ts";
+import {
+  keepAddressEdits,
+  sentAddress,
+  type TypedAddress,
+  typedAddress,
+} from "../preferences/defaults-form.ts";
 import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 
 const SHIP_FROM_PANEL_FIELDS = [
@@ -123,13 +128,17 @@ interface AddressFormProps {
 
 function AddressForm({ planId, start, onClose, children }: AddressFormProps) {
   const [defaults] = useState(() => typedAddress(start));
+  const write = usePlanWriteOptions(planId, async ({ edited, before }: Edit<ShipFromAddress>) => {
+    const stored = named((await shipmentsApi.get(planId)).ship_from);
+    const ship_from = stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited;
+    return shipmentsApi.update(planId, { ship_from });
+  });
   const form = useForm({
     schema: addressSchema,
     defaults,
-    ...usePlanWriteOptions(planId, (ship_from: ShipFromAddress) =>
-      shipmentsApi.update(planId, { ship_from }),
-    ),
-    closes: (_, address) => onClose(address),
+    ...write,
+    send: (edited, unedited) => write.send({ edited, before: sentAddress(unedited) }),
+    closes: ({ ship_from }, address) => onClose({ ...address, ...ship_from }),
   });
   return (
     <Form form={form} className="grid gap-3">

@@ -39,6 +39,40 @@ test("a plan is renamed, and its copy opens under a name of its own", async () =
   page.main.getByRole("heading", { level: 1, name: /Copy of Monday!/ });
 });
 
+test("a name that was only looked at doesn't undo a colleague's", async () => {
+  const page = await openPlan("Weekend");
+  await page.press("Rename shipment");
+  await page.ask(`PATCH ${page.path}`, { name: "Theirs" });
+  await act(() => page.cache.invalidateQueries());
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  expect((await page.stored()).name).toBe("Theirs");
+});
+
+test.each([
+  ["Phone", { phoneNumber: "555", city: "Dayton", postalCode: "45402", addressLine1: "9 Oak St" }],
+  ["Address", { phoneNumber: "777", city: "Columbus", addressLine1: "555" }],
+])(
+  "a changed ship-from %s keeps a colleague's other changes, but never mixes two places",
+  async (label, outcome) => {
+    const page = await openPlan("Weekend");
+    await page.press("Change");
+    await page.ask(`PATCH ${page.path}`, {
+      ship_from: {
+        ...page.plan.ship_from,
+        phoneNumber: "777",
+        city: "Dayton",
+        postalCode: "45402",
+        addressLine1: "9 Oak St",
+      },
+    });
+    await page.user.tripleClick(field(label));
+    await page.user.paste("555");
+    await page.press("Save address");
+    expect((await page.stored()).ship_from).toMatchObject(outcome);
+  },
+);
+
 test("a renaming that is on its way can be taken back", async () => {
   const page = await openPlan("Weekend");
   const late = page.hold("PATCH /shipments/*");

@@ -11,7 +11,12 @@ export const LONGEST_NAME = 40;
 export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; canRename: boolean }) {
   const id = useId();
   const [{ name: shown }, update] = usePlanChoices(plan);
-  const [draft, setDraft] = useState<{ text: string; message?: string } | null>(null);
+  const [draft, setDraft] = useState<{
+    text: string;
+    /** The name that the field opened with. Whoever leaves it as it was renames nothing. */
+    before: string;
+    message?: string;
+  } | null>(null);
   /** The field was closed by a key: its blur commits nothing, and the pencil takes the focus. */
   const wasClosedByKey = useRef(false);
 
@@ -31,7 +36,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
             onClick={() => {
               wasClosedByKey.current = false;
               // A name that couldn't be saved is offered again.
-              setDraft({ text: update.error ? (update.input?.name ?? shown) : shown });
+              setDraft({ text: update.error ? (update.input?.name ?? shown) : shown, before: shown });
             }}
           >
             <Pencil aria-hidden="true" />
@@ -44,7 +49,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
   const name = draft.text.trim();
   const commit = () => {
     setDraft(name ? null : { ...draft, message: "Give the shipment a name" });
-    if (name && name !== shown) update.run({ name });
+    if (name && name !== draft.before && name !== shown) update.run({ name });
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if ((event.key !== "Enter" && event.key !== "Escape") || event.nativeEvent.isComposing) return;
@@ -64,7 +69,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
         maxLength={LONGEST_NAME}
         className="w-96 max-w-full font-semibold text-section aura:text-section"
         value={draft.text}
-        onChange={({ target }) => setDraft({ text: target.value })}
+        onChange={({ target }) => setDraft({ text: target.value, before: draft.before })}
         onFocus={({ target }) => target.select()}
         onBlur={() => wasClosedByKey.current || commit()}
         onKeyDown={onKeyDown}

@@ -21,7 +21,7 @@ import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { type DefaultsValues, defaultsBody, defaultsValues } from "./defaults-form.ts";
+import { type DefaultsValues, defaultsBody, defaultsValues, keepAddressEdits } from "./defaults-form.ts";
 import { DefaultsSections } from "./defaults-sections.tsx";
 import { LabelPrinterFields, type LabelValues, labelValues } from "./label-printer-fields.tsx";
 import {
@@ -56,7 +56,11 @@ function OpenSheet({ onClose }: { onClose(): void }) {
     schema: z.custom<DefaultsValues>(),
     defaults: defaultsValues(storedDefaults),
     send: (values, unedited) =>
-      changeDefaults((stored) => defaultsBody(keepEdits(values, unedited, defaultsValues(stored)), stored)),
+      changeDefaults((stored) => {
+        const now = defaultsValues(stored);
+        const ship_from = keepAddressEdits(values.ship_from, unedited.ship_from, now.ship_from);
+        return defaultsBody({ ...keepEdits(values, unedited, now), ship_from }, stored);
+      }),
     ...SAVES_DEFAULTS,
   });
   const labels = useForm({
