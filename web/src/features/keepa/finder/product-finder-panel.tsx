@@ -24,7 +24,7 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
   const moreButton = useRef<HTMLButtonElement>(null);
 
   function applyPasted(query: Record<string, unknown>): void {
-    finder.load(query);
+    finder.loadForReview(query);
     toast.success("Filters applied. Review them, then run.");
   }
 

@@ -135,6 +135,40 @@ it("is blocked by a refused text for as long as its field stands", async () => {
   expect(finder.note()).toBe("Set at least one filter to run the finder.");
 });
 
+it("runs pasted filters only when Run is pressed, whatever is changed while they are looked through", async () => {
+  const finder = await openFinder();
+  await finder.enter("Lowest price", "90");
+  await finder.pass(400);
+  await finder.press("Paste Keepa filters");
+  await finder.user.click(finder.field("Keepa filter list"));
+  await finder.user.paste("Buy Box $\nCurrent\n≥ 60");
+  await finder.press("Read filters");
+  await finder.press("Use these");
+  await finder.pass(2000);
+  await finder.enter("Highest price", "80");
+  await finder.user.selectOptions(finder.field("Sort direction"), "desc");
+  await finder.pass(2000);
+  expect(finder.runs()).toHaveLength(1);
+  expect(finder.note()).toMatch(/^About \d+ Keepa tokens$/);
+
+  await finder.press("Run Product Finder");
+  await finder.enter("Highest price", "70");
+  await finder.pass(400);
+  expect(finder.runs().slice(1)).toMatchObject([
+    { selection: { current_BUY_BOX_SHIPPING_gte: 6000, current_BUY_BOX_SHIPPING_lte: 8000 } },
+    { selection: { current_BUY_BOX_SHIPPING_lte: 7000 } },
+  ]);
+});
+
+it("promises no run by itself while the limit for it is unknown", async () => {
+  const finder = await openFinder({
+    before: ({ control }) => control.fault({ path: "/keepa/status", status: 500 }),
+  });
+  await finder.enter("Lowest price", "60");
+  await finder.pass(2000);
+  expect([finder.note(), finder.runs()]).toEqual(["About 36 Keepa tokens", []]);
+});
+
 it("applies pasted filters, and saves the selected products as leads", async () => {
   const finder = await openFinder();
   await finder.press("Paste Keepa filters");
@@ -143,7 +177,7 @@ it("applies pasted filters, and saves the selected products as leads", async () 
   await finder.press("Read filters");
   await finder.press("Use these");
   finder.field("Remove Buy Box at least $60");
-  await finder.pass(400);
+  await finder.press("Run Product Finder");
 
   const row = within(screen.getAllByText("Not saved")[0]!.closest("tr")!);
   await finder.user.click(row.getByRole("checkbox"));

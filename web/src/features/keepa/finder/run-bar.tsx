@@ -9,14 +9,15 @@ import type { ProductFinder } from "./use-product-finder.ts";
 
 const NOTE_ID = "finder-run-note";
 
-function runNote({ blocked, sample, pricing, tokens, threshold }: ProductFinder): string | null {
+function runNote({ blocked, sample, pricing, tokens, threshold, waitsForRun }: ProductFinder): string | null {
   if (blocked !== null) return blocked;
-  if (sample) return "Sample data: runs by itself, no tokens.";
+  if (sample) return waitsForRun ? "Sample data: no tokens." : "Sample data: runs by itself, no tokens.";
   if (tokens === null) return pricing ? "Pricing this search…" : null;
   const cost = `About ${formatInteger(tokens)} Keepa tokens`;
-  return threshold !== null && tokens > threshold
-    ? `${cost}: above the ${formatInteger(threshold)}-token auto-run limit, so it waits for Run. Cached results cost nothing.`
-    : `${cost} · runs by itself · cached results cost nothing`;
+  if (threshold !== null && tokens > threshold) {
+    return `${cost}: above the ${formatInteger(threshold)}-token auto-run limit, so it waits for Run. Cached results cost nothing.`;
+  }
+  return threshold === null || waitsForRun ? cost : `${cost} · runs by itself · cached results cost nothing`;
 }
 
 export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun }) {

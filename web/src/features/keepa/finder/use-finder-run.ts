@@ -15,7 +15,7 @@ const keyOf = (search: FinderSearch) => JSON.stringify(queryOf(search));
 
 /** The runs of a finder, by hand and by themselves, and the result that is shown. */
 export function useFinderRun(finder: ProductFinder) {
-  const { search, blocked } = finder;
+  const { search, blocked, waitsForRun } = finder;
   const ip = useIpRiskSettings();
   const [shown, setShown] = useState<{ result: KeepaFinderResult; search: FinderSearch }>();
   const { run, pending, error, dialog, reset } = useKeepaTokenConfirm(
@@ -35,10 +35,19 @@ export function useFinderRun(finder: ProductFinder) {
     void run({ search: asked, page });
   }
 
-  /** Changed filters begin at their first page, which may be their only one. Blocked ones leave the shown search. */
+  /**
+   * Changed filters begin at their first page, which may be their only one. Those that are blocked or wait for Run
+   * leave the shown search.
+   */
   function turnTo(page: number): void {
-    if (blocked === null) start(search, isShown ? page : 0);
-    else if (shown) start(shown.search, page);
+    if (shown && (blocked !== null || waitsForRun)) start(shown.search, page);
+    else if (blocked === null) start(search, isShown ? page : 0);
+  }
+
+  function runNow(): void {
+    if (blocked !== null) return;
+    finder.endReview();
+    start(search);
   }
 
   return {
@@ -49,13 +58,13 @@ export function useFinderRun(finder: ProductFinder) {
     pending,
     error,
     dialog,
-    runNow: useLatestCallback(() => blocked === null && start(search)),
+    runNow: useLatestCallback(runNow),
     turnTo,
     retry: () => turnTo(shown?.result.page ?? 0),
     /** Another order or page size shows at once. */
     rearrange(change: Parameters<ProductFinder["arrange"]>[0]) {
       finder.arrange(change);
-      if (shown && blocked === null) start({ ...search, ...change });
+      if (shown && blocked === null && !waitsForRun) start({ ...search, ...change });
     },
     reset() {
       finder.clearAll();

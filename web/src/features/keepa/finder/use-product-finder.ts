@@ -23,6 +23,8 @@ export function useProductFinder({ initialSelection = {}, initialCategoryName: f
   const [categoryNames, setCategoryNames] = useState(first ? { [first.id]: first.name } : {});
   /** The inputs are built anew when it rises, which drops what was typed in them. */
   const [formKey, setFormKey] = useState(0);
+  /** Pasted filters are looked through first: nothing runs, whatever is changed, until Run is pressed. */
+  const [waitsForRun, setWaitsForRun] = useState(false);
   const [texts, setTexts] = useState<Record<TextState, number>>({ typing: 0, refused: 0 });
   const status = useKeepaStatus().data;
   const catalogue = useQuery({ queryKey: keepaKeys.fields, queryFn: keepaApi.fields, staleTime: Infinity });
@@ -42,6 +44,11 @@ export function useProductFinder({ initialSelection = {}, initialCategoryName: f
   function replace(change: (now: FinderSearch) => FinderSearch): void {
     setSearch(change);
     setFormKey((key) => key + 1);
+  }
+
+  function load(query: Record<string, unknown>, waits: boolean): void {
+    setWaitsForRun(waits);
+    replace((now) => withLoaded(now, query));
   }
 
   const chips = useMemo(
@@ -81,14 +88,20 @@ export function useProductFinder({ initialSelection = {}, initialCategoryName: f
     tokens,
     sample,
     threshold,
-    runsByItself: blocked === null && !isTyping && estimate.isCurrent && isCheap,
+    waitsForRun,
+    runsByItself: blocked === null && !isTyping && !waitsForRun && estimate.isCurrent && isCheap,
     markText,
     set,
     setSimple: (filter: SimpleFilter, text: string) =>
       set(SIMPLE_FILTER_FIELDS[filter], encodeSimpleFilter(filter, text)),
     arrange: (change: Partial<Omit<FinderSearch, "sel">>) => setSearch((now) => ({ ...now, ...change })),
-    load: (query: Record<string, unknown>) => replace((now) => withLoaded(now, query)),
-    clearAll: () => replace((now) => ({ ...now, sel: {} })),
+    load: (query: Record<string, unknown>) => load(query, false),
+    loadForReview: (query: Record<string, unknown>) => load(query, true),
+    endReview: () => setWaitsForRun(false),
+    clearAll() {
+      setWaitsForRun(false);
+      replace((now) => ({ ...now, sel: {} }));
+    },
     removeKeys: (keys: readonly string[]) => replace((now) => ({ ...now, sel: withoutKeys(now.sel, keys) })),
     pickCategory(category: KeepaCategoryMatch | null) {
       if (category) setCategoryNames((names) => ({ ...names, [category.id]: category.name }));
