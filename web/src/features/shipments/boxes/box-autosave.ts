@@ -107,10 +107,14 @@ export class BoxAutosave {
     if (arrived.revision > revision || !sameBoxList(asSent, arrived.boxes)) this.#set(arrived);
   }
 
+  shows(boxes: readonly WireBox[]): boolean {
+    return sameBoxList(boxesFromServer(boxes), this.get().boxes);
+  }
+
   /** Takes up boxes that an earlier visit left unsaved. If others were saved since, that is a conflict. */
   resume({ sent, ...kept }: KeptBoxes): void {
     const { boxes, revision } = stateOf(kept, this.get().boxes);
-    if (this.get().status !== "saved" || sameBoxList(boxes, this.get().boxes)) return;
+    if (this.get().status !== "saved" || this.shows(kept.boxes)) return;
     this.edit(boxes);
     this.#set({ revision, sent: sent ? { ...sent, isRepeat: true, edits: this.#edits } : null });
     // What was typed after that save follows as one of its own.

@@ -71,10 +71,12 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   }, [store, plan, isSaved]);
 
   const unsent = useUnsent("boxes");
-  const { id, editable_boxes } = plan;
+  const { id, editable_boxes, locked_reason } = plan;
   const resume = useEffectEvent(() => {
-    const kept = editable_boxes && keptBoxes(unsent, id);
-    if (kept) store.resume(kept);
+    const kept = keptBoxes(unsent, id);
+    if (!kept) return;
+    if (editable_boxes) store.resume(kept);
+    else if (!store.shows(kept.boxes)) tellUnsaved(locked_reason);
   });
   useEffect(() => {
     resume();
@@ -112,5 +114,8 @@ async function saveOnLeaving(store: BoxAutosave, unsent: Unsent | null, planId: 
   keepBoxes(unsent, planId, store);
   const { status, error } = await saving;
   keepBoxes(unsent, planId, store);
-  if (isStuck(status)) toast.error("Your last changes to the boxes may not be saved", { description: error });
+  if (isStuck(status)) tellUnsaved(error);
 }
+
+const tellUnsaved = (description: string | null) =>
+  toast.error("Your last changes to the boxes may not be saved", { description });

@@ -103,12 +103,17 @@ test("a conflict guards the page, and nothing is discarded until the saved boxes
   expect(field("Weight of box 1").value).toBe("9");
 });
 
+/** What a colleague does at the other desk. */
+async function sendBoxes({ ask, path }: Awaited<ReturnType<typeof openPlan>>) {
+  const { plan } = await ask<AmazonStepAnswer>(`POST ${path}/amazon/create`);
+  await ask(`POST ${path}/amazon/packing`, { option_id: plan.packing_options[0]?.packingOptionId });
+}
+
 test("boxes that a colleague's sending has locked can only be given up", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   const { value } = field("Weight of box 1");
   await page.user.type(field("Weight of box 1"), "1");
-  const { plan } = await page.ask<AmazonStepAnswer>(`POST ${page.path}/amazon/create`);
-  await page.ask(`POST ${page.path}/amazon/packing`, { option_id: plan.packing_options[0]?.packingOptionId });
+  await sendBoxes(page);
   await page.pass(700);
   page.main.getByText("Choose placement");
   expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
@@ -159,6 +164,19 @@ test.each([
   localStorage.setItem(key, asKept(localStorage.getItem(key)!));
   await page.go(`${page.path}?step=pack`);
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("boxes that an outage held back until a colleague sent the plan don't vanish without a word", async () => {
+  const page = await openPlan("Best sellers", "?step=pack");
+  page.control.fault({ path: `${page.path}/boxes`, status: 503 });
+  await page.user.type(field("Weight of box 1"), "1");
+  await page.go("/calculator");
+  page.control.clearFaults();
+  await sendBoxes(page);
+  page.cache.clear();
+  await page.go(`${page.path}?step=pack`);
+  expect(page.toasts()).toContain("Your last changes to the boxes may not be saved");
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
