@@ -71,26 +71,32 @@ export async function readRecords<Name extends string>(
     places
       .filter(({ name }) => isIncluded(columns[name]))
       .flatMap(({ place }) => rows.flatMap((row) => (row.numbers?.[place] ? [] : (row.cells[place] ?? []))));
-  const isAmbiguous = ambiguityOf(textsIn(({ holds }) => holds !== undefined && holds !== "day"));
+  const isAmbiguous = ambiguityOf(
+    textsIn(({ holds }) => holds !== undefined && holds !== "day"),
+    separator,
+  );
   const readDay = dayReader(textsIn(({ holds }) => holds === "day"));
   const surplus = surplusOf(header, rows, separator);
 
   const records = rows.map((row): TableRecord<Name> => {
     const written: TableRecord<Name>["written"] = {};
-    const values: TableRecord<Name>["written"] = {};
+    const read: TableRecord<Name>["written"] = {};
     const reasons: string[] = [];
     for (const { name, place } of places) {
       const { holds } = columns[name];
       const cell = row.cells[place] ?? "";
       written[name] = cell;
-      if (!holds) values[name] = cell;
-      else if (holds === "day") values[name] = readDay(cell);
-      else if (separator !== "," && !row.numbers?.[place] && isAmbiguous(cell, holds))
+      if (!holds || !cell) continue;
+      if (holds !== "day" && !row.numbers?.[place] && isAmbiguous(cell, holds))
         reasons.push(`${name}: ${twoMeanings(cell)}`);
-      else values[name] = plainNumber(cell, holds);
+      const value = holds === "day" ? readDay(cell) : plainNumber(cell, holds);
+      if (value !== cell) read[name] = value;
     }
     const refused = surplus.has(row) ? surplusText(separator) : reasons.join(" ");
-    return { line: row.line, written, ...(refused ? { refused } : { values }) };
+    if (refused) return { line: row.line, written, refused };
+    // A report may have half a million rows, most of them written plainly.
+    const isPlain = Object.keys(read).length === 0;
+    return { line: row.line, written, values: isPlain ? written : { ...written, ...read } };
   });
   const headings: TableRecord<Name>["written"] = {};
   for (const { name, place } of places) headings[name] = header.cells[place];

@@ -18,15 +18,15 @@ export function plainNumber(cell: string, kind: NumberKind): string {
 }
 
 /**
- * Whether a number of this file can be read in two ways. One like "8.50" or "1,250.00" settles it for all, unless
- * another is like "8,50".
+ * Whether a number of this file can be read in two ways. In a file with commas a point is a point; in others one number
+ * like "8.50" or "1,250.00" settles it for all. One like "8,50" puts both in doubt.
  */
-export function ambiguityOf(numbers: readonly string[]) {
+export function ambiguityOf(numbers: readonly string[], separator: string | null) {
   const telling = numbers
     .map((cell) => cell.replace(SIGNS.amount, "").replace(SIGNS.percentage, ""))
     .filter((text) => !EITHER.test(text));
   const isSettled =
-    telling.some((text) => text.includes(".") && PLAIN.test(ungrouped(text))) &&
+    (separator === "," || telling.some((text) => text.includes(".") && PLAIN.test(ungrouped(text)))) &&
     !telling.some((text) => ungrouped(text) === text && DECIMAL_COMMA.test(text));
   return (cell: string, kind: NumberKind): boolean =>
     !isSettled && EITHER.test(cell.replace(SIGNS[kind], "")) && !(kind === "count" && cell.includes(","));
@@ -79,6 +79,7 @@ export function dayReader(cells: readonly string[]) {
   }
   const [order] = orders.size === 1 ? orders : [];
   return (cell: string): string => {
+    if (/^\d{4}-\d\d-\d\d/.test(cell)) return cell;
     if (order) return writtenDay(cell, order) ?? cell;
     const [one, two] = [writtenDay(cell, "day first"), writtenDay(cell, "month first")];
     return (one && two && one !== two ? null : (one ?? two)) ?? cell;
