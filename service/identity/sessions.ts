@@ -9,8 +9,9 @@ import { admit, deletionsOf } from "./users.ts";
 /** A client that lost the answer of a renewal may repeat it for this long. */
 const LEEWAY_MS = 60_000;
 const CODE_MS = 60_000;
-const DEV_SECONDS = 12 * 60 * 60;
 const REFRESH_SECONDS = 30 * 24 * 60 * 60;
+/** A developer's session can't be renewed. */
+const DEV_SECONDS = REFRESH_SECONDS;
 
 export interface Grant {
   user: User;
