@@ -68,7 +68,7 @@ function work({ account, workspace, pass }: ReturnType<typeof open>) {
   account.receive(sent, [{ sku: "NEW-1", units: 25 }], false);
   pass(2);
   account.receive(sent, [{ sku: "NEW-1", units: 38 }], true);
-  account.setPrices(first!, { price: 1299 });
+  for (const prices of [{ price: 1299 }, { min: 900 }, { price: 1199 }]) account.setPrices(first!, prices);
   pass(120);
 }
 

@@ -8,8 +8,10 @@ import {
   type Change,
   findLot,
   type ImportedLine,
+  joined,
   type NewListing,
   type NewLot,
+  type Repricing,
   type Units,
   unseen,
 } from "./changes.ts";
@@ -71,8 +73,8 @@ export class Account {
   #hour = 0;
   #isCosted = false;
   #paces: Pace[] | null = null;
-  /** Today's kept price changes since any other change, by SKU: a later one joins them. */
-  readonly #repriced = new Map<string, Partial<Prices>>();
+  /** Today's kept prices since any other change: later ones join them. */
+  #repriced: Map<string, Repricing> | null = null;
 
   constructor(workspace: Workspace) {
     this.#workspace = workspace;
@@ -124,7 +126,7 @@ export class Account {
     this.version++;
     this.#isCosted = false;
     this.#paces = null;
-    this.#repriced.clear();
+    this.#repriced = null;
   }
 
   #change(change: Change): void {
@@ -308,14 +310,14 @@ export class Account {
     const prices: Partial<Prices> = Object.fromEntries(
       Object.entries(wanted).filter(([, value]) => value !== undefined),
     );
-    const change: Change = { type: "prices", sku, prices };
     const { changes } = keptOf(this.#workspace);
-    const earlier = this.#repriced.get(sku);
-    if (earlier) Object.assign(earlier, prices);
-    else changes.push({ day: this.today, change });
-    this.#repriced.set(sku, earlier ?? prices);
+    if (!this.#repriced) {
+      this.#repriced = new Map();
+      changes.push({ day: this.today, change: { type: "repricing", prices: this.#repriced } });
+    }
+    this.#repriced.set(sku, joined(this.#repriced.get(sku), prices));
     // No line and no lot changes, so a repricer's run over all listings leaves costs and paces standing.
-    apply(this.#books, change, this.today);
+    apply(this.#books, { type: "prices", sku, prices }, this.today);
     this.version++;
   }
 

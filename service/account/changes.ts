@@ -41,11 +41,16 @@ export interface ImportedLine {
 
 export type Units = { sku: string; units: number }[];
 
+/** Those of one SKU; a plain number where only the price is new. */
+export type Repricing = Cents | Partial<Prices>;
+
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
   | { type: "listing"; listing: NewListing }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
+  /** Of many SKUs, by their names: a repricer moves most of them every day. */
+  | { type: "repricing"; prices: Map<string, Repricing> }
   | { type: "removal"; sku: string }
   | { type: "sent"; id: string; items: Units }
   | { type: "received"; id: string; items: Units; closed: boolean }
@@ -73,6 +78,9 @@ export function apply(books: Books, change: Change, day: Day): void {
       return;
     case "prices":
       setPrices(books, change.sku, change.prices, day);
+      return;
+    case "repricing":
+      for (const [sku, prices] of change.prices) setPrices(books, sku, pricesIn(prices), day);
       return;
     case "removal": {
       const sku = books.byName.get(change.sku);
@@ -146,6 +154,16 @@ function list(books: Books, listing: NewListing, day: Day): void {
   arrive(sku, quantity - sku.available, day);
   sku.lost += sku.available - quantity;
   sku.available = quantity;
+}
+
+const pricesIn = (repricing: Repricing) => (typeof repricing === "number" ? { price: repricing } : repricing);
+
+/** With a later one on top. */
+export function joined(earlier: Repricing | undefined, later: Partial<Prices>): Repricing {
+  const { price, ...limits } = later;
+  const isPlain = earlier === undefined || typeof earlier === "number";
+  if (isPlain && price !== undefined && Object.keys(limits).length === 0) return price;
+  return { ...(earlier !== undefined && pricesIn(earlier)), ...later };
 }
 
 function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day): void {

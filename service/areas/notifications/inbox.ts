@@ -45,9 +45,16 @@ const reads = memberStateOf("notifications.reads", (workspace) => {
   );
 });
 
+function forgetGone(read: Map<string, string>, all: readonly { id: string }[]): void {
+  const present = new Set(all.map(({ id }) => id));
+  for (const id of read.keys()) if (!present.has(id)) read.delete(id);
+}
+
 function inbox(member: Context): Notification[] {
   const read = reads(member);
-  return noticesOf(member.workspace)
+  const all = noticesOf(member.workspace);
+  if (read.size > all.length) forgetGone(read, all);
+  return all
     .filter(({ plane, category }) => plane === member.plane && showsInApp(member, category))
     .filter(({ to }) => !to || to.includes(member.user.id))
     .map(({ plane: _, to: _to, ...it }) => ({

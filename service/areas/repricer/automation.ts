@@ -8,7 +8,7 @@ import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
-import { decisionsOf, log } from "./pricing/log.ts";
+import { latestDecision, log } from "./pricing/log.ts";
 import { observedAt } from "./pricing/market.ts";
 
 /** How often due work is looked for. */
@@ -52,7 +52,7 @@ function renewStaleOffers(listing: Listing, at: number): void {
 function reprice(listing: Listing, since: number, at: number): void {
   const { enabled, priority, updatedAt, fixed } = listing.settings;
   const isReturning = usualPriceOf(listing) !== listing.prices.price;
-  const [last] = decisionsOf(listing);
+  const last = latestDecision(listing);
   const isWaiting = last?.status === "pending";
   const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
   if (!(enabled || fixed || isReturning) || !(hasNews || priority || isWaiting)) return;
@@ -66,7 +66,7 @@ function reprice(listing: Listing, since: number, at: number): void {
     submit(listing, decision, at);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    decision.status = "pending";
+    log(listing, Object.assign(decision, { status: "pending" }));
   }
 }
 

@@ -18,7 +18,14 @@ import { ageOf, type Listing, listingsOf, stockStatusOf, strategyOf } from "./li
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { diagnosticsOf } from "./pricing/diagnostics.ts";
 import { costsOf, limitsOf } from "./pricing/limits.ts";
-import { decisionRecord, decisionsOf, lastChangeAt, priceHistoryOf } from "./pricing/log.ts";
+import {
+  decisionRecord,
+  decisionsOf,
+  explanationOf,
+  lastChangeAt,
+  latestDecision,
+  priceHistoryOf,
+} from "./pricing/log.ts";
 import {
   type Competition,
   competitionOf,
@@ -82,7 +89,7 @@ function standing(listing: Listing) {
 export function rowOf(listing: Listing, competition: Competition | null, now: number): RepricerListingRow {
   const { min, max, isRuled } = limitsOf(listing);
   const strategy = strategyOf(listing);
-  const [last] = decisionsOf(listing);
+  const last = latestDecision(listing);
   return {
     ...basics(listing, now),
     ...standing(listing),
@@ -209,7 +216,7 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
       ? {
           at: iso(optimised.at),
           new_price: money(optimised.price ?? optimised.from),
-          explanation: optimised.explanation,
+          explanation: explanationOf(optimised),
         }
       : null,
   };

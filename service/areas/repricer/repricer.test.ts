@@ -103,6 +103,20 @@ test("automatic repricing wins Buy Boxes within the limits, and analytics counts
   ).toEqual([]);
 });
 
+test("the log says what was true then, also after a change and a restart", async () => {
+  const { settings_id: id } = await losing();
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(5 * MINUTE);
+  const { activity } = await detailOf(id);
+  expect(activity[0]).toMatchObject({
+    status: "submitted",
+    explanation: expect.stringMatching(/\$\d+\.\d\d/),
+  });
+  await ask(`PATCH /repricer/listings/${id}`, { min_price: "0.50", map_price: "88.00" });
+  control.restart();
+  expect((await detailOf(id)).activity.slice(1)).toEqual(activity);
+});
+
 test("automatic repricing reads offers again that have gone stale", async () => {
   const { settings_id: id } = await losing();
   await ask("PUT /repricer/automation", { enabled: true });

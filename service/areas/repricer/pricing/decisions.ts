@@ -10,7 +10,7 @@ import { ageOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../lis
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
 import { breakEven, economicsOf, limitsOf } from "./limits.ts";
-import { type Decision, decisionsOf, lastChangeAt, latencyOf, log } from "./log.ts";
+import { type Decision, lastChangeAt, latencyOf, latestDecision, log, taken } from "./log.ts";
 import { competitionOf } from "./market.ts";
 import { type Verdict, verdict, written } from "./targets.ts";
 
@@ -71,11 +71,12 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
 
 /** What should become of the price now. Nothing is logged or sent. */
 export function weigh(listing: Listing, trigger: string, at: number): Decision {
-  const { blocked, ...outcome } = verdictOn(listing, at);
+  const { blocked, explanation, ...outcome } = verdictOn(listing, at);
   const status = blocked ? "blocked" : outcome.price === null ? "no_change" : "computed";
-  const id = `${listing.settings.id}.${randomUUID()}`;
+  const id = `${listing.settings.id}.${randomUUID().slice(0, 8)}`;
   return {
     ...outcome,
+    ...taken(explanation),
     id,
     at,
     trigger,
@@ -109,7 +110,7 @@ export function submit(listing: Listing, decision: Decision, at: number): Decisi
   if (decision.status !== "computed") refuse(409, { code: "command_already_run" });
   const today = weigh(listing, decision.trigger, at);
   if (
-    decision !== decisionsOf(listing)[0] ||
+    decision.id !== latestDecision(listing)?.id ||
     decision.from !== prices.price ||
     today.price !== decision.price
   )
@@ -124,5 +125,5 @@ export function submit(listing: Listing, decision: Decision, at: number): Decisi
       : null;
     setPrices(listing, { price: decision.price });
   }
-  return decision;
+  return log(listing, decision);
 }

@@ -10,7 +10,7 @@ import type { Listing } from "../listings.ts";
 import { isObserved, toBeatOn } from "./market.ts";
 import { type Verdict, written } from "./targets.ts";
 
-export interface Decision extends Verdict {
+export interface Decision extends Omit<Verdict, "explanation">, Sentence {
   /** Begins with its listing's id and a dot. */
   id: string;
   at: number;
@@ -23,10 +23,42 @@ export interface Decision extends Verdict {
   latency: number | null;
 }
 
+/** An explanation without its figures, and these. */
+interface Sentence {
+  words: string;
+  figures: string;
+}
+
+const FIGURE = /\d+([.,]\d+)*/g;
+const GAP = "\0";
+
+export const taken = (explanation: string): Sentence => ({
+  words: explanation.replace(FIGURE, GAP),
+  figures: (explanation.match(FIGURE) ?? []).join(" "),
+});
+
+export function explanationOf({ words, figures }: Sentence): string {
+  const rest = figures.split(" ");
+  return words.replaceAll(GAP, () => rest.shift()!);
+}
+
+/** Hundreds of thousands of decisions are alike but for their figures. */
+type Form = Pick<Decision, "trigger" | "kind" | "reason" | "status" | "error" | "words"> & {
+  wasSent: boolean;
+};
+type Row = [ownId: string, at: number, from: Cents, price: Cents | null, form: number, figures: string];
+
 const MOST_KEPT = 100;
 
-/** By listing, newest first. */
-const kept = stateOf("repricer.decisions", (_: Workspace) => new Map<string, Decision[]>());
+/** Its rows by listing, newest first. */
+const kept = stateOf("repricer.log", (_: Workspace) => ({
+  forms: [] as Form[],
+  rows: new Map<string, Row[]>(),
+}));
+const places = derivedOf(
+  (workspace: Workspace) =>
+    new Map(kept(workspace).forms.map((form, place) => [JSON.stringify(form), place])),
+);
 const pasts = derivedOf((_: Workspace) => new Map<string, Decision[]>());
 
 export const latencyOf = (id: string) => 180 + (hash(id) % 1400);
@@ -58,18 +90,20 @@ function pastOf(listing: Listing): Decision[] {
   for (let day = past.day; day * DAY > addedAt; day -= 7) {
     const [from, price] = [priceOn(day - 7), priceOn(day)];
     const own = `${id}.day-${day}`;
+    const { explanation, ...why } = pastReason(
+      listing,
+      price,
+      past,
+      [day - 7, day].map((it) => toBeatOn(listing, it)),
+    );
     decisions.push({
       id: own,
       at: day * DAY + (hash(own) % DAY),
       trigger: listing.settings.priority ? "hyperdrive" : "event",
       from,
       price: price === from ? null : price,
-      ...pastReason(
-        listing,
-        price,
-        past,
-        [day - 7, day].map((it) => toBeatOn(listing, it)),
-      ),
+      ...why,
+      ...taken(explanation),
       status: price === from ? "no_change" : "accepted",
       error: null,
       latency: latencyOf(own),
@@ -78,26 +112,56 @@ function pastOf(listing: Listing): Decision[] {
   return decisions;
 }
 
-/** Newest first. */
-export function decisionsOf(listing: Listing): Decision[] {
-  const {
-    workspace,
-    settings: { id },
-  } = listing;
-  const known = pasts(workspace);
+function seededOf(listing: Listing): Decision[] {
+  const known = pasts(listing.workspace);
+  const { id } = listing.settings;
   if (!known.has(id)) known.set(id, pastOf(listing));
-  return [...(kept(workspace).get(id) ?? []), ...known.get(id)!];
+  return known.get(id)!;
 }
 
-export function log({ workspace, settings: { id } }: Listing, decision: Decision): Decision {
-  const all = kept(workspace);
-  all.set(id, [decision, ...(all.get(id) ?? [])].slice(0, MOST_KEPT));
+function read({ workspace, settings }: Listing, [own, at, from, price, place, figures]: Row): Decision {
+  const { wasSent, ...form } = kept(workspace).forms[place]!;
+  const id = `${settings.id}.${own}`;
+  return { ...form, id, at, from, price, figures, latency: wasSent ? latencyOf(id) : null };
+}
+
+const rowsOf = ({ workspace, settings }: Listing) => kept(workspace).rows.get(settings.id) ?? [];
+
+/** Newest first. */
+export const decisionsOf = (listing: Listing): Decision[] => [
+  ...rowsOf(listing).map((row) => read(listing, row)),
+  ...seededOf(listing),
+];
+
+export function latestDecision(listing: Listing): Decision | undefined {
+  const [row] = rowsOf(listing);
+  return row ? read(listing, row) : seededOf(listing)[0];
+}
+
+/** Keeps a decision, or what has become of the latest one. */
+export function log({ workspace, settings }: Listing, decision: Decision): Decision {
+  const { id, at, from, price, figures, trigger, kind, reason, status, error, words, latency } = decision;
+  const form: Form = { trigger, kind, reason, status, error, words, wasSent: latency !== null };
+  const { forms, rows } = kept(workspace);
+  const key = JSON.stringify(form);
+  const place = places(workspace).get(key) ?? forms.push(form) - 1;
+  places(workspace).set(key, place);
+
+  const own = id.slice(settings.id.length + 1);
+  const earlier = rows.get(settings.id) ?? [];
+  const others = earlier[0]?.[0] === own ? earlier.slice(1) : earlier;
+  rows.set(settings.id, [[own, at, from, price, place, figures] as Row, ...others].slice(0, MOST_KEPT));
   return decision;
 }
 
-export const wasApplied = ({ status }: Decision) => status === "submitted" || status === "accepted";
+export const wasApplied = ({ status }: Pick<Decision, "status">) =>
+  status === "submitted" || status === "accepted";
 
-export const lastChangeAt = (listing: Listing) => decisionsOf(listing).find(wasApplied)?.at ?? null;
+export function lastChangeAt(listing: Listing): number | null {
+  const { forms } = kept(listing.workspace);
+  const row = rowsOf(listing).find(([, , , , place]) => wasApplied(forms[place]!));
+  return row?.[1] ?? seededOf(listing).find(wasApplied)?.at ?? null;
+}
 
 /** Tells the listing's price at any moment: by undoing the changes since, or as the account had it that day. */
 export function priceHistoryOf(listing: Listing): (at: number) => Cents {
@@ -118,7 +182,7 @@ export const decisionRecord = (decision: Decision): RepricerDecision => ({
   old_price: money(decision.from),
   new_price: money(decision.price),
   reason_code: decision.reason,
-  explanation: decision.explanation,
+  explanation: explanationOf(decision),
   error: decision.error,
   status: decision.status,
   latency_ms: decision.latency,
