@@ -1,5 +1,6 @@
+import { ApiError } from "#core/api/api-error.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
-import { type IsOneField, keepEdits } from "./values.ts";
+import { type IsOneField, isSame, keepEdits } from "./values.ts";
 
 /** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
 export const sendWhole =
@@ -28,6 +29,26 @@ export const sendEdit = <Whole, Answer>(
     async () => (await read()) ?? edited,
     write,
   )((stored) => keepEdits(edited, before, stored, isOneField));
+
+/**
+ * Sends a press that names its record only by an id, such as "Submit" or "Delete", unless a colleague has changed
+ * the record: a press does what the person saw. `seen` is what it acts on, and nothing that moves by itself. What
+ * turns something off is sent without asking.
+ */
+export async function sendSeen<Seen, Answer>(
+  seen: Seen,
+  read: () => Promise<NoInfer<Seen> | undefined>,
+  send: () => Promise<Answer>,
+): Promise<Answer> {
+  const isCurrent = rememberSession();
+  const stored = await read();
+  stopUnless(isCurrent);
+  if (stored !== undefined && !isSame(stored, seen)) throw new ApiError("conflict", 409, CHANGED_MEANWHILE);
+  return send();
+}
+
+const CHANGED_MEANWHILE =
+  "This was changed by somebody else meanwhile, so nothing was done. Check how it is now, then press again.";
 
 /** A `read` for one record of a list, in the shape in which it is sent. */
 export const readListed =

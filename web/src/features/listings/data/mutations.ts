@@ -2,6 +2,7 @@ import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type {
   ListingBatch,
   OfferPayload,
+  OfferRequest,
   PriceChange,
   SkuTemplate,
   SkuTemplateFields,
@@ -9,7 +10,7 @@ import type {
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { toastListingError } from "./listing-errors.ts";
+import { draftDeleted, isNotStored, toastListingError } from "./listing-errors.ts";
 
 type Definition<Input, Answer> = Pick<WriteOptions<Input, Answer>, "send" | "stores" | "refreshes">;
 
@@ -27,11 +28,24 @@ const changeTemplate = (id: string, edit: Edit<SkuTemplateFields>) =>
     listingsApi.updateTemplate(id, body),
   );
 
+/** A step of a saved draft. A 404 tells that it is gone, or only the SKU format that it names. */
+async function onDraft<Answer>(id: string | null, sent: Promise<Answer>): Promise<Answer> {
+  try {
+    return await sent;
+  } catch (error) {
+    if (!id || !isNotStored(error)) throw error;
+    const isDeleted = await listingsApi.submission(id).then(() => false, isNotStored);
+    throw isDeleted ? draftDeleted() : error;
+  }
+}
+
 /** Each is sent once, and all but the search refresh everything of the listings afterwards. */
 export const listingsMutations = {
-  offer: write(listingsApi.offer),
+  offer: write((body: OfferRequest) => onDraft(body.draft_id, listingsApi.offer(body))),
   saveDraft: write(listingsApi.saveDraft),
-  updateDraft: write(({ id, body }: { id: string; body: OfferPayload }) => listingsApi.updateDraft(id, body)),
+  updateDraft: write(({ id, body }: { id: string; body: OfferPayload }) =>
+    onDraft(id, listingsApi.updateDraft(id, body)),
+  ),
   deleteDraft: write(listingsApi.deleteDraft),
   submitDraft: write(listingsApi.submitDraft),
   validateDraft: write(listingsApi.validateDraft),

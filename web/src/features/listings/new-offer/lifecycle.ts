@@ -1,13 +1,16 @@
-import { detailOf, isApiError } from "#core/api/api-error.ts";
+import { detailOf, isApiError, textOf } from "#core/api/api-error.ts";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
+import { isDraftDeleted } from "../data/listing-errors.ts";
 import { isAccepted } from "../parts/statuses.ts";
-import { ANSWER_LOST } from "../parts/words.ts";
+import { ANSWER_LOST, moneyText } from "../parts/words.ts";
 
 export type OfferMode = "draft" | "validate" | "submit";
 
 interface OfferAnswer {
   mode: OfferMode;
   sub: ListingSubmission;
+  /** What Amazon has in place of what is typed here. */
+  differs?: string;
 }
 
 /** A submit that may have reached Amazon, and of which not even the id came back. */
@@ -47,7 +50,7 @@ export type Step =
   | { type: "started"; mode: OfferMode }
   | { type: "checking" }
   | { type: "answered"; answer: OfferAnswer; sent: OfferPayload }
-  | { type: "checked"; sub: ListingSubmission }
+  | { type: "checked"; sub: ListingSubmission; differs?: string }
   | { type: "failed"; error: unknown }
   | { type: "lost"; lost: LostSubmit }
   | { type: "traced"; sub: ListingSubmission }
@@ -73,16 +76,17 @@ export function nextStep(state: Lifecycle, step: Step): Lifecycle {
       };
     }
     case "checked": {
-      const { sub } = step;
+      const { sub, differs } = step;
       return {
         ...state,
-        result: { mode: "submit", sub },
+        result: { mode: "submit", sub, differs },
         unknownId: sub.status === "unknown" ? sub.id : null,
         draftId: sub.status === "failed" || sub.status === "draft" || isRejected(sub) ? sub.id : null,
       };
     }
     case "failed": {
       const { error } = step;
+      if (isDraftDeleted(error)) return { ...state, error, draftId: null, ownSku: null };
       const id = failedSubmissionId(error);
       if (!id) return { ...state, error };
       return detailOf(error).code === "outcome_unknown"
@@ -125,6 +129,10 @@ export function answerMessage({ mode, sub }: OfferAnswer): Message {
     ? ["success", "Amazon validated the offer. Nothing changed at Amazon."]
     : ["error", "Amazon found problems with this offer. Nothing changed at Amazon."];
 }
+
+/** For an offer that a colleague has sent, or that was edited here after it was sent. */
+export const sentOtherwise = ({ sku, payload, currency }: ListingSubmission, usualCurrency?: string | null) =>
+  `${sku} was sent already, at ${moneyText(textOf(payload?.price), currency ?? usualCurrency)}. What this form says now wasn't sent.`;
 
 export function checkMessage(sub: ListingSubmission): Message | null {
   if (sub.status === "unknown") return null;

@@ -124,6 +124,37 @@ test("a draft that a colleague has sent meanwhile isn't sent a second time", asy
   expect(button(page, "Submit to Amazon")).toBeNull();
 });
 
+test.each(["Submit to Amazon", "Validate with Amazon"])(
+  "an offer that a colleague has sent at another price isn't called accepted at this one (%s)",
+  async (name) => {
+    const page = await openOffer();
+    await press(page, "Save draft");
+    const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions")).items;
+    await page.ask(`POST /listings/submissions/${draft!.id}/submit`);
+    await type(page, "Price", "19.99");
+    await press(page, name);
+    const told = `${draft!.sku} was sent already, at $24.99. What this form says now wasn't sent.`;
+    expect(page.toasts()).toContain(told);
+    page.main.getByText(told);
+  },
+);
+
+test.each(["Save changes", "Validate with Amazon", "Submit to Amazon"])(
+  "a draft that a colleague has deleted is said to be gone, and the next press makes a new one (%s)",
+  async (name) => {
+    const page = await openOffer();
+    await press(page, "Save draft");
+    const read = async () => (await page.ask<SubmissionList>("GET /listings/submissions")).items[0]!;
+    const { id } = await read();
+    await page.ask(`DELETE /listings/submissions/${id}`);
+    await type(page, "Price", "19.99");
+    await press(page, name);
+    expect(page.toasts().at(-1)).toMatch(/^This draft was deleted by somebody else/);
+    await press(page, name === "Save changes" ? "Save draft" : name);
+    expect(await read()).toMatchObject({ payload: { price: "19.99" } });
+  },
+);
+
 test("failing reads at Amazon go out once by themselves, and tell once", async () => {
   const page = await openPage(`/listings/new?asin=${ASIN}`, {
     workspace: "quiet",

@@ -1,6 +1,7 @@
 import { useEffect, useReducer, useRef } from "react";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { tellOutcome, withdrawFailures } from "#ui/status/failure-toasts.ts";
 import { toastListingError } from "../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
@@ -20,6 +21,7 @@ import {
   nextStep,
   type OfferMode,
   type Step,
+  sentOtherwise,
 } from "./lifecycle.ts";
 import { isSameBody, traceSubmit } from "./trace-submit.ts";
 
@@ -40,6 +42,8 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const updateDraft = useListingsMutation(listingsMutations.updateDraft);
   const offer = useListingsMutation(listingsMutations.offer);
   const checkStatus = useListingsMutation(listingsMutations.checkStatus, { fallback: "Check failed" });
+
+  const currency = useCurrency();
 
   const body = buildOfferPayload(form);
   const errors = validateOfferDraft(form);
@@ -98,10 +102,12 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   }
 
   function found(sub: ListingSubmission): void {
-    advance({ type: "checked", sub });
+    const differs =
+      isAccepted(sub) && !isSameBody(body, sub.payload) ? sentOtherwise(sub, currency) : undefined;
+    advance({ type: "checked", sub, differs });
     // The lost submit's toast says to try again.
     withdrawFailures([offer.error]);
-    say(checkMessage(sub));
+    say(differs ? ["warning", differs] : checkMessage(sub));
   }
 
   function run(mode: OfferMode): void {
@@ -114,7 +120,8 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
       if (state.lost && (await isTraced(state.lost).catch(tellAndStop))) return say(["warning", ANSWER_LOST]);
       const answer = { mode, sub: await send(mode) };
       // A colleague has sent this draft meanwhile: a submit from here would make a second offer.
-      if (mode === "validate" && isAccepted(answer.sub)) return found(answer.sub);
+      const isSentBefore = mode === "validate" || !isSameBody(body, answer.sub.payload);
+      if (isAccepted(answer.sub) && isSentBefore) return found(answer.sub);
       advance({ type: "answered", answer, sent: body });
       say(answerMessage(answer));
       if (isOfferAccepted(answer) && isShown.current) onAccepted?.(answer.sub);

@@ -50,6 +50,9 @@ export const workflowBody = ({
   actions,
 });
 
+/** What a run does, and to which listings. */
+export const workflowDeeds = ({ filters, actions }: Workflow) => ({ filters, actions });
+
 export type TriggerKind = WorkflowSchedule["kind"] | "new_listing";
 
 export const newTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger =>

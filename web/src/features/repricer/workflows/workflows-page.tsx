@@ -4,6 +4,7 @@ import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { readListed, sendSeen } from "#ui/form/read-then-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
@@ -16,7 +17,7 @@ import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { WORKFLOW_COLUMNS } from "./workflow-columns.tsx";
 import { WorkflowEditor, type WorkflowStart } from "./workflow-editor.tsx";
-import { newWorkflowDraft, runCounts, workflowBody } from "./workflow-model.ts";
+import { newWorkflowDraft, runCounts, workflowBody, workflowDeeds } from "./workflow-model.ts";
 
 export function WorkflowsPage() {
   const { canWrite } = useRepricerRole();
@@ -24,7 +25,10 @@ export function WorkflowsPage() {
   const [edited, setEdited] = useState<WorkflowStart>();
   const [doomed, setDoomed] = useState<Workflow>();
   const run = useRepricerWrite({
-    send: ({ id }: Workflow) => repricerApi.runWorkflow(id),
+    send: (workflow: Workflow) =>
+      sendSeen(workflowDeeds(workflow), readListed(repricerApi.workflows, workflow.id, workflowDeeds), () =>
+        repricerApi.runWorkflow(workflow.id),
+      ),
     onSuccess: (result, { name }) =>
       toast.success(`Ran “${name}”: ${runCounts(result)}.`, { description: "Its run log has the details." }),
     fails: "Didn't run",

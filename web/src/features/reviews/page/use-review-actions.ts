@@ -4,10 +4,11 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type {
   ReviewActionResult,
   ReviewBlockResult,
+  ReviewCampaign,
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { type Edit, readListed, sendEdit, sendSeen } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { campaignToForm, type ReviewCampaignForm, toCampaignInput } from "../campaigns/campaign-form.ts";
@@ -83,7 +84,12 @@ export function useReviewActions() {
     }),
     activate: useWrite({
       ...write("Couldn't turn the campaign on"),
-      send: endpoints.activateReviewCampaign,
+      send: (campaign: ReviewCampaign) =>
+        sendSeen(
+          campaignToForm(campaign),
+          readListed(endpoints.reviewCampaigns, campaign.id, campaignToForm),
+          () => endpoints.activateReviewCampaign(campaign.id),
+        ),
       says: "Campaign on: the next scheduled run sends requests for due orders",
     }),
     pause: useWrite({

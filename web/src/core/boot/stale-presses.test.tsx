@@ -1,0 +1,97 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+interface Stored {
+  id: string;
+  [field: string]: unknown;
+}
+
+interface Press {
+  address: string;
+  read(page: OpenPage): Promise<Stored>;
+  colleague(record: Stored): [call: string, change: object];
+  /** What is pressed in the record's row, one after another; the last sends. */
+  presses: [role: string, name: string | RegExp][];
+  sends: string;
+}
+
+const listed =
+  (path: string, isMeant: (record: Stored) => unknown = () => true) =>
+  async (page: OpenPage) => {
+    const answer = await page.ask<Stored[] | { items: Stored[] }>(`GET ${path}`);
+    return (Array.isArray(answer) ? answer : answer.items).find(isMeant)!;
+  };
+
+const draft = {
+  address: "/listings?tab=submissions",
+  read: listed("/listings/submissions?status=draft"),
+  colleague: ({ id, payload }: Stored): [string, object] => [
+    `PUT /listings/drafts/${id}`,
+    { ...(payload as object), price: "2.49" },
+  ],
+};
+
+const workflow = {
+  address: "/repricer/workflows",
+  colleague: (record: Stored): [string, object] => [
+    `PUT /repricer/workflows/${record.id}`,
+    { ...record, actions: [{ type: "disable" }] },
+  ],
+};
+
+const PRESSES: Record<string, Press> = {
+  "submitting a draft": {
+    ...draft,
+    presses: [["button", "Submit"]],
+    sends: "POST /listings/submissions/*/submit",
+  },
+  "deleting a draft": {
+    ...draft,
+    presses: [
+      ["button", "Delete draft"],
+      ["button", "Delete draft"],
+    ],
+    sends: "DELETE /listings/submissions/*",
+  },
+  "running a workflow": {
+    ...workflow,
+    read: listed("/repricer/workflows"),
+    presses: [["button", "Run now"]],
+    sends: "POST /repricer/workflows/*/run",
+  },
+  "turning a workflow on": {
+    ...workflow,
+    read: listed("/repricer/workflows", ({ enabled }) => !enabled),
+    presses: [["switch", / on$/]],
+    sends: "PUT /repricer/workflows/*",
+  },
+  "turning a campaign on": {
+    address: "/reviews",
+    read: listed("/reviews/campaigns", ({ active }) => !active),
+    colleague: (record) => [`PATCH /reviews/campaigns/${record.id}`, { ...record, delay_days: 30 }],
+    presses: [["switch", / on$/]],
+    sends: "POST /reviews/campaigns/*/activate",
+  },
+};
+
+test.each(Object.entries(PRESSES))(
+  "%s is sent only for what was on screen: what a colleague changed is shown first",
+  async (_, { address, read, colleague, presses, sends }) => {
+    const page = await openPage(address);
+    const record = await read(page);
+    async function press(): Promise<number> {
+      for (const [role, name] of presses) {
+        if (page.sent(sends).length > 0) break;
+        const row = screen.getByText(`${record.sku ?? record.name}`, { selector: "td *" }).closest("tr")!;
+        await page.user.click(within(row).getByRole(role, { name }));
+        await page.settled();
+      }
+      return page.sent(sends).length;
+    }
+    await page.ask(...colleague(record));
+    expect(await press()).toBe(0);
+    expect(page.toasts().at(-1)).toMatch(/^This was changed by somebody else/);
+    expect(await press()).toBe(1);
+  },
+);
