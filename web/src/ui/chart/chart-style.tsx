@@ -19,6 +19,7 @@ export const CHART_COLORS = {
   positive: "var(--chart-positive)",
   negative: "var(--chart-negative)",
   caution: "var(--chart-caution)",
+  revenue: "var(--chart-revenue)",
   ring: "var(--chart-ring)",
 } as const;
 

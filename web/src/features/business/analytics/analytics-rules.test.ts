@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ProfitBreakdownRow, ProfitFigures, ProfitTrend } from "#core/api/records/business-analytics.ts";
+import { scalesOnOneZero } from "../parts/money-axis.tsx";
 import { allowedProductImageUrl, sortBreakdownRows } from "./breakdown/breakdown-rows.ts";
 import { bestCompareIndex, bestCompareKey } from "./breakdown/comparison.ts";
 import { placeSpark } from "./overview/sparkline.tsx";
@@ -106,6 +107,33 @@ test("buckets after the latest posted day, in the marketplace's calendar, are ga
   ]);
   const unknownZone = { points, provenance: { ...provenance, timezone: "Nowhere" } };
   expect(trendChartPoints(unknownZone as ProfitTrend)[2]?.notPosted).toBe(false);
+});
+
+test.each<[string, (number | null)[][]]>([
+  [
+    "profits alone",
+    [
+      [120, 30],
+      [20, 25],
+    ],
+  ],
+  [
+    "a loss in money",
+    [
+      [120, -30],
+      [20, 25],
+    ],
+  ],
+  ["a loss alone", [[-500], [null]]],
+])("both axes have their zero at one height: %s", (_, series) => {
+  const scales = scalesOnOneZero(series);
+  const zeros = scales.map(({ domain: [low, top] }) => -low! / top!);
+  expect(zeros[1]).toBeCloseTo(zeros[0]!);
+  for (const [i, { domain, ticks }] of scales.entries()) {
+    expect(domain[0]).toBeLessThanOrEqual(Math.min(0, ...series[i]!.map(Number)));
+    expect(domain[1]).toBeGreaterThanOrEqual(Math.max(...series[i]!.map(Number)));
+    expect(ticks).toContain(0);
+  }
 });
 
 test("a sparkline breaks at a gap, and marks zero only where it crosses it", () => {

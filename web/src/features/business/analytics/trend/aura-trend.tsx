@@ -2,18 +2,28 @@ import { type ComponentProps, useState } from "react";
 import { Bar, Line } from "recharts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
-import { BAR_RADIUS_TOP, CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
+import { BAR_RADIUS_TOP, CHART_COLORS, chartLineProps, type SeriesStyle } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { SeriesSwatch } from "#ui/chart/series-legend.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
-import { MoneyAxis } from "../../parts/money-axis.tsx";
+import { formatCompactMoney } from "#ui/money/money-currency.tsx";
+import { scalesOnOneZero } from "../../parts/money-axis.tsx";
 import { formatFigure } from "../profit-format.ts";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { useProfitTrend } from "../use-profit-queries.ts";
 import { TrendPanel, TrendPlot } from "./trend-parts.tsx";
 import { amountsOf, percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
 
-const { ink, ink3, positive, caution, axis, ring } = CHART_COLORS;
-const MARGIN_COLOR = "var(--ink-2)";
+const { ink, ink3, positive, caution, revenue, axis, ring } = CHART_COLORS;
+
+/** The lines that are drawn thin and dashed, here and in the legend. */
+const MARGIN = { color: "var(--ink-2)", width: 1.25, dash: "1.5 2.5", opacity: 1 };
+const COMPARISON = {
+  color: `color-mix(in srgb, ${revenue} 55%, transparent)`,
+  width: 1.25,
+  dash: "5 4",
+  opacity: 1,
+};
 
 const MEASURES = [
   { value: "money", label: "Revenue & profit" },
@@ -39,11 +49,11 @@ interface Shown {
 function legendOf(isMoney: boolean, { isComparing, isCostMissing }: Shown) {
   const items: (ComponentProps<typeof ChartLegend>["items"][number] | false)[] = isMoney
     ? [
-        { label: "Revenue", color: ink },
+        { label: "Revenue", color: revenue },
         { label: "Net profit", color: positive },
         isCostMissing && { label: "Profit, costed units only", color: caution },
-        { label: "Margin % (right axis)", color: MARGIN_COLOR, shape: "dashed" },
-        isComparing && { label: "Comparison revenue", color: axis, shape: "dashed" },
+        { label: "Margin % (right axis)", swatch: <SeriesSwatch style={MARGIN} /> },
+        isComparing && { label: "Comparison revenue", swatch: <SeriesSwatch style={COMPARISON} /> },
       ]
     : [
         { label: "Units", color: ink, shape: "bar" },
@@ -93,7 +103,7 @@ export function AuraTrend({ range, step, compare }: ProfitChoice) {
                 }
               />
               {isMoney ? (
-                <MoneySeries amounts={points.flatMap(amountsOf)} currency={currency} {...shown} />
+                <MoneySeries points={points} currency={currency} {...shown} />
               ) : (
                 <UnitSeries {...shown} />
               )}
@@ -124,48 +134,44 @@ const line = (color: string, strokeDasharray?: string) => ({
   ...(strokeDasharray && { activeDot: false }),
 });
 
-const MoneySeries = ({
-  amounts,
-  currency,
-  isComparing,
-  isCostMissing,
-}: Shown & { amounts: (number | null)[]; currency?: string }) => (
-  <>
-    <MoneyAxis width={56} currency={currency} values={amounts} />
-    <ChartYAxis yAxisId="percent" orientation="right" width={44} tickFormatter={percentTick} />
-    {isComparing && (
-      <Line
-        name="Comparison revenue"
-        dataKey="prevRevenue"
-        {...line(axis, "5 4")}
-        strokeWidth={1.25}
-        connectNulls
-      />
-    )}
-    <Line name="Revenue" dataKey="revenue" {...line(ink)} strokeWidth={2} />
-    {isCostMissing && (
-      <>
-        <Line name="Profit, costed units only" dataKey="profitAll" {...line(caution, "2 4")} />
-        <Line
-          name="Profit (costs missing)"
-          dataKey="costedOnly"
-          {...line(caution)}
-          strokeWidth={0}
-          dot={{ r: 3.5, fill: caution, stroke: ring, strokeWidth: 1.5 }}
-          activeDot={false}
-        />
-      </>
-    )}
-    <Line name="Net profit" dataKey="profit" {...line(positive)} />
-    <Line
-      name="Margin %"
-      dataKey="margin"
-      yAxisId="percent"
-      {...line(MARGIN_COLOR, "1.5 2.5")}
-      strokeWidth={1.25}
-    />
-  </>
-);
+const styledLine = ({ color, width, dash }: SeriesStyle) => ({
+  ...line(color, dash),
+  strokeWidth: width,
+});
+
+interface MoneySeriesProps extends Shown {
+  points: readonly TrendChartPoint[];
+  currency?: string;
+}
+
+function MoneySeries({ points, currency, isComparing, isCostMissing }: MoneySeriesProps) {
+  const [money, percent] = scalesOnOneZero([points.flatMap(amountsOf), points.map(({ margin }) => margin)]);
+  return (
+    <>
+      <ChartYAxis width={56} tickFormatter={(value) => formatCompactMoney(value, currency)} {...money} />
+      <ChartYAxis yAxisId="percent" orientation="right" width={44} tickFormatter={percentTick} {...percent} />
+      {isComparing && (
+        <Line name="Comparison revenue" dataKey="prevRevenue" {...styledLine(COMPARISON)} connectNulls />
+      )}
+      <Line name="Revenue" dataKey="revenue" {...line(revenue)} strokeWidth={2} />
+      {isCostMissing && (
+        <>
+          <Line name="Profit, costed units only" dataKey="profitAll" {...line(caution, "2 4")} />
+          <Line
+            name="Profit (costs missing)"
+            dataKey="costedOnly"
+            {...line(caution)}
+            strokeWidth={0}
+            dot={{ r: 3.5, fill: caution, stroke: ring, strokeWidth: 1.5 }}
+            activeDot={false}
+          />
+        </>
+      )}
+      <Line name="Net profit" dataKey="profit" {...line(positive)} />
+      <Line name="Margin %" dataKey="margin" yAxisId="percent" {...styledLine(MARGIN)} />
+    </>
+  );
+}
 
 const BARS = { radius: BAR_RADIUS_TOP, maxBarSize: 28, isAnimationActive: false };
 
