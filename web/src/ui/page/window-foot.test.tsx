@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react";
-import { expect, onTestFinished, test, vi } from "vitest";
-import { dialogFoot, floatingFootBar, footBar, panelFoot } from "./window-foot.ts";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { dialogFoot, floatingFootBar, footBar, messageHolder, panelFoot } from "./window-foot.ts";
 
 const Foot = ({ hasTray }: { hasTray: boolean }) => (
   <>
@@ -11,8 +11,10 @@ const Foot = ({ hasTray }: { hasTray: boolean }) => (
 
 const places = () => [
   screen.getByText("Save").style.bottom,
-  document.documentElement.style.getPropertyValue("--foot-clear"),
+  screen.getByRole("log").style.getPropertyValue("--foot-clear"),
 ];
+
+beforeEach(() => void render(<div role="log" ref={messageHolder} />));
 
 test("a bar moves up while another stands below it, and messages stand above both", () => {
   const height = vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50);

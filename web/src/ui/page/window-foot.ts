@@ -39,6 +39,10 @@ function reachOf(element: HTMLElement, room = MESSAGE_ROOM): number {
   return below >= 0 && below < room ? Math.round(window.innerHeight - top) : 0;
 }
 
+function setLength({ style }: HTMLElement, name: string, pixels: number): void {
+  if (style.getPropertyValue(name) !== `${pixels}px`) style.setProperty(name, `${pixels}px`);
+}
+
 function arrange(): void {
   let occupied = 0;
   let clear = fieldReach;
@@ -54,9 +58,9 @@ function arrange(): void {
   for (const [element, { isCentred }] of standing)
     if (isCentred && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
       clear = Math.max(clear, reachOf(element, clear + MESSAGE_ROOM));
-  const { style } = document.documentElement;
-  style.setProperty("--foot-occupied", `${occupied}px`);
-  style.setProperty("--foot-clear", `${clear}px`);
+  setLength(document.documentElement, "--foot-occupied", occupied);
+  // Set for the whole page, it would have all of it styled anew as a sheet opens.
+  if (messages) setLength(messages, "--foot-clear", clear);
 }
 
 const MOVES = ["scroll", "resize"];
@@ -116,7 +120,11 @@ function placeMessages(): void {
 export function messageHolder(element: HTMLElement | null) {
   if (!element) return;
   messages = element;
+  arrange();
   const changes = new MutationObserver(placeMessages);
   changes.observe(element, { childList: true, characterData: true, subtree: true });
-  return () => changes.disconnect();
+  return () => {
+    messages = null;
+    changes.disconnect();
+  };
 }

@@ -42,7 +42,11 @@ interface ListToolbarProps {
 
 /** The toolbar above a list, first in its grid. It keeps its room, so that the rows stay under the pointer. */
 export const ListToolbar = ({ covered, children }: ListToolbarProps) => (
-  <div className="contents *:[grid-area:1/1]" style={{ visibility: covered ? "hidden" : undefined }}>
+  <div
+    data-slot="list-toolbar"
+    className="contents *:[grid-area:1/1]"
+    style={{ visibility: covered ? "hidden" : undefined }}
+  >
     {children}
   </div>
 );

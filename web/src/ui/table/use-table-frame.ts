@@ -41,6 +41,7 @@ export function useTableFrame(label = "Table") {
   return {
     frameMarks: {
       "data-slot": "table-frame",
+      "data-frame": "",
       "data-more-left": left || undefined,
       "data-more-right": right || undefined,
     },

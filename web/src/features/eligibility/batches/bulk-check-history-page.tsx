@@ -42,7 +42,7 @@ export function BulkCheckHistoryPage() {
             {listedText(history)}
           </ToolbarGroup>
           <ToolbarSpacer />
-          <ToolbarGroup label="Actions">
+          <ToolbarGroup label="Actions" className="ml-auto">
             <ToolbarButton variant="primary" disabled={!canRun || run.busy} onClick={() => setListOpen(true)}>
               <ListPlus aria-hidden="true" />
               Check a list of ASINs

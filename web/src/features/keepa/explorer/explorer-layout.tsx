@@ -30,7 +30,7 @@ export const ExplorerFilterRail = ({
     description={line}
     className="top-[calc(var(--app-header-h,0px)+1rem)] @5xl/main:sticky @5xl/main:max-h-[calc(100dvh-var(--app-header-h,0px)-2rem)] @5xl/main:overflow-y-auto"
     // Above the results the fields share rows, so that the results stay in sight.
-    bodyClassName="grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
+    bodyClassName="[&_[data-slot=list-toolbar]>*]:mx-panel grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
   >
     {children}
   </Panel>

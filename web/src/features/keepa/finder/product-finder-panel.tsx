@@ -35,8 +35,7 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
   }
 
   return (
-    // The bar of the selected rows takes the run bar's place under the header.
-    <div className="flex flex-col gap-4 has-data-[slot=bulk-bar]:*:data-[slot=toolbar]:static">
+    <div className="group/finder flex flex-col gap-4">
       <FinderTextContext value={finder.markText}>
         <Panel
           title="Find products"

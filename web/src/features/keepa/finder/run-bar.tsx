@@ -33,8 +33,13 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
   }
 
   return (
-    // As high as two lines of its text, so that the results stay where they are when it breaks.
-    <Toolbar label="Run Product Finder" sticky className="min-h-12 flex-nowrap">
+    // As high as two lines of its text, so that the results stay where they are when it breaks. The bar of the selected
+    // rows takes its place under the header.
+    <Toolbar
+      label="Run Product Finder"
+      sticky
+      className="min-h-12 flex-nowrap group-has-data-[slot=bulk-bar]/finder:static"
+    >
       <div className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-4 px-3">
         <p className="font-medium text-control">
           {run.result

@@ -18,7 +18,7 @@ const [LABEL_REMS, COLUMN_REMS] = [9.5, 9.5];
 
 /** Cells lie over each other as the table scrolls, so the tint of the best column is drawn on the panel's ground. */
 const CELL =
-  "border-rule border-b bg-panel px-3 py-2.5 align-top first:pl-panel last:pr-panel data-best:bg-linear-to-b data-best:from-positive/8 data-best:to-positive/8";
+  "border-rule border-b bg-panel px-3 py-2.5 align-top first:pl-panel last:pr-panel data-best:bg-linear-to-b data-best:from-positive/8 data-best:to-positive/8 in-[tbody>tr:last-child]:border-b-0";
 
 export function CompareTable({ products, setCost }: Pick<Comparison, "products" | "setCost">) {
   const best = bestProfitAt(products.map(({ analysis, refusal }) => (refusal ? null : analysis)));
@@ -54,7 +54,7 @@ export function CompareTable({ products, setCost }: Pick<Comparison, "products" 
         </thead>
         <tbody>
           {COMPARE_ROWS.map((row) => (
-            <tr key={row.label} className="last:*:border-b-0">
+            <tr key={row.label}>
               <th
                 scope="row"
                 className={`${CELL} sticky left-0 z-1 ${row.decisive ? "font-semibold" : "font-normal text-ink-2"}`}

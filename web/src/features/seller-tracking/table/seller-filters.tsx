@@ -78,7 +78,7 @@ export function SellerFilters({ filter: { q, tag, status, sort }, onChange, coun
       </ToolbarGroup>
       <ToolbarSpacer />
       {/* Its room is kept while a list loads, or the controls would move at every key. */}
-      <span className="min-w-22 pr-3 text-right text-ink-3 text-label">
+      <span className="ml-auto min-w-22 pr-3 text-right text-ink-3 text-label">
         {count > 0 && countOf(count, "seller")}
       </span>
     </Toolbar>
