@@ -140,7 +140,7 @@ const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
   ["a German 1.250", { amount: "1.250", separator: ";" }, /“1.250” can mean 1250 or 1.25/],
   ["a German 1.250 beside 8,50", { amount: "1.250", besides: "8,50", separator: "\t" }, /can mean/],
   ["a German 1.250 beside 8,50, with commas", { amount: "1.250", besides: "8,50" }, /can mean/],
-  ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.333/],
+  ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.3330/],
   ["3.250 beside 8.50", { amount: "3.250", besides: "8.50", separator: ";" }, 3.25],
   ["an error", { amount: "#N/A" }, /number|amount|price/],
 ];

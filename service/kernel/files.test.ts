@@ -44,7 +44,7 @@ test("a workbook gives percentages and errors as they are shown, and takes no te
   ]);
   expect((await readRecords(file, { unit_cost: { holds: "amount" } })).records).toMatchObject([
     { values: { unit_cost: "1250.5" } },
-    { refused: "unit_cost: “1.250” can mean 1250 or 1.25. Write 1250 or 1.2500." },
+    { refused: "Unit cost: “1.250” can mean 1250 or 1.25. Write the one you mean." },
   ]);
 });
 

@@ -88,7 +88,7 @@ export async function readRecords<Name extends string>(
       written[name] = cell;
       if (!holds || !cell) continue;
       if (holds !== "day" && !row.numbers?.[place] && isAmbiguous(cell, holds))
-        reasons.push(`${name}: ${twoMeanings(cell)}`);
+        reasons.push(`${header.cells[place]}: ${twoMeanings(cell)}`);
       const value = holds === "day" ? readDay(cell) : plainNumber(cell, holds);
       if (value !== cell) read[name] = value;
     }

@@ -32,12 +32,11 @@ export function ambiguityOf(numbers: readonly string[], separator: string | null
     !isSettled && EITHER.test(cell.replace(SIGNS[kind], "")) && !(kind === "count" && cell.includes(","));
 }
 
-/** Tells both meanings, in forms that have one. */
+/** Tells both meanings of such a number, each in a form that has no other. */
 export function twoMeanings(cell: string): string {
   const text = cell.replace(/[^\d.,-]/g, "");
-  const whole = text.replace(/[.,]/, "");
-  const decimal = `${text.replace(",", ".")}0`;
-  return `“${cell}” can mean ${whole} or ${Number(decimal)}. Write ${whole} or ${decimal}.`;
+  const decimal = String(Number(text.replace(",", ".")));
+  return `“${cell}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
 }
 
 export type DayOrder = "day first" | "month first";
