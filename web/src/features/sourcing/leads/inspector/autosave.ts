@@ -9,7 +9,7 @@ import type { Unsent } from "#core/session/unsent.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
 import { leadKey } from "../lead.ts";
-import { dropEdits, keptUnder, leadInForm, markOf, storeEdits } from "./kept-edits.ts";
+import { dropEdits, keptUnder, leadInForm, overtakenNotes, storeEdits } from "./kept-edits.ts";
 import {
   checkLeadPatch,
   differingFields,
@@ -46,9 +46,6 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
   const unsaved = new Map<LeadField, number>();
   /** The tags that those edits added or removed. All others may come and go elsewhere meanwhile. */
   const editedTags: string[] = [];
-  /** The notes over which the person writes: those that the form showed, and what it has sent itself. */
-  const knownNotes = new Set<string>();
-  let notesBefore = baseline().notes;
   /** Until then nobody is taken to have changed the lead since the last answer. */
   let freshUntil = 0;
   let isReading = false;
@@ -64,18 +61,10 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     onState(next);
   }
 
-  const storedNotes = () => markOf(leadFormDefaults(baseline()), "notes");
-  /** Whether somebody else has written notes since the person began to. */
   const isOvertaken = (name: LeadField) =>
-    name === "notes" && unsaved.has(name) && !knownNotes.has(storedNotes());
+    name === "notes" && overtakenNotes(unsent, baseline()) !== undefined;
 
   function edited(name: LeadField) {
-    if (name === "notes" && !unsaved.has(name)) {
-      notesBefore = baseline().notes;
-      knownNotes.clear();
-      for (const mark of [storedNotes(), ...(keptUnder(unsent, leadKey(baseline()))?.replaces ?? [])])
-        knownNotes.add(mark);
-    }
     unsaved.set(name, ++edits);
     const { tags } = values();
     editedTags.push(...[...tags, ...shownTags].filter((tag) => hasTag(tags, tag) !== hasTag(shownTags, tag)));
@@ -110,8 +99,7 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     const kept = onto(baseline(), copy.values, copy.tags);
     const { invalid: unfit } = checkLeadPatch(kept, [...unsaved.keys()]);
     const valid = [...unsaved.keys()].filter((name) => !unfit.includes(name));
-    if (unsent) storeEdits(unsent, { ...baseline(), notes: notesBefore }, kept, valid);
-    if (unsaved.has("notes")) knownNotes.add(markOf(kept, "notes"));
+    if (unsent) storeEdits(unsent, baseline(), kept, valid);
     const drop = () => {
       const { notes, ...others } = kept;
       if (unsent) dropEdits(unsent, baseline(), isOvertaken("notes") ? others : kept);
@@ -137,7 +125,6 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
             ({ patch, invalid } = check());
           }
           if (!isEmpty(patch) && !(await save(patch))) return;
-          if (patch.notes !== undefined) knownNotes.add(storedNotes());
           freshUntil = Date.now() + ASK_AGAIN_MS;
         } catch (error) {
           freshUntil = 0;
@@ -164,6 +151,12 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     if (timer !== undefined || state === "error" || isReading) void flush();
   }
 
+  /** Kept again, they count as written over what the lead says now. */
+  function dropKeptNotes() {
+    const kept = keptUnder(unsent, leadKey(baseline()));
+    if (unsent && kept) dropEdits(unsent, kept, { notes: kept.typed.notes });
+  }
+
   return {
     edited,
     follow,
@@ -172,13 +165,12 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     isAllSaved: () => unsaved.size === 0,
     /** Saves the person's notes over those that somebody else has written meanwhile. */
     keepNotes() {
-      knownNotes.add(storedNotes());
+      dropKeptNotes();
       void flush();
     },
     /** Gives the person's notes up for those. */
     takeNotes() {
-      const typed = keptUnder(unsent, leadKey(baseline()))?.typed;
-      if (unsent && typed) dropEdits(unsent, baseline(), { notes: typed.notes });
+      dropKeptNotes();
       unsaved.delete("notes");
       follow();
       void flush();

@@ -34,15 +34,17 @@ export const leadInForm = createStore<string | null>(null);
 
 export const keptUnder = (unsent: Unsent | null, key: string) => KEPT.safeParse(unsent?.get(key)).data;
 
-export const markOf = (values: LeadFormValues, name: LeadField) =>
-  JSON.stringify([name, meaningOf(values, name)]);
+const markOf = (values: LeadFormValues, name: LeadField) => JSON.stringify([name, meaningOf(values, name)]);
 
 /** The fields must be valid. */
 export function storeEdits(unsent: Unsent, lead: PlaneLead, values: LeadFormValues, fields: LeadField[]) {
   if (fields.length === 0) return;
   const stored = leadFormDefaults(lead);
   const earlier = keptUnder(unsent, leadKey(lead));
-  const marks = fields.flatMap((name) => [markOf(stored, name), markOf(values, name)]);
+  const marks = fields.flatMap((name) => [
+    ...(earlier && name in earlier.typed ? [] : [markOf(stored, name)]),
+    markOf(values, name),
+  ]);
   unsent.set(leadKey(lead), {
     id: lead.id,
     plane: lead.plane,
@@ -64,6 +66,12 @@ export function dropEdits(unsent: Unsent, lead: LeadRef, values: Partial<LeadFor
   if (unsent.ids().length === 0) toast.dismiss(WAITING_TOAST.id);
 }
 
+/** The kept notes, if somebody else has written newer ones since they were begun. */
+export function overtakenNotes(unsent: Unsent | null, lead: PlaneLead): string | undefined {
+  const kept = keptUnder(unsent, leadKey(lead));
+  return kept?.replaces.includes(markOf(leadFormDefaults(lead), "notes")) ? undefined : kept?.typed.notes;
+}
+
 /** The lead with its kept edits, and the fields they change. What somebody else has written since stays. */
 export function withKeptEdits(unsent: Unsent | null, lead: PlaneLead) {
   const stored = leadFormDefaults(lead);
@@ -76,5 +84,12 @@ export function withKeptEdits(unsent: Unsent | null, lead: PlaneLead) {
     ...Object.fromEntries(due.map((name) => [name, typed[name]])),
     tags: typed.tags ? keepListEdits(typed.tags, tagsBefore, stored.tags, tagKey) : stored.tags,
   };
+  return { values, fields: differingFields(lead, values) };
+}
+
+/** A lead as its form opens: with all kept edits, and the person's notes also where newer ones are to choose from. */
+export function withOwnNotes(unsent: Unsent | null, lead: PlaneLead) {
+  const { values } = withKeptEdits(unsent, lead);
+  values.notes = overtakenNotes(unsent, lead) ?? values.notes;
   return { values, fields: differingFields(lead, values) };
 }

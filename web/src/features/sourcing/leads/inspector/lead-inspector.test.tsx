@@ -174,6 +174,10 @@ test("notes that wait out an outage in the form meet a colleague's, but never th
   await page.ask(`PATCH /leads/${page.id}/fields`, { notes: "Theirs" });
   await page.pass(10_000);
   expect((await page.stored()).notes).toBe("Theirs");
+  await page.user.click(field("Next row"));
+  await page.user.click(field("Previous row"));
+  await page.pass(1000);
+  screen.getByText("Not saved: the notes changed elsewhere");
   expect(field("Notes").value).toBe("Third");
 });
 

@@ -8,7 +8,7 @@ import { refresh } from "#ui/hooks/use-write.ts";
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
 import { leadKey, leadName, onPlane } from "../lead.ts";
 import { isGone } from "./autosave.ts";
-import { dropEdits, keptUnder, leadInForm, markOf, storeEdits, withKeptEdits } from "./kept-edits.ts";
+import { dropEdits, keptUnder, leadInForm, overtakenNotes, storeEdits, withKeptEdits } from "./kept-edits.ts";
 import { checkLeadPatch, leadFormDefaults } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 
@@ -22,9 +22,8 @@ export async function sendKeptEdits(unsent: Unsent, cache: QueryClient, isCurren
       const lead = await endpoints.lead(kept.id, kept.plane).then(onPlane(kept.plane));
       if (!isCurrent()) return;
       const { values, fields } = withKeptEdits(unsent, lead);
-      const { notes } = kept.typed;
-      if (notes !== undefined && markOf({ ...values, notes }, "notes") !== markOf(values, "notes"))
-        offerNotes(lead, notes);
+      const notes = overtakenNotes(unsent, lead);
+      if (notes !== undefined) offerNotes(lead, notes);
       if (fields.length > 0) {
         await endpoints.autosaveLead(lead.id, checkLeadPatch(values, fields).patch, lead.plane);
         void refresh(cache, [qk.leadsAll]);

@@ -14,7 +14,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { leadKey, newerLead, onPlane } from "../lead.ts";
 import { type AutosaveState, createAutosave, isGone } from "./autosave.ts";
-import { WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
+import { WAITING_TOAST, withOwnNotes } from "./kept-edits.ts";
 import { LEAD_FIELDS, LEAD_FORM_SCHEMA } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 
@@ -25,7 +25,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { id, plane } = lead;
   const cache = useQueryClient();
   const unsent = useUnsent("leads");
-  const [{ values: defaults, fields: resumed }] = useState(() => withKeptEdits(unsent, lead));
+  const [{ values: defaults, fields: resumed }] = useState(() => withOwnNotes(unsent, lead));
   const form = useForm({ schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
   const [state, onState] = useState<AutosaveState>("idle");
 
