@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { assessmentOf } from "#service/areas/ip-risk/ip-risk.ts";
+import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { accessibilityFaults } from "./accessibility.ts";
 import { openDemo } from "./demo.ts";
@@ -71,4 +72,27 @@ test("Show zooms the chart and takes the focus there, and Escape closes the repo
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.keyboard.press("Escape");
   await page.locator("button:focus", { hasText: "Details" }).waitFor();
+});
+
+test("the way to the switch of the check ends at that switch, in both layouts", async () => {
+  const { page, service } = demo;
+  const workspace = service.control.service.workspaces.get(WORKSPACES.live.id)!;
+  Object.assign(workspaceSettingsOf(workspace).ip_risk as object, { enabled: false });
+  for (const layout of ["sleek", "aura"]) {
+    await page.evaluate((record) => localStorage.setItem("zq-ui-layout", JSON.stringify(record)), {
+      layout,
+      changedAt: Date.now(),
+      synced: false,
+    });
+    await page.goto(new URL(`/keepa?asin=${workspace.world.products[0]!.asin}`, page.url()).href);
+    await page.getByRole("tab", { name: "Risk" }).click();
+    await page.getByRole("link", { name: "Turn it on in Settings" }).click();
+    // It may stand too near the page's end to get to the top.
+    const isInSight = () =>
+      page.evaluate(() => {
+        const top = document.getElementById("ip-risk")?.getBoundingClientRect().top ?? 0;
+        return top > 0 && top < innerHeight / 2;
+      });
+    await expect.poll(isInSight).toBe(true);
+  }
 });

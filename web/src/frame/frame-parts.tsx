@@ -10,6 +10,7 @@ import { CompareTray } from "./compare/compare-tray.tsx";
 import { focusPage, useLeftRows } from "./keyboard/focus-page.ts";
 import { KeyboardShortcutsDialog } from "./keyboard/keyboard-shortcuts.tsx";
 import { useFrameKeys } from "./keyboard/use-frame-keys.ts";
+import { usePlaceOnArrival } from "./navigation/anchor-links.ts";
 import { planeOfPath } from "./navigation/catalog.ts";
 import { useDocumentTitle } from "./navigation/page-titles.ts";
 import { useOpenOnPage } from "./use-open-on-page.ts";
@@ -32,6 +33,7 @@ interface MainRegionProps {
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
   useArrival(path);
+  usePlaceOnArrival();
   useEffect(keepFocusInSight, []);
   useEffect(catchLostFocus, []);
   return (

@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { isAsin } from "#ui/format.ts";
+import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 import { closeToPage } from "../keyboard/focus-page.ts";
 import { GO_TO_KEY_OF } from "../keyboard/go-to-keys.ts";
@@ -73,6 +74,7 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
         <CommandMenu label="Search pages or products" shouldFilter={false} loop>
           <CommandInput
             value={query}
+            maxLength={PRODUCT_SEARCH_LIMIT}
             onValueChange={setQuery}
             placeholder="Jump to a page, or type an ASIN, UPC or keyword"
           />

@@ -1,5 +1,7 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
+import { useLocation } from "react-router";
 import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
+import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
 import { headerHeight } from "#ui/page/header-height.ts";
 
 const GAP = 12;
@@ -13,6 +15,51 @@ export function scrollToAnchor(id: string, extraOffset = 0): boolean {
   return true;
 }
 
+/** Scrolls to a place as soon as it is drawn, unless the person does something first. Gives what ends the wait. */
+function scrollToComing(id: string): () => void {
+  const wait = new AbortController();
+  const end = () => wait.abort();
+  function look() {
+    const place = document.getElementById(id);
+    if (!place) return;
+    if (!place.closest("[data-finds-places]")) scrollToAnchor(id, GAP);
+    end();
+  }
+  const observer = new MutationObserver(look);
+  // A new page goes to its top first.
+  const frame = requestAnimationFrame(() => {
+    observer.observe(document.body, { childList: true, subtree: true });
+    look();
+  });
+  wait.signal.addEventListener("abort", () => {
+    cancelAnimationFrame(frame);
+    observer.disconnect();
+  });
+  for (const act of ["wheel", "pointerdown", "keydown"])
+    window.addEventListener(act, end, { capture: true, signal: wait.signal });
+  return end;
+}
+
+function idIn(hash: string): string | null {
+  try {
+    return decodeURIComponent(hash.slice(1));
+  } catch {
+    return null;
+  }
+}
+
+/** A link to a place on another page ends at that place. What sees to it by itself says `data-finds-places`. */
+export function usePlaceOnArrival(): void {
+  const { pathname, hash } = useLocation();
+  const isReturn = useIsReturn();
+  const begin = useEffectEvent(() => {
+    const id = idIn(hash);
+    return id && !isReturn ? scrollToComing(id) : undefined;
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the place changes, not when a page rewrites its query
+  useEffect(() => begin(), [pathname, hash]);
+}
+
 /** The id that a click on a link to a place of the same page asks for. */
 function anchorOf(event: MouseEvent): string | null {
   if (event.defaultPrevented || event.button !== 0) return null;
@@ -20,12 +67,7 @@ function anchorOf(event: MouseEvent): string | null {
   const link = event.target instanceof Element && event.target.closest("a[href]");
   if (!link || !["", "_self"].includes(link.getAttribute("target") ?? "")) return null;
   const href = link.getAttribute("href") ?? "";
-  if (!/^#[^/]/.test(href)) return null;
-  try {
-    return decodeURIComponent(href.slice(1));
-  } catch {
-    return null;
-  }
+  return /^#[^/]/.test(href) ? idIn(href) : null;
 }
 
 function followAnchor(event: MouseEvent): void {

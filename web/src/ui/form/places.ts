@@ -1,4 +1,5 @@
 import { useCallback } from "react";
+import { revealFocus } from "../keyboard/focus-in-sight.ts";
 
 export type Places = ReturnType<typeof createPlaces>;
 
@@ -16,13 +17,15 @@ export function createPlaces() {
           ? { name, message: `Use a valid ${element.type === "time" ? "time" : "date"}` }
           : [],
       ),
-    /** Takes the focus to the one of these fields that stands first on the page. */
+    /** Takes the focus to the one of these fields that stands first on the page, clear of the bars that stick. */
     focusFirst(names: (string | undefined)[]): void {
       const [first] = names
         .filter(isInSight)
         .flatMap((name) => elements.get(name) ?? [])
         .sort((a, b) => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1));
-      first?.focus();
+      if (!first) return;
+      first.focus();
+      revealFocus();
     },
   };
 }

@@ -71,6 +71,18 @@ test("clearing a date takes it out of the period", () => {
   expect(onRange).toHaveBeenLastCalledWith(custom(undefined, "2024-03-15"));
 });
 
+test("a year that is being typed changes the period once", () => {
+  const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));
+  const field = screen.getByLabelText<HTMLInputElement>("From");
+  for (const year of ["0002", "0020", "0202"]) {
+    fireEvent.change(field, { target: { value: `${year}-03-01` } });
+    expect(field.value).toBe(`${year}-03-01`);
+  }
+  expect(onRange).not.toHaveBeenCalled();
+  fireEvent.change(field, { target: { value: "2023-03-01" } });
+  expect(onRange).toHaveBeenCalledExactlyOnceWith(custom("2023-03-01", "2024-03-15"));
+});
+
 test("offers the comparison and the steps that the period allows", () => {
   const onCompare = vi.fn();
   const onGranularity = vi.fn();

@@ -1,4 +1,4 @@
-import { useId } from "react";
+import { type ComponentProps, useId, useState } from "react";
 import { Input } from "../controls/input.tsx";
 import { NativeSelect } from "../controls/native-select.tsx";
 import { SegmentSwitch } from "../controls/segment-switch.tsx";
@@ -136,7 +136,6 @@ function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange
   const isMissing = !start || !end;
   const isError = isReversed || (isMissing && BEHAVIOUR.demandsDates);
   const field = {
-    type: "date",
     "aria-invalid": isError || undefined,
     "aria-describedby": isError || isMissing ? `${id}-note` : undefined,
     className: "w-36",
@@ -144,20 +143,20 @@ function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange
   return (
     <div className="flex flex-wrap items-center gap-2 text-copy text-ink-2 sleek:order-last sleek:basis-full">
       <label htmlFor={`${id}-start`}>From</label>
-      <Input
+      <DayInput
         {...field}
         id={`${id}-start`}
-        value={start ?? ""}
+        day={start}
         max={end}
-        onChange={(event) => onRange({ ...range, start: event.target.value || undefined })}
+        onDay={(day) => onRange({ ...range, start: day })}
       />
       <label htmlFor={`${id}-end`}>to</label>
-      <Input
+      <DayInput
         {...field}
         id={`${id}-end`}
-        value={end ?? ""}
+        day={end}
         min={start}
-        onChange={(event) => onRange({ ...range, end: event.target.value || undefined })}
+        onDay={(day) => onRange({ ...range, end: day })}
       />
       {(isError || isMissing) && (
         <p
@@ -171,5 +170,28 @@ function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange
         </p>
       )}
     </div>
+  );
+}
+
+interface DayInputProps extends ComponentProps<"input"> {
+  day: string | undefined;
+  onDay: (day: string | undefined) => void;
+}
+
+/** On the way to 2024 the browser gives the years 2, 20 and 202, which the field keeps to itself. */
+function DayInput({ day = "", onDay, ...attributes }: DayInputProps) {
+  const [halfTyped, setHalfTyped] = useState<string>();
+  return (
+    <Input
+      type="date"
+      value={halfTyped ?? day}
+      onChange={({ target: { value } }) => {
+        const isHalfTyped = value !== "" && value < "1000";
+        setHalfTyped(isHalfTyped ? value : undefined);
+        if (!isHalfTyped) onDay(value || undefined);
+      }}
+      onBlur={() => setHalfTyped(undefined)}
+      {...attributes}
+    />
   );
 }

@@ -5,6 +5,7 @@ import type { BrandSuggestion } from "#core/api/records/brands.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
 
 const CLOSE_MS = 150;
@@ -85,6 +86,7 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
         aria-activedescendant={isListed && highlight !== null ? `brand-option-${highlight}` : undefined}
         placeholder="Any brand name, even one you've never seen"
         autoComplete="off"
+        maxLength={NAME_SEARCH_LIMIT}
         className="h-9"
         value={value}
         onChange={({ target }) => {

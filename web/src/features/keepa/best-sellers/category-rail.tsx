@@ -2,6 +2,7 @@ import { Search } from "lucide-react";
 import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ChoiceButton } from "../explorer/choice-button.tsx";
 import { CountSelect, ExplorerFilterRail, RailField, RailNote } from "../explorer/explorer-layout.tsx";
@@ -31,6 +32,7 @@ export function CategoryRail({ chosen, onChoose, limit, onLimit }: CategoryRailP
             aria-label="Category"
             placeholder="e.g. Home & Kitchen"
             autoComplete="off"
+            maxLength={NAME_SEARCH_LIMIT}
             className="pr-9"
             value={text}
             onChange={({ target }) => setText(target.value)}

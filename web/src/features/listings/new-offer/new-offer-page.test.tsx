@@ -61,10 +61,11 @@ test.each(LAYOUTS)(
   },
 );
 
-test("a form with errors shows them all and sends nothing", async () => {
+test("a form with errors shows them all, leads to the first and sends nothing", async () => {
   const page = await openPage("/listings/new");
   await press(page, "Validate with Amazon");
   page.main.getByText(/^Fix the highlighted fields first: Enter a valid ASIN.*Enter a price/);
+  expect(document.activeElement).toBe(field(page, "ASIN"));
   expect(page.sent("POST /listings/*")).toEqual([]);
 });
 

@@ -1,5 +1,6 @@
-import { useEffect, useReducer, useRef } from "react";
+import { useEffect, useReducer, useRef, useState } from "react";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
+import { createPlaces } from "#ui/form/places.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { tellOutcome, withdrawFailures } from "#ui/status/failure-toasts.ts";
@@ -38,6 +39,7 @@ const say = (message: Message | null) => message && tellOutcome("new-offer", ...
 export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const [{ form, revealed }, edit] = useReducer(nextForm, asin, startForm);
   const [state, advance] = useReducer(nextStep, NEW_OFFER);
+  const [places] = useState(createPlaces);
   const saveDraft = useListingsMutation(listingsMutations.saveDraft);
   const updateDraft = useListingsMutation(listingsMutations.updateDraft);
   const offer = useListingsMutation(listingsMutations.offer);
@@ -114,6 +116,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     if (mode === "submit" && state.unknownId) return;
     if (Object.keys(errors).length > 0) {
       edit({ type: "revealed" });
+      places.focusFirst(Object.keys(errors));
       return;
     }
     take({ type: "started", mode }, async () => {
@@ -137,6 +140,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   return {
     ...state,
     form,
+    places,
     /** Once it is complete. */
     asin: normalizeAsin(form.asin),
     set: (patch: Partial<OfferDraft>) => edit({ type: "typed", patch }),

@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
@@ -90,6 +91,7 @@ function CategorySearch({ onOpen }: Pick<CategoryRailProps, "onOpen">) {
           aria-label="Find a category"
           placeholder="Find a category, e.g. Chef's knives"
           autoComplete="off"
+          maxLength={NAME_SEARCH_LIMIT}
           className="h-8 text-ellipsis"
           value={text}
           onChange={({ target }) => setText(target.value)}

@@ -11,6 +11,7 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { mainElement } from "#ui/keyboard/focus.ts";
 import { isPageKey, PAGE_SEARCH_MARK, useWindowKeys } from "#ui/keyboard/page-keys.ts";
 import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
+import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { ID_TYPES, type ProductSearch } from "./lookup.ts";
 
@@ -52,6 +53,7 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
             ref={field}
             id={`${id}-text`}
             type="text"
+            maxLength={PRODUCT_SEARCH_LIMIT}
             autoComplete="off"
             spellCheck={false}
             placeholder="e.g. B0SB000001, 008600000017 or water bottle"

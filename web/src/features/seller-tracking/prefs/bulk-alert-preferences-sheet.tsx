@@ -11,6 +11,7 @@ import {
   SheetHeader,
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
+import { unlessRefused } from "./refused-prefs.ts";
 import { StorefrontPrefsForm } from "./storefront-prefs-form.tsx";
 import { useChangedPrefs } from "./use-changed-prefs.ts";
 
@@ -55,14 +56,14 @@ function Preferences({ ids, prefs, onCancel, onSaved, onDone }: PreferencesProps
     send: endpoints.bulkSellers,
     refreshes: [qk.competitorsAll],
     says: ({ updated }) => `Updated alert preferences for ${countOf(updated, "seller")}`,
-    fails: "Couldn't save preferences",
+    fails: unlessRefused("Couldn't save preferences"),
     onSuccess: onDone,
     closes: onSaved,
   });
   return (
     <>
       <SheetBody className="isolate">
-        <StorefrontPrefsForm idPrefix="bulk-prefs" {...form} />
+        <StorefrontPrefsForm idPrefix="bulk-prefs" failure={save.error} {...form} />
       </SheetBody>
       <SheetFooter>
         <Button onClick={onCancel}>Cancel</Button>

@@ -1,11 +1,12 @@
-import { type ComponentProps, type ReactNode, useId, useState } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/controls/select-menu.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
-import { FormField } from "#ui/form/form-field.tsx";
+import { FieldNote, FormField } from "#ui/form/form-field.tsx";
+import { revealFocus } from "#ui/keyboard/focus-in-sight.ts";
 import {
   CHECK_INTERVALS,
   type NumberPref,
@@ -13,6 +14,7 @@ import {
   storefrontTokensPerCheck,
 } from "../storefront-prefs.ts";
 import { PREF_ALERT_ROWS, PREF_CHANNEL_ROWS, PREF_THRESHOLD_ROWS, PREF_TOKEN_ROWS } from "./pref-rows.ts";
+import { refusedPrefs } from "./refused-prefs.ts";
 import type { ChangePref } from "./use-changed-prefs.ts";
 
 interface StorefrontPrefsFormProps {
@@ -20,6 +22,8 @@ interface StorefrontPrefsFormProps {
   onChange: ChangePref;
   /** The keys that are marked "Changed". */
   changed?: ReadonlySet<string>;
+  /** Why the last save failed. What it says of a number stands there. */
+  failure?: unknown;
   disabled?: boolean;
   idPrefix?: string;
 }
@@ -32,15 +36,30 @@ export function StorefrontPrefsForm({
   value,
   onChange,
   changed,
+  failure,
   disabled,
   idPrefix = "prefs",
 }: StorefrontPrefsFormProps) {
+  const form = useRef<HTMLDivElement>(null);
+  const refused = refusedPrefs(failure);
+  useEffect(() => {
+    const first = failure ? form.current?.querySelector<HTMLElement>("[aria-invalid=true]") : null;
+    if (!first) return;
+    first.focus();
+    revealFocus();
+  }, [failure]);
   const marked = (key: keyof StorefrontPrefs, label: string) => (
     <span>
       {label} {changed?.has(key) && <ChangedMark />}
     </span>
   );
-  const numberOf = (name: NumberPref) => ({ name, value: value[name], onChange, disabled });
+  const numberOf = (name: NumberPref) => ({
+    name,
+    value: value[name],
+    onChange,
+    disabled,
+    "aria-invalid": refused[name] ? true : undefined,
+  });
 
   const switches = (rows: readonly SwitchRow[]) =>
     rows.map(([key, label, hint]) => (
@@ -57,7 +76,7 @@ export function StorefrontPrefsForm({
   const numbers = (rows: readonly (readonly [NumberPref, string])[]) => (
     <div className="grid items-end gap-x-4 gap-y-3 border-rule border-t py-3 @md:grid-cols-2">
       {rows.map(([key, label]) => (
-        <FormField key={key} label={marked(key, label)} htmlFor={`${idPrefix}-${key}`}>
+        <FormField key={key} label={marked(key, label)} htmlFor={`${idPrefix}-${key}`} error={refused[key]}>
           <NumberInput id={`${idPrefix}-${key}`} {...numberOf(key)} />
         </FormField>
       ))}
@@ -65,7 +84,7 @@ export function StorefrontPrefsForm({
   );
 
   return (
-    <div className="@container grid gap-5">
+    <div ref={form} className="@container grid gap-5">
       <PrefSection title="Checking">
         <PrefRow
           label={marked("interval_hours", "Check the storefront every")}
@@ -101,7 +120,10 @@ export function StorefrontPrefsForm({
       </PrefSection>
       <PrefSection title="Notifications">
         {switches(PREF_CHANNEL_ROWS)}
-        <PrefRow label={marked("max_notifications_per_day", "Notifications per day (this seller)")}>
+        <PrefRow
+          label={marked("max_notifications_per_day", "Notifications per day (this seller)")}
+          error={refused.max_notifications_per_day}
+        >
           <NumberInput
             aria-label="Notifications per day"
             className="w-20"
@@ -135,11 +157,18 @@ function PrefSection({ title, children }: { title: string; children: ReactNode }
   );
 }
 
-const PrefRow = ({ label, hint, children }: { label: ReactNode; hint?: string; children: ReactNode }) => (
+interface PrefRowProps {
+  label: ReactNode;
+  hint?: string;
+  error?: string;
+  children: ReactNode;
+}
+
+const PrefRow = ({ label, hint, error, children }: PrefRowProps) => (
   <div className="flex min-h-11 items-center justify-between gap-6 border-rule border-t py-2">
     <div className="min-w-0 text-copy text-ink">
       {label}
-      {hint && <p className="text-ink-3 text-label">{hint}</p>}
+      <FieldNote hint={hint} error={error} />
     </div>
     {children}
   </div>

@@ -7,10 +7,10 @@ import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
+import { unlessRefused } from "../prefs/refused-prefs.ts";
 import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
 import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
-import { trackingErrorText } from "../tracked-sellers.ts";
 
 export function StorefrontAlertSettings({ seller }: OfSeller) {
   const canEdit = useCanEdit();
@@ -26,7 +26,7 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
     ),
     refreshes: [qk.competitorsAll],
     says: "Alert settings saved",
-    fails: (error) => trackingErrorText(error, "Couldn't save"),
+    fails: unlessRefused("Couldn't save"),
   });
   return (
     <Panel
@@ -34,7 +34,13 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
       description="These settings apply to this seller's storefront monitoring. Alerts on their offers on products you choose are a seller activity alert on the Alerts page."
       bodyClassName="mt-2 grid gap-4"
     >
-      <StorefrontPrefsForm idPrefix="seller-prefs" value={value} onChange={onChange} disabled={!canEdit} />
+      <StorefrontPrefsForm
+        idPrefix="seller-prefs"
+        value={value}
+        onChange={onChange}
+        failure={save.error}
+        disabled={!canEdit}
+      />
       {canEdit && (
         <Button
           variant="primary"

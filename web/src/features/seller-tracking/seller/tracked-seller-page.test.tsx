@@ -58,6 +58,15 @@ it("keeps what is changed while a save runs, and takes a colleague's change of a
   page.main.getByText("Paused: no checks, no alerts.");
 });
 
+it("says at its field why a number is refused, and takes the focus there", async () => {
+  const { page, press } = await open("settings");
+  const field = screen.getByLabelText("Notifications per day");
+  await page.user.type(field, "{Control>}a{/Control}99");
+  await press("Save alert settings");
+  page.main.getByText("Enter a whole number from 0 to 24.");
+  expect([page.toasts(), document.activeElement]).toEqual([[], field]);
+});
+
 it("saves a product that stands in two lists once, and moves it in both", async () => {
   const { page } = await open("history");
   const select = screen.getByLabelText<HTMLSelectElement>("Compare the latest check with");

@@ -8,6 +8,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { capitalize, countOf, dotted, isAsin } from "#ui/format.ts";
+import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import {
   HOME_PERIODS,
@@ -85,6 +86,7 @@ function HomeSearchBox() {
       <Input
         aria-label="Search by ASIN, UPC, EAN or keyword"
         placeholder="ASIN, UPC or keyword"
+        maxLength={PRODUCT_SEARCH_LIMIT}
         autoComplete="off"
         spellCheck={false}
         value={typed}

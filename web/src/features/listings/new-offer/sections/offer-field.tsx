@@ -2,6 +2,7 @@ import { type ComponentProps, type ReactNode, useId } from "react";
 import type { FieldPathByValue } from "react-hook-form";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { usePlace } from "#ui/form/places.ts";
 import { currencySign } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
@@ -40,11 +41,13 @@ export function OfferField({
 }: OfferFieldProps) {
   const id = useId();
   const error = flow.shown[name];
+  const ref = usePlace(flow.places, name);
   return (
     <FormField label={label} htmlFor={id} hint={hint} error={error} optional={optional} className={className}>
       <UnitInput
         inputMode="text"
         {...attributes}
+        ref={ref}
         {...fieldA11yProps(id, error, hint)}
         value={flow.form[name]}
         onChange={({ target: { value } }) =>
