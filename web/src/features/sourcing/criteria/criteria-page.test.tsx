@@ -1,5 +1,5 @@
 import { screen } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
@@ -53,11 +53,10 @@ test("a solo owner saves the workspace's defaults, here from a template", async 
 
 test("unsaved changes are asked about before the other scope or another page", async () => {
   const page = await openPage("/settings");
-  const confirm = vi.fn(() => false);
-  vi.stubGlobal("confirm", confirm);
   await page.user.type(field(PROFIT), "5");
   await page.go("/saved");
-  expect([confirm.mock.calls.length, page.address()]).toEqual([1, "/settings"]);
+  await press(page, "Keep editing");
+  expect(page.address()).toBe("/settings");
   await press(page, "Workspace defaults");
   await press(page, "Discard and switch");
   expect(field(PROFIT).value).toBe("3");
