@@ -8,7 +8,6 @@ import {
   type Change,
   findLot,
   type ImportedLine,
-  joined,
   type NewListing,
   type NewLot,
   type Repricing,
@@ -27,12 +26,16 @@ import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
 import { type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
 
-/** All that outlives a restart; the rest follows from it and the seed. */
-const keptOf = stateOf("account.record", (_: Workspace) => ({
+interface Kept {
   /** Amazon has been read once. What it brought stays when the account is disconnected. */
-  hasBusiness: false,
-  changes: [] as { day: Day; change: Change }[],
-}));
+  hasBusiness: boolean;
+  changes: { day: Day; change: Change }[];
+  /** Of the SKUs in repricings. */
+  names?: string[];
+}
+
+/** All that outlives a restart; the rest follows from it and the seed. */
+const keptOf = stateOf("account.record", (_: Workspace): Kept => ({ hasBusiness: false, changes: [] }));
 
 const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
 
@@ -73,8 +76,10 @@ export class Account {
   #hour = 0;
   #isCosted = false;
   #paces: Pace[] | null = null;
-  /** Today's kept prices since any other change: later ones join them. */
-  #repriced: Map<string, Repricing> | null = null;
+  /** Today's prices since any other change: the next ones join them. */
+  #repricing: Repricing | null = null;
+  /** Of the kept names. */
+  readonly #places = new Map<string, number>();
 
   constructor(workspace: Workspace) {
     this.#workspace = workspace;
@@ -90,10 +95,11 @@ export class Account {
     kept.hasBusiness ||= isConnected(workspace);
     this.hasBusiness = kept.hasBusiness;
     if (kept.hasBusiness) seedSkus(books, workspace);
+    for (const [place, name] of (kept.names ?? []).entries()) this.#places.set(name, place);
     for (const entry of kept.changes) {
       entry.day = Math.min(entry.day, today);
       while (books.through < entry.day - 1) trade(books);
-      apply(books, entry.change, entry.day);
+      apply(books, entry.change, entry.day, kept.names);
     }
     return books;
   }
@@ -126,7 +132,7 @@ export class Account {
     this.version++;
     this.#isCosted = false;
     this.#paces = null;
-    this.#repriced = null;
+    this.#repricing = null;
   }
 
   #change(change: Change): void {
@@ -310,15 +316,29 @@ export class Account {
     const prices: Partial<Prices> = Object.fromEntries(
       Object.entries(wanted).filter(([, value]) => value !== undefined),
     );
-    const { changes } = keptOf(this.#workspace);
-    if (!this.#repriced) {
-      this.#repriced = new Map();
-      changes.push({ day: this.today, change: { type: "repricing", prices: this.#repriced } });
+    const change: Change = { type: "prices", sku, prices };
+    const { price, ...limits } = prices;
+    if (price !== undefined && Object.keys(limits).length === 0) this.#keepPrice(sku, price);
+    else {
+      keptOf(this.#workspace).changes.push({ day: this.today, change });
+      this.#repricing = null;
     }
-    this.#repriced.set(sku, joined(this.#repriced.get(sku), prices));
     // No line and no lot changes, so a repricer's run over all listings leaves costs and paces standing.
-    apply(this.#books, { type: "prices", sku, prices }, this.today);
+    apply(this.#books, change, this.today);
     this.version++;
+  }
+
+  #keepPrice(sku: string, price: Cents): void {
+    const kept = keptOf(this.#workspace);
+    kept.names ??= [];
+    const place = this.#places.get(sku) ?? kept.names.push(sku) - 1;
+    this.#places.set(sku, place);
+    if (!this.#repricing) {
+      this.#repricing = { type: "repricing", skus: [], prices: [] };
+      kept.changes.push({ day: this.today, change: this.#repricing });
+    }
+    this.#repricing.skus.push(place);
+    this.#repricing.prices.push(price);
   }
 
   /** Ends the listing; its stock stays. */

@@ -41,16 +41,19 @@ export interface ImportedLine {
 
 export type Units = { sku: string; units: number }[];
 
-/** Those of one SKU; a plain number where only the price is new. */
-export type Repricing = Cents | Partial<Prices>;
+/** One price after the other; a repricer moves most SKUs every day. These stand by their places among the names. */
+export interface Repricing {
+  type: "repricing";
+  skus: number[];
+  prices: Cents[];
+}
 
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
   | { type: "listing"; listing: NewListing }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
-  /** Of many SKUs, by their names: a repricer moves most of them every day. */
-  | { type: "repricing"; prices: Map<string, Repricing> }
+  | Repricing
   | { type: "removal"; sku: string }
   | { type: "sent"; id: string; items: Units }
   | { type: "received"; id: string; items: Units; closed: boolean }
@@ -58,7 +61,7 @@ export type Change =
   | { type: "import"; lines: ImportedLine[] };
 
 /** `day` is the one that hasn't come in yet. What a change names may be gone: then it does nothing. */
-export function apply(books: Books, change: Change, day: Day): void {
+export function apply(books: Books, change: Change, day: Day, names: readonly string[] = []): void {
   const open = (id: string) => books.consignments.findLast((it) => it.id === id && !it.closed);
   switch (change.type) {
     case "lots":
@@ -80,7 +83,8 @@ export function apply(books: Books, change: Change, day: Day): void {
       setPrices(books, change.sku, change.prices, day);
       return;
     case "repricing":
-      for (const [sku, prices] of change.prices) setPrices(books, sku, pricesIn(prices), day);
+      for (const [i, place] of change.skus.entries())
+        setPrices(books, names[place]!, { price: change.prices[i]! }, day);
       return;
     case "removal": {
       const sku = books.byName.get(change.sku);
@@ -154,16 +158,6 @@ function list(books: Books, listing: NewListing, day: Day): void {
   arrive(sku, quantity - sku.available, day);
   sku.lost += sku.available - quantity;
   sku.available = quantity;
-}
-
-const pricesIn = (repricing: Repricing) => (typeof repricing === "number" ? { price: repricing } : repricing);
-
-/** With a later one on top. */
-export function joined(earlier: Repricing | undefined, later: Partial<Prices>): Repricing {
-  const { price, ...limits } = later;
-  const isPlain = earlier === undefined || typeof earlier === "number";
-  if (isPlain && price !== undefined && Object.keys(limits).length === 0) return price;
-  return { ...(earlier !== undefined && pricesIn(earlier)), ...later };
 }
 
 function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day): void {

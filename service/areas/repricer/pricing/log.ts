@@ -46,14 +46,33 @@ export function explanationOf({ words, figures }: Sentence): string {
 type Form = Pick<Decision, "trigger" | "kind" | "reason" | "status" | "error" | "words"> & {
   wasSent: boolean;
 };
-type Row = [ownId: string, at: number, from: Cents, price: Cents | null, form: number, figures: string];
+
+interface Row extends Pick<Decision, "at" | "from" | "price" | "figures"> {
+  ownId: string;
+  form: number;
+}
+
+const lineOf = ({ ownId, at, from, price, form, figures }: Row) =>
+  [ownId, at.toString(36), from, price ?? "", form, figures].join(" ");
+
+function readRow(line: string): Row {
+  const [ownId = "", at = "", from, price, form, ...figures] = line.split(" ");
+  return {
+    ownId,
+    at: Number.parseInt(at, 36),
+    from: Number(from),
+    price: price ? Number(price) : null,
+    form: Number(form),
+    figures: figures.join(" "),
+  };
+}
 
 const MOST_KEPT = 100;
 
-/** Its rows by listing, newest first. */
+/** Each listing's rows are lines of one text, which is saved in no time. The newest comes first. */
 const kept = stateOf("repricer.log", (_: Workspace) => ({
   forms: [] as Form[],
-  rows: new Map<string, Row[]>(),
+  rows: new Map<string, string>(),
 }));
 const places = derivedOf(
   (workspace: Workspace) =>
@@ -119,27 +138,30 @@ function seededOf(listing: Listing): Decision[] {
   return known.get(id)!;
 }
 
-function read({ workspace, settings }: Listing, [own, at, from, price, place, figures]: Row): Decision {
-  const { wasSent, ...form } = kept(workspace).forms[place]!;
-  const id = `${settings.id}.${own}`;
-  return { ...form, id, at, from, price, figures, latency: wasSent ? latencyOf(id) : null };
+function decisionIn({ workspace, settings }: Listing, line: string): Decision {
+  const { ownId, form, ...own } = readRow(line);
+  const { wasSent, ...rest } = kept(workspace).forms[form]!;
+  const id = `${settings.id}.${ownId}`;
+  return { ...rest, ...own, id, latency: wasSent ? latencyOf(id) : null };
 }
 
-const rowsOf = ({ workspace, settings }: Listing) => kept(workspace).rows.get(settings.id) ?? [];
+const linesOf = ({ workspace, settings }: Listing, most?: number): string[] =>
+  kept(workspace).rows.get(settings.id)?.split("\n", most) ?? [];
 
 /** Newest first. */
 export const decisionsOf = (listing: Listing): Decision[] => [
-  ...rowsOf(listing).map((row) => read(listing, row)),
+  ...linesOf(listing).map((line) => decisionIn(listing, line)),
   ...seededOf(listing),
 ];
 
 export function latestDecision(listing: Listing): Decision | undefined {
-  const [row] = rowsOf(listing);
-  return row ? read(listing, row) : seededOf(listing)[0];
+  const [line] = linesOf(listing, 1);
+  return line ? decisionIn(listing, line) : seededOf(listing)[0];
 }
 
 /** Keeps a decision, or what has become of the latest one. */
-export function log({ workspace, settings }: Listing, decision: Decision): Decision {
+export function log(listing: Listing, decision: Decision): Decision {
+  const { workspace, settings } = listing;
   const { id, at, from, price, figures, trigger, kind, reason, status, error, words, latency } = decision;
   const form: Form = { trigger, kind, reason, status, error, words, wasSent: latency !== null };
   const { forms, rows } = kept(workspace);
@@ -147,10 +169,11 @@ export function log({ workspace, settings }: Listing, decision: Decision): Decis
   const place = places(workspace).get(key) ?? forms.push(form) - 1;
   places(workspace).set(key, place);
 
-  const own = id.slice(settings.id.length + 1);
-  const earlier = rows.get(settings.id) ?? [];
-  const others = earlier[0]?.[0] === own ? earlier.slice(1) : earlier;
-  rows.set(settings.id, [[own, at, from, price, place, figures] as Row, ...others].slice(0, MOST_KEPT));
+  const ownId = id.slice(settings.id.length + 1);
+  const earlier = linesOf(listing);
+  if (earlier[0]?.startsWith(`${ownId} `)) earlier.shift();
+  const line = lineOf({ ownId, at, from, price, form: place, figures });
+  rows.set(settings.id, [line, ...earlier].slice(0, MOST_KEPT).join("\n"));
   return decision;
 }
 
@@ -159,8 +182,11 @@ export const wasApplied = ({ status }: Pick<Decision, "status">) =>
 
 export function lastChangeAt(listing: Listing): number | null {
   const { forms } = kept(listing.workspace);
-  const row = rowsOf(listing).find(([, , , , place]) => wasApplied(forms[place]!));
-  return row?.[1] ?? seededOf(listing).find(wasApplied)?.at ?? null;
+  for (const line of linesOf(listing)) {
+    const { at, form } = readRow(line);
+    if (wasApplied(forms[form]!)) return at;
+  }
+  return seededOf(listing).find(wasApplied)?.at ?? null;
 }
 
 /** Tells the listing's price at any moment: by undoing the changes since, or as the account had it that day. */
