@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
 import { integration } from "#service/areas/integrations/connections.ts";
+import { may } from "#service/kernel/access.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
 import { found, refuse, refuseField } from "#service/kernel/refusal.ts";
@@ -64,10 +65,14 @@ function targetAt(member: Context & { params: { target: string } }): Target {
   return target;
 }
 
-const answer = ({ owner, ...target }: Target, { user }: Context): SheetsTarget => ({
-  ...target,
-  mine: owner === user.id,
-});
+/** Of a sheet whose adder has left, owners and admins take care. */
+const isOwn = ({ owner }: Target, member: Context) =>
+  owner === member.user.id || (!member.workspace.members.has(owner) && may(member, "manage"));
+
+const answer = (target: Target, member: Context): SheetsTarget => {
+  const { owner: _, ...record } = target;
+  return { ...record, mine: isOwn(target, member) };
+};
 
 const naming = z.object({
   name: z.string().trim().min(1).max(120),
@@ -118,8 +123,10 @@ export const sheetsRoutes = [
   patch("/sheets/targets/:target", rule("update"), (member) => {
     const target = targetAt(member);
     const changes = member.body(naming.partial());
-    if (changes.scope && target.owner !== member.user.id)
-      refuse(403, "Only who added this sheet can change who may use it.");
+    if (changes.scope) {
+      if (!isOwn(target, member)) refuse(403, "Only who added this sheet can change who may use it.");
+      target.owner = member.user.id;
+    }
     return answer(Object.assign(target, changes), member);
   }),
   del("/sheets/targets/:target", rule("delete"), (member) => {

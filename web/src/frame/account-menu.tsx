@@ -110,7 +110,11 @@ function Person() {
     <div className="grid px-2 py-1.5 text-label text-ink-2 aura:px-2.5">
       <span className="truncate font-medium text-control text-ink aura:text-body">{label}</span>
       {name && email && <span className="truncate">{email}</span>}
-      {me && <span className="truncate">{dotted(me.organization_name, me.role)}</span>}
+      {me && (
+        <span title={me.organization_name ?? undefined} className="truncate">
+          {dotted(me.organization_name, me.role)}
+        </span>
+      )}
     </div>
   );
 }
@@ -157,7 +161,9 @@ function SleekAccountMenu({ variant = "rail" }: AccountMenuProps) {
           <TriggerName />
           <Avatar className="size-7 text-caption" />
           <span className="grid min-w-0 flex-1 leading-snug">
-            <span className="truncate font-medium text-control">{workspace}</span>
+            <span title={workspace} className="truncate font-medium text-control">
+              {workspace}
+            </span>
             <span className="truncate text-ink-3 text-label">{label}</span>
           </span>
           <ChevronsUpDown aria-hidden="true" className="size-3.5 shrink-0 text-ink-3" />

@@ -1,5 +1,6 @@
-import { screen } from "@testing-library/react";
+import { act, fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { setWindowWidth } from "#testing/window-width.ts";
 import { chooseLayout } from "#ui/layout/store.ts";
 import { renderFramePart } from "./frame-test-kit.tsx";
 import { SignedInShell } from "./signed-in-shell.tsx";
@@ -24,4 +25,16 @@ test.each(["sleek", "aura"] as const)("the %s frame stands around the page", (la
   expect(document.documentElement.style.getPropertyValue("--app-header-h")).toBe("0px");
   unmount();
   expect(document.documentElement.getAttribute("style") ?? "").toBe("");
+});
+
+test.each(["sleek", "aura"] as const)("in %s the drawer goes when the window gets room", (layout) => {
+  chooseLayout(layout);
+  setWindowWidth(600);
+  renderFramePart(page, { path: "/leads" });
+  fireEvent.click(screen.getByRole("button", { name: "Open navigation" }));
+  screen.getByRole("dialog", { name: "Navigation" });
+  for (const width of [1100, 600]) {
+    act(() => setWindowWidth(width));
+    expect(screen.queryByRole("dialog")).toBeNull();
+  }
 });

@@ -43,7 +43,9 @@ export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
       {all.map(({ id, name, is_demo }) => (
         <DropdownMenuRadioItem key={id} value={id}>
           {is_demo ? <SampleIcon aria-hidden="true" /> : <Building2 aria-hidden="true" />}
-          <span className="truncate">{name}</span>
+          <span title={name} className="truncate">
+            {name}
+          </span>
           {is_demo && <span className="ml-auto shrink-0 text-label text-warning">{demoLabel}</span>}
         </DropdownMenuRadioItem>
       ))}

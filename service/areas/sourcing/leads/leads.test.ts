@@ -13,7 +13,7 @@ import type {
 import { testService } from "#service/testing.ts";
 import { describedFilters } from "./described.ts";
 
-const { ask, call } = testService();
+const { ask, call, workspace } = testService();
 const asin = "B0SB000001";
 const add = (more = {}) => ask<LeadCreated>("POST /leads", { asin, acquisition_cost: "6.5", ...more });
 const list = (query = "") => ask<LeadListPage>(`GET /leads?limit=500&${query}`);
@@ -101,6 +101,17 @@ test("a second send updates the rows, and counts leads that are gone", async () 
   expect(await send()).toMatchObject({ appended: 1, updated: 0, not_found: 1 });
   expect(await send()).toMatchObject({ appended: 0, updated: 1 });
   expect((await call("GET /sheets/targets", undefined, { in: "quiet" })).status).toBe(424);
+});
+
+test("a shared sheet whose adder has left is an admin's to change", async () => {
+  const [{ id }] = await ask<[SheetsTarget]>("GET /sheets/targets");
+  const narrow = async (as: "admin" | "analyst") =>
+    (await call(`PATCH /sheets/targets/${id}`, { scope: "personal" }, { as })).status;
+  expect(await narrow("admin")).toBe(403);
+  const { members } = workspace();
+  for (const [member, role] of members) if (role === "owner") members.delete(member);
+  expect([await narrow("analyst"), await narrow("admin")]).toEqual([403, 200]);
+  expect(await ask("GET /sheets/targets", undefined, { as: "admin" })).toMatchObject([{ id, mine: true }]);
 });
 
 test("a typed-in product has figures only once the workspace has analysed it", async () => {

@@ -33,7 +33,7 @@ export function AuraFrame({ children }: { children: ReactNode }) {
             </Contained>
           </div>
         </aside>
-        <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
+        <NavigationDrawer until="64rem" open={isDrawerOpen} onOpenChange={setDrawerOpen}>
           <AuraSidebar onNavigate={() => setDrawerOpen(false)} openShortcuts={openShortcuts} />
         </NavigationDrawer>
         <div className="flex min-w-0 flex-1 flex-col">

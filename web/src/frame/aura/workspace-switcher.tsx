@@ -41,7 +41,9 @@ export function WorkspaceSwitcher({ collapsed }: { collapsed: boolean }) {
         {!collapsed && (
           <>
             <span className="grid min-w-0 flex-1 leading-tight">
-              <span className="truncate font-semibold text-body">{name}</span>
+              <span title={name} className="truncate font-semibold text-body">
+                {name}
+              </span>
               {isDemo && (
                 <span className="flex items-center gap-1 text-small text-warning">
                   <SampleIcon aria-hidden="true" className="size-3" />

@@ -1,4 +1,5 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useEffectEvent } from "react";
+import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
 import { Sheet, SheetContent, SheetTitle } from "#ui/overlay/sheet.tsx";
 import { useLinksToPages } from "../keyboard/focus-page.ts";
@@ -6,27 +7,36 @@ import { focusTabStop } from "../keyboard/use-roving-focus.ts";
 
 interface NavigationDrawerProps {
   open: boolean;
+  /** The width from which the window has a sidebar, and no button for this. */
+  until: string;
   onOpenChange: (open: boolean) => void;
   children: ReactNode;
 }
 
 /** Holds the sidebar where the window has no room for one. */
-export const NavigationDrawer = ({ open, onOpenChange, children }: NavigationDrawerProps) => (
-  <Sheet open={open} onOpenChange={onOpenChange}>
-    <SheetContent
-      {...FRAME_OVERLAY_MARK}
-      side="left"
-      showCloseButton={false}
-      aria-describedby={undefined}
-      onOpenAutoFocus={(event) => {
-        event.preventDefault();
-        focusTabStop(event.currentTarget as HTMLElement);
-      }}
-      {...useLinksToPages()}
-      className="w-72 max-w-[calc(100vw-3rem)] overflow-hidden bg-rail"
-    >
-      <SheetTitle className="sr-only">Navigation</SheetTitle>
-      {children}
-    </SheetContent>
-  </Sheet>
-);
+export function NavigationDrawer({ open, until, onOpenChange, children }: NavigationDrawerProps) {
+  const hasSidebar = useMediaQuery(`(min-width: ${until})`);
+  const close = useEffectEvent(() => onOpenChange(false));
+  useEffect(() => {
+    if (hasSidebar) close();
+  }, [hasSidebar]);
+  return (
+    <Sheet open={open} onOpenChange={onOpenChange}>
+      <SheetContent
+        {...FRAME_OVERLAY_MARK}
+        side="left"
+        showCloseButton={false}
+        aria-describedby={undefined}
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          focusTabStop(event.currentTarget as HTMLElement);
+        }}
+        {...useLinksToPages()}
+        className="w-72 max-w-[calc(100vw-3rem)] overflow-hidden bg-rail"
+      >
+        <SheetTitle className="sr-only">Navigation</SheetTitle>
+        {children}
+      </SheetContent>
+    </Sheet>
+  );
+}

@@ -1,6 +1,9 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { flushSync } from "react-dom";
 
+/** The heights of the fade at the list's edges, in which a row is as good as cut. */
+const FADE = { top: 6, bottom: 20 };
+
 /** Keeps the current page's row visible: a row that isn't goes to the middle of the list. */
 export function useCurrentRowInView(
   ref: RefObject<HTMLElement | null>,
@@ -14,7 +17,7 @@ export function useCurrentRowInView(
     // Calls at once, and again when what stands below the list takes room from it.
     const observer = new ResizeObserver(() => {
       const top = row.getBoundingClientRect().top - list.getBoundingClientRect().top;
-      const isVisible = top >= 0 && top + row.offsetHeight <= list.clientHeight;
+      const isVisible = top >= FADE.top && top + row.offsetHeight <= list.clientHeight - FADE.bottom;
       if (!isVisible) list.scrollTop += top - (list.clientHeight - row.offsetHeight) / 2;
     });
     observer.observe(list);

@@ -71,7 +71,7 @@ export function TopBar({ openShortcuts }: TopBarProps) {
       <Contained silent>
         <NotificationBell />
       </Contained>
-      <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
+      <NavigationDrawer until="40rem" open={isDrawerOpen} onOpenChange={setDrawerOpen}>
         <SidebarPanel
           mode="drawer"
           openShortcuts={openShortcuts}
