@@ -1,5 +1,22 @@
 import { jsonFile } from "#shared/json-file.ts";
 import { APPEARANCES, type Appearance, WINDOW_BACKGROUNDS } from "#shared/limits.ts";
+import type { BoxLook } from "#shell/contract.ts";
+
+/** The application's own look, and what stands in for it on a page that has lost its styles. */
+export const BOX_LOOK: BoxLook = {
+  font: "var(--face, system-ui, sans-serif)",
+  ground: "var(--raised, light-dark(#ffffff, #1f1f1f))",
+  ink: "var(--ink, light-dark(#171717, #ededed))",
+  quietInk: "var(--ink-2, light-dark(#525252, #a3a3a3))",
+  edge: "var(--float-edge, light-dark(#dddddd, #383838))",
+  hover: "var(--hover, light-dark(#0000000f, #ffffff17))",
+  accent: "var(--accent, light-dark(#171717, #ffffff))",
+  onAccent: "var(--on-accent, light-dark(#ffffff, #0a0a0a))",
+  focus: "var(--focus, light-dark(#171717, #f5f5f5))",
+  corner: "var(--round-dialog, 12px)",
+  menuCorner: "var(--round-menu, 8px)",
+  buttonCorner: "var(--round-ctl, 6px)",
+};
 
 /** How the page looked last, so that the next window opens on its colour. */
 export class WindowAppearance {

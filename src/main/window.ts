@@ -2,7 +2,7 @@ import { type Channel, Channels } from "#shared/channels.ts";
 import type { NavigateMessage } from "#shared/ipc.ts";
 import type { GoneDetails, PageBridge, Shell, ShellWindow } from "#shell/contract.ts";
 import type { Inflight } from "./api-proxy.ts";
-import type { WindowAppearance } from "./appearance.ts";
+import { BOX_LOOK, type WindowAppearance } from "./appearance.ts";
 import { goneDiagnostic, RendererRecovery } from "./renderer-recovery.ts";
 
 interface MainWindowSetup {
@@ -38,6 +38,7 @@ export class MainWindow {
       minWidth: 1024,
       minHeight: 680,
       backgroundColor: appearance.windowBackground,
+      boxes: BOX_LOOK,
       bridge,
       devTools: isDev,
       autoHideMenuBar: process.platform !== "darwin",

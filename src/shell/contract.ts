@@ -72,9 +72,26 @@ export interface WindowOptions {
   minHeight: number;
   /** Painted before the page is. */
   backgroundColor: string;
+  boxes: BoxLook;
   bridge: PageBridge;
   devTools: boolean;
   autoHideMenuBar: boolean;
+}
+
+/** CSS values for what the shell draws over a page, such as menus and questions. The page's own variables hold there. */
+export interface BoxLook {
+  font: string;
+  ground: string;
+  ink: string;
+  quietInk: string;
+  edge: string;
+  hover: string;
+  accent: string;
+  onAccent: string;
+  focus: string;
+  corner: string;
+  menuCorner: string;
+  buttonCorner: string;
 }
 
 /** The one object of the host that the page sees. */

@@ -2,6 +2,8 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { BOX_LOOK } from "#main/appearance.ts";
+import { readMenu } from "#shell/chromium/menu.ts";
 import { Requests } from "#shell/chromium/requests.ts";
 import { Road } from "#shell/chromium/road.ts";
 import { BrowserWindow } from "#shell/chromium/window.ts";
@@ -27,7 +29,7 @@ const window = new BrowserWindow(
     },
     requests,
     road: new Road(requests),
-    menu: { drawn: [{ label: "Help", items: [{ entry: 0, label: "About", keys: "" }] }], acts: [] },
+    menu: readMenu([{ role: "help", submenu: [{ label: "Website", click() {} }] }, { role: "editMenu" }], {}),
     permissions: [],
     created() {},
   },
@@ -35,6 +37,7 @@ const window = new BrowserWindow(
     ...{ width: 1024, height: 700, minWidth: 0, minHeight: 0 },
     title: "",
     backgroundColor: "#121113",
+    boxes: BOX_LOOK,
     bridge: zanquillBridge,
     devTools: false,
     autoHideMenuBar: true,
@@ -71,6 +74,26 @@ test("a release's menu of a field cuts and pastes, for a person alone, and offer
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await expect.poll(() => to.inputValue()).toBe("B0EXAMPLE1");
+});
+
+test("the menu bar edits the field that had the focus, for a person alone", async () => {
+  const { page } = await connect(userData);
+  const field = page.locator("input");
+  await field.fill("B0EXAMPLE2");
+  await page.keyboard.press("Alt");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("End");
+  await page.keyboard.press("Enter");
+  const selected = () =>
+    field.evaluate((input: HTMLInputElement) => input.selectionEnd! - input.selectionStart!);
+  await expect.poll(selected).toBe(10);
+  await page.keyboard.press("Alt+E");
+  await page.getByRole("menuitem", { name: "Delete" }).dispatchEvent("click");
+  expect(await field.inputValue()).toBe("B0EXAMPLE2");
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  await expect.poll(() => field.inputValue()).toBe("");
+  expect(await page.getByRole("menuitem").count()).toBe(0);
 });
 
 test("a release's window closes the developer tools that the browser opens", async () => {

@@ -297,7 +297,8 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
 
   const openAbout = async () => {
     await page.keyboard.press("Alt");
-    await page.getByRole("button", { name: "About Zanquill" }).click();
+    await page.getByRole("menuitem", { name: "Help" }).click();
+    await page.getByRole("menuitem", { name: "About Zanquill" }).click();
     await page.getByText("Version").waitFor();
   };
   await openAbout();

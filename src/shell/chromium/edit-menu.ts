@@ -1,36 +1,41 @@
-export type EditCommand = "cut" | "copy" | "paste" | "selectAll";
+export type EditCommand = "undo" | "redo" | "cut" | "copy" | "paste" | "delete" | "selectAll";
+type FieldCommand = "cut" | "copy" | "paste" | "selectAll";
 
 /**
  * A release's menu for fields and selected text; the browser's own would offer its developer tools. The page sees none
  * of the presses meant for it, so focus, selection and open dialogs stay as they are. Its source text is sent to the
- * page, so it can use nothing but its argument.
+ * page, so it can use nothing but its arguments.
  */
-export function editMenu(binding: string) {
-  type Entry = { command: EditCommand; item: HTMLElement };
+export function editMenu(binding: string, styles: string) {
+  type Entry = { command: FieldCommand; item: HTMLElement };
   const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
   const LABELS = { cut: "Cut", copy: "Copy", paste: "Paste", selectAll: "Select all" };
   const host = document.createElement("div");
   // A shadow keeps the page's styles away.
-  const menu = host.attachShadow({ mode: "open" }).appendChild(document.createElement("div"));
+  const root = host.attachShadow({ mode: "open" });
+  const menu = root.appendChild(document.createElement("div"));
   menu.role = "menu";
   menu.popover = "manual";
-  menu.style.cssText =
-    "margin:0;padding:4px;min-width:120px;border:1px solid GrayText;border-radius:8px;" +
-    "font:13px/1.4 system-ui,sans-serif;pointer-events:auto;cursor:default";
+  menu.className = "box";
+  // A dialog of the page takes the pointer from all around it.
+  menu.style.pointerEvents = "auto";
   let entries: Entry[] = [];
   let marked: Entry | undefined;
 
-  function commandsFor(target: EventTarget | undefined): EditCommand[] {
+  function commandsFor(target: EventTarget | undefined): FieldCommand[] {
     const isField = target instanceof Element && target.matches(":read-write");
     if (String(getSelection())) return isField ? ["cut", "copy", "paste", "selectAll"] : ["copy"];
     return isField ? ["paste", "selectAll"] : [];
   }
 
-  function show(commands: EditCommand[], x: number, y: number) {
+  function show(commands: FieldCommand[], x: number, y: number) {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(styles);
+    root.adoptedStyleSheets = [sheet];
     entries = commands.map((command) => {
       const item = Object.assign(document.createElement("div"), { role: "menuitem" });
       item.textContent = LABELS[command];
-      item.style.cssText = "padding:4px 12px;border-radius:4px";
+      item.className = "item";
       return { command, item };
     });
     marked = undefined;
@@ -43,7 +48,7 @@ export function editMenu(binding: string) {
 
   function mark(entry: Entry | undefined) {
     marked = entry;
-    for (const { item } of entries) item.style.background = item === entry?.item ? "#8885" : "";
+    for (const { item } of entries) item.classList.toggle("marked", item === entry?.item);
   }
 
   function choose() {

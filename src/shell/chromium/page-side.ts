@@ -1,6 +1,7 @@
 // These functions run in the page. Their source text is sent there, so they can use nothing but their arguments.
 import type { MessageBox, PageBridge, PageIpc, WindowOptions } from "../contract.ts";
 import type { EditCommand } from "./edit-menu.ts";
+import type { DrawnMenu } from "./menu-bar.ts";
 
 /** What the page sends over the binding: a piece of bytes as "<array>:<base64>", or one of these as JSON. */
 export type FromPage =
@@ -20,12 +21,6 @@ export type ToPage =
 
 /** A byte array in a text: its number, its text in base64, or the addresses of its pieces. */
 export type BytesMark = { $bytes: number | string | { length: number; pieces: string[] } };
-
-/** A menu as the page draws it. Choosing an entry tells its number. */
-export interface DrawnMenu {
-  label: string;
-  items: { entry: number; label: string; keys: string }[];
-}
 
 export interface IsolatedSetup {
   /** The binding's name, and of the function that takes the host's answers. */
@@ -155,9 +150,10 @@ export function isolatedWorld(setup: IsolatedSetup) {
       digit ?? (event.key.length === 1 ? event.key.toUpperCase() : event.key),
     ];
     const shortcut = combination.filter(Boolean).join("+");
-    const chosen = setup.menu.flatMap(({ items }) => items).find(({ keys }) => keys === shortcut);
-    if (chosen || setup.swallowed.includes(shortcut)) event.preventDefault();
-    if (chosen) tell({ chosen: chosen.entry });
+    const own = setup.menu.flatMap(({ items }) => items).filter((item) => item && !item.isBrowsers);
+    const chosen = own.find((item) => item?.keys === shortcut)?.entry;
+    if (chosen != null || setup.swallowed.includes(shortcut)) event.preventDefault();
+    if (chosen != null) tell({ chosen });
   });
 
   if (!setup.window) return;
@@ -238,62 +234,6 @@ export function pageWorld(
   };
 }
 
-/** Opens the menu over the document when Alt is pressed by itself, as a hidden menu bar does. */
-export function menuOnAlt(binding: string, menus: DrawnMenu[]) {
-  const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
-  if (window !== top || menus.length === 0) return;
-  let alone = false;
-  let dialog: HTMLDialogElement | null = null;
-
-  function draw() {
-    dialog = document.createElement("dialog");
-    dialog.setAttribute("aria-label", "Menu");
-    dialog.style.cssText =
-      "margin:0;max-width:none;padding:12px;border:1px solid GrayText;border-radius:0 0 8px 0;gap:20px;" +
-      "display:flex;font:13px/1.4 system-ui,sans-serif";
-    for (const { label, items } of menus) {
-      const column = document.createElement("section");
-      const heading = document.createElement("h2");
-      heading.style.cssText = "margin:0 8px 4px;font-size:13px;font-weight:600";
-      heading.textContent = label;
-      column.append(heading);
-      for (const { entry, label, keys } of items) {
-        const button = document.createElement("button");
-        button.style.cssText =
-          "display:flex;justify-content:space-between;gap:24px;width:100%;padding:4px 8px;border:0;background:none;color:inherit;font:inherit";
-        const shortcut = document.createElement("span");
-        shortcut.textContent = keys.replace("CmdOrCtrl", "Ctrl");
-        button.append(label, shortcut);
-        button.addEventListener("click", () => {
-          dialog?.close();
-          send(JSON.stringify({ chosen: entry }));
-        });
-        column.append(button);
-      }
-      dialog.append(column);
-    }
-    // A shadow keeps the page's styles away.
-    const host = document.createElement("div");
-    host.attachShadow({ mode: "open" }).append(dialog);
-    dialog.addEventListener("close", () => {
-      host.remove();
-      dialog = null;
-    });
-    document.documentElement.append(host);
-    dialog.showModal();
-  }
-
-  addEventListener("keydown", (event) => {
-    alone = event.key === "Alt" && !event.repeat;
-  });
-  addEventListener("keyup", (event) => {
-    if (event.key !== "Alt" || !alone) return;
-    event.preventDefault();
-    if (dialog) dialog.close();
-    else draw();
-  });
-}
-
 /** Shows a notification of the desktop; done when it is on screen. */
 export function notifyInPage(
   binding: string,
@@ -314,35 +254,32 @@ export function notifyInPage(
 /** Draws a question over the document and gives the index of the chosen button. */
 export function askInPage(
   box: Pick<MessageBox, "title" | "message" | "detail" | "buttons" | "defaultId" | "cancelId">,
-  dark: boolean,
+  styles: string,
 ): Promise<number> {
-  const element = <K extends keyof HTMLElementTagNameMap>(tag: K, style: string, text = "") => {
+  const element = <K extends keyof HTMLElementTagNameMap>(tag: K, text = "") => {
     const made = document.createElement(tag);
-    made.style.cssText = style;
     made.textContent = text;
     return made;
   };
-  const dialog = element(
-    "dialog",
-    "margin:auto;max-width:30rem;padding:24px;border:1px solid GrayText;border-radius:12px;" +
-      `font:14px/1.5 system-ui,sans-serif;color-scheme:${dark ? "dark" : "light"}`,
-  );
-  const row = element("form", "display:flex;gap:8px;justify-content:flex-end;margin-top:20px");
+  const dialog = element("dialog");
+  dialog.className = "box question";
+  dialog.ariaLabel = box.title;
+  const row = element("form");
   row.method = "dialog";
-  dialog.append(
-    element("h1", "margin:0 0 12px;font-size:13px;font-weight:400;opacity:0.75", box.title),
-    element("h2", "margin:0 0 8px;font-size:16px", box.message),
-    element("p", "margin:0;white-space:pre-line", box.detail),
-    row,
-  );
+  dialog.append(element("h1", box.message), element("p", box.detail), row);
   box.buttons.forEach((label, i) => {
-    const button = element("button", "padding:6px 14px;font:inherit", label);
+    const button = element("button", label);
     button.value = String(i);
     button.autofocus = i === box.defaultId;
+    if (button.autofocus) button.className = "main";
     row.append(button);
   });
-  const host = element("div", "");
-  host.attachShadow({ mode: "open" }).append(dialog);
+  const host = element("div");
+  const root = host.attachShadow({ mode: "open" });
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(styles);
+  root.adoptedStyleSheets = [sheet];
+  root.append(dialog);
   document.documentElement.append(host);
   return new Promise((resolve) => {
     dialog.addEventListener("close", () => {

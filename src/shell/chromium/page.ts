@@ -8,17 +8,18 @@ import type {
   WebContents,
   WindowOptions,
 } from "../contract.ts";
+import { boxStyles } from "./box-styles.ts";
 import { CAPABILITIES, keepOnly } from "./capabilities.ts";
 import type { Commands, DevTools } from "./devtools.ts";
-import { editMenu } from "./edit-menu.ts";
+import { type EditCommand, editMenu } from "./edit-menu.ts";
 import { Emitter } from "./emitter.ts";
-import type { ReadMenu } from "./menu.ts";
+import type { MenuTarget, ReadMenu } from "./menu.ts";
+import { menuBar } from "./menu-bar.ts";
 import {
   askInPage,
   type FromPage,
   type IsolatedSetup,
   isolatedWorld,
-  menuOnAlt,
   notifyInPage,
   pageWorld,
 } from "./page-side.ts";
@@ -71,7 +72,7 @@ let lastId = 0;
 let lastNotification = 0;
 
 /** One page of the browser, with the road between it and the host. */
-export class Page extends Emitter<ContentsEvents> implements WebContents {
+export class Page extends Emitter<ContentsEvents> implements WebContents, MenuTarget {
   readonly id = ++lastId;
   /** The address, as the host knows it. */
   url = "about:blank";
@@ -99,6 +100,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     this.place = place;
     const { options, menu } = this.#around;
     const { bridge } = options;
+    const styles = boxStyles(options.boxes);
     const handshake = randomUUID();
     const swallowed = [...BROWSER_SHORTCUTS, ...(options.devTools ? [] : DEVELOPER_SHORTCUTS)];
     const setup: IsolatedSetup = {
@@ -116,9 +118,9 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       // A window that the page opens has its first document already.
       { source: call(keepOnly, CAPABILITIES), runImmediately: !this.#hasBridge },
     ];
-    if (!options.devTools) scripts.push({ source: call(editMenu, this.#binding), worldName: WORLD });
+    if (!options.devTools) scripts.push({ source: call(editMenu, this.#binding, styles), worldName: WORLD });
     if (this.#hasBridge) {
-      const menuScript = call(menuOnAlt, this.#binding, menu.drawn);
+      const menuScript = call(menuBar, this.#binding, menu.drawn, styles);
       const given = [handshake, bridge.name].map((text) => JSON.stringify(text));
       const source = `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`;
       scripts.push({ source: menuScript, worldName: WORLD }, { source, worldName: "" });
@@ -146,9 +148,17 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     else this.#around.launch(url);
   }
 
-  reload() {
+  reload(anew = false) {
     if (this.#crashed) this.loadURL(this.url);
-    else this.#tell("Page.reload");
+    else this.#tell("Page.reload", { ignoreCache: anew });
+  }
+
+  edit(command: EditCommand) {
+    this.#tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
+  }
+
+  openTools() {
+    if (this.place) this.#tell("Target.openDevTools", { targetId: this.place.target });
   }
 
   send(event: string, payload: unknown) {
@@ -195,7 +205,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       const { result } = await devtools.send(
         "Runtime.evaluate",
         {
-          expression: call(askInPage, box, this.#isDark),
+          expression: call(askInPage, box, this.#questionStyles),
           contextId: executionContextId,
           awaitPromise: true,
           returnByValue: true,
@@ -229,8 +239,10 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     }
   }
 
-  get #isDark() {
-    return Number.parseInt(this.#around.options.backgroundColor.slice(1, 3), 16) < 128;
+  get #questionStyles() {
+    const { backgroundColor, boxes } = this.#around.options;
+    const isDark = Number.parseInt(backgroundColor.slice(1, 3), 16) < 128;
+    return `${boxStyles(boxes)} .box { color-scheme: ${isDark ? "dark" : "light"}; }`;
   }
 
   // --- What the browser says about this page -----------------------------------------------------------------
@@ -282,9 +294,9 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       // Only windows that the page fills itself are ever allowed, and those it opens itself.
       this.mayOpen({ url: this.#around.requests.fromStandIn(message.open), openerUrl: senderUrl });
     } else if ("chosen" in message) {
-      this.#around.menu.acts[message.chosen]?.();
+      this.#around.menu.acts[message.chosen]?.(this);
     } else if ("edit" in message) {
-      this.#tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [message.edit] });
+      this.edit(message.edit);
     } else if ("clicked" in message) {
       this.#notifications.get(message.clicked)?.();
     } else {
@@ -297,6 +309,15 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     const { devtools, target: targetId } = this.place;
     const { windowId } = await devtools.send("Browser.getWindowForTarget", { targetId });
     devtools.tell("Browser.setWindowBounds", { windowId, bounds: size });
+  }
+
+  /** Into this state, or out of it. */
+  async changeState(state: "minimized" | "fullscreen") {
+    if (!this.place) return;
+    const { devtools, target: targetId } = this.place;
+    const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
+    const windowState = bounds.windowState === state ? "normal" : state;
+    devtools.tell("Browser.setWindowBounds", { windowId, bounds: { windowState } });
   }
 
   async #keepSize() {

@@ -1,0 +1,61 @@
+import type { BoxLook } from "../contract.ts";
+
+/** The styles of all that the shell draws over a page. */
+export const boxStyles = (look: BoxLook) => `
+  .box {
+    box-sizing: border-box;
+    margin: 0;
+    border: 1px solid ${look.edge};
+    border-radius: ${look.menuCorner};
+    padding: 4px;
+    background: ${look.ground};
+    box-shadow: 0 16px 40px -12px rgb(0 0 0 / 0.45);
+    color: ${look.ink};
+    font: 13px/1.5 ${look.font};
+    cursor: default;
+    user-select: none;
+  }
+  .item {
+    display: flex;
+    justify-content: space-between;
+    gap: 32px;
+    border-radius: calc(${look.menuCorner} - 4px);
+    padding: 4px 8px;
+    outline: none;
+    white-space: pre;
+  }
+  .item:focus, .item.marked { background: ${look.hover}; }
+  .item[aria-disabled] { opacity: 0.6; }
+  .keys { color: ${look.quietInk}; }
+  .line { margin: 4px; border-top: 1px solid ${look.edge}; }
+  .bar { top: 0; left: 0; max-width: none; max-height: none; overflow: visible; border-top-left-radius: 0; }
+  .bar[open] { display: flex; }
+  .bar::backdrop { background: none; }
+  .title { display: block; }
+  .menu { position: relative; }
+  .list { position: absolute; top: calc(100% + 5px); left: 0; min-width: 192px; }
+  .list[hidden] { display: none; }
+  .question {
+    margin: auto;
+    border-radius: ${look.corner};
+    padding: 20px;
+    width: 440px;
+    max-width: calc(100vw - 32px);
+  }
+  .question::backdrop { background: rgb(0 0 0 / 0.5); }
+  h1 { margin: 0 0 6px; font-size: 15px; font-weight: 600; }
+  p { margin: 0; color: ${look.quietInk}; white-space: pre-line; }
+  form { display: flex; justify-content: flex-end; gap: 8px; margin: 20px 0 0; }
+  button {
+    border: 0;
+    border-radius: ${look.buttonCorner};
+    padding: 0 12px;
+    height: 32px;
+    background: ${look.hover};
+    color: inherit;
+    font: inherit;
+    font-weight: 500;
+  }
+  button.main { background: ${look.accent}; color: ${look.onAccent}; }
+  button:focus-visible { outline: 2px solid ${look.focus}; outline-offset: 2px; }
+`;
