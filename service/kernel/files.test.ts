@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { fileText } from "#core/api/read-csv.ts";
 import { csv, file, xlsx } from "./files.ts";
 import { readRecords, readRows } from "./tables.ts";
 import { dayReader } from "./written-values.ts";
@@ -70,6 +71,10 @@ test.each([
     status: 422,
     detail: expect.stringContaining(words),
   });
+});
+
+test("a file's mark counts for more than a broken letter", async () => {
+  expect(await fileText(new Blob(["\ufeffOrée", new Uint8Array([0xe4])]))).toBe("Orée\ufffd");
 });
 
 test.each([
