@@ -1,4 +1,4 @@
-import { apiClient } from "../client.ts";
+import { apiClient, newIdempotencyKey } from "../client.ts";
 import type {
   ReviewActionResult,
   ReviewBlock,
@@ -18,8 +18,11 @@ export const reviewOverview = () => apiClient.get<ReviewOverview>("/reviews/over
 
 export const reviewCampaigns = () => apiClient.get<ReviewCampaign[]>("/reviews/campaigns");
 
-export const createReviewCampaign = (campaign: ReviewCampaignInput) =>
-  apiClient.post("/reviews/campaigns", { body: campaign });
+export const createReviewCampaign = (campaign: ReviewCampaignInput, key = newIdempotencyKey()) =>
+  apiClient.post<{ id: string }>("/reviews/campaigns", {
+    body: campaign,
+    headers: { "Idempotency-Key": key },
+  });
 
 export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: AbortSignal) =>
   apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", {

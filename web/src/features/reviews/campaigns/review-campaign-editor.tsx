@@ -23,6 +23,7 @@ import {
   toCampaignInput,
   validateCampaignForm,
 } from "./campaign-form.ts";
+import { newCampaign } from "./new-campaign.ts";
 import { ReviewCampaignPreviewPanel } from "./review-campaign-preview.tsx";
 
 /** The problems of this form stand in one list, not at its fields. */
@@ -36,6 +37,7 @@ interface ReviewCampaignEditorProps extends ReviewTabProps {
 
 export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
   const id = useId();
+  const [save] = useState(newCampaign);
   const [attempts, setAttempts] = useState(0);
   const form = useForm({
     schema: ANY_VALUES,
@@ -44,7 +46,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
     send: (edited, before) =>
       campaign
         ? actions.updateCampaign.runAsync({ id: campaign.id, edited, before })
-        : actions.createCampaign.runAsync({ ...toCampaignInput(edited), active: false }),
+        : actions.createCampaign.runAsync({ save, settings: toCampaignInput(edited), turnsOn: false }),
     fails: false,
     closes: onClose,
   });
@@ -60,7 +62,10 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
 
   function saveAndTurnOn(): void {
     if (attempt())
-      actions.createCampaign.run({ ...toCampaignInput(values), active: true }, { onSuccess: onClose });
+      actions.createCampaign.run(
+        { save, settings: toCampaignInput(values), turnsOn: true },
+        { onSuccess: onClose },
+      );
   }
 
   const problemList = useRef<HTMLDivElement>(null);

@@ -24,9 +24,27 @@ test("a new campaign shows its problems after the first try, is previewed once t
 
   await page.user.dblClick(screen.getByText("Save and turn on"));
   await page.settled();
-  expect(page.sent("POST /reviews/campaigns")).toMatchObject([{ body: { name: "Autumn", active: true } }]);
+  expect(page.sent("POST /reviews/campaigns")).toMatchObject([{ body: { name: "Autumn" } }]);
   expect((await page.main.findByLabelText("Autumn on")).getAttribute("aria-checked")).toBe("true");
+  expect(page.toasts()).toEqual(["Campaign saved"]);
 });
+
+test.each(["POST /reviews/campaigns", "POST /reviews/campaigns/*/activate"])(
+  "after a lost answer to %s, the next press is about the same campaign, and what it says holds",
+  async (call) => {
+    const page = await openPage("/reviews");
+    await press(page, "New campaign");
+    enter("Name", "Autumn");
+    const answer = page.hold(call);
+    await press(page, "Save and turn on");
+    await answer.lose();
+    enter("Name", "Winter");
+    await press(page, "Save, turned off");
+    await page.settled();
+    const campaigns = (await page.ask("/reviews/campaigns")) as unknown[];
+    expect(campaigns.slice(2)).toMatchObject([{ name: "Winter", active: false }]);
+  },
+);
 
 test("saving an existing campaign never turns it on or off", async () => {
   const page = await openPage("/reviews");

@@ -5,6 +5,7 @@ import type {
   ReviewActionResult,
   ReviewBlockResult,
   ReviewCampaign,
+  ReviewCampaignSettings,
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
@@ -12,6 +13,7 @@ import { type Edit, readListed, sendEdit, sendSeen } from "#ui/form/read-then-wr
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { campaignToForm, type ReviewCampaignForm, toCampaignInput } from "../campaigns/campaign-form.ts";
+import type { SaveNewCampaign } from "../campaigns/new-campaign.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 
 export interface ReviewActionOutcome {
@@ -19,6 +21,12 @@ export interface ReviewActionOutcome {
   message?: string;
   /** Absent when the call failed. */
   state?: ReviewRequestState;
+}
+
+interface NewCampaignPress {
+  save: SaveNewCampaign;
+  settings: ReviewCampaignSettings;
+  turnsOn: boolean;
 }
 
 export type ReviewActions = ReturnType<typeof useReviewActions>;
@@ -71,7 +79,7 @@ export function useReviewActions() {
     }),
     createCampaign: useWrite({
       ...write("Couldn't save the campaign"),
-      send: endpoints.createReviewCampaign,
+      send: ({ save, settings, turnsOn }: NewCampaignPress) => save(settings, turnsOn),
       says: "Campaign saved",
     }),
     updateCampaign: useWrite({
