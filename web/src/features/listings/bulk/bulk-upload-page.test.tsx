@@ -3,10 +3,11 @@ import { expect, test } from "vitest";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 async function upload(page: OpenPage, ...prices: string[]) {
-  const csv = ["asin,price", ...prices.map((price) => `B0SB000001,${price}`)].join("\n");
+  const csv = ["asin,price,supplier", ...prices.map((price) => `B0SB000001,${price},Käse`)].join("\n");
+  const asWindowsSavesIt = Uint8Array.from(csv, (letter) => letter.charCodeAt(0));
   await page.user.upload(
     document.querySelector<HTMLInputElement>("input[type=file]")!,
-    new File([csv], "offers.csv", { type: "text/csv" }),
+    new File([asWindowsSavesIt], "offers.csv", { type: "text/csv" }),
   );
   await page.main.findByText(new RegExp(`Submit ${prices.filter(Number).length} valid`));
   await page.settled();
@@ -23,6 +24,9 @@ test.each([
     expect(page.main.getByText(/^price: /).closest("tr")?.cells[0]?.textContent).toBe("3");
     await upload(page, "20", "21", "22");
     expect(page.address()).toMatch(/^\/listings\/bulk\?batch=/);
+    expect(page.sent("POST /listings/batches")[0]?.body).toMatchObject({
+      csv: expect.stringContaining("Käse"),
+    });
 
     page.control.flip({ amazon: ["accepted", "throttled", "accepted"] });
     const run = page.hold("POST /listings/batches/*/submit");
