@@ -14,10 +14,9 @@ import { sorted } from "#service/kernel/lists.ts";
 import { get } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf } from "#ui/format.ts";
 
 const MOST_PRODUCTS = 50;
-const MOST_BRANDS = 20;
 
 const OFFER_LIMITS: [string, number][] = [
   ["0–2", 3],
@@ -71,9 +70,7 @@ function researchOf(
   const children = subcategory
     ? []
     : groupsOf(observed, (it) => (category ? it.subcategory : it.category.name));
-  const allBrands = groupsOf(observed, (it) => it.brand);
-  // The figures of the last level are added up from its brands, so there none is left out.
-  const brands = subcategory ? allBrands : allBrands.slice(0, MOST_BRANDS);
+  const brands = groupsOf(observed, (it) => it.brand);
   const products = sorted(observed.map(observedProductRow), ({ opportunity }) => opportunity, "desc");
   return {
     children: children.map(groupRow),
@@ -92,8 +89,6 @@ function researchOf(
     ...weeklyTrends(observed),
     coverage_note: [
       `The figures cover the ${countOf(observed.length, "product")} that your workspace observed here, each as it was last seen, and not the whole category.`,
-      brands.length < allBrands.length &&
-        `The ${MOST_BRANDS} largest of ${formatInteger(allBrands.length)} brands are listed.`,
       products.length > MOST_PRODUCTS &&
         `The ${MOST_PRODUCTS} products with the best opportunity score are listed; choose a category or a brand for others.`,
     ]

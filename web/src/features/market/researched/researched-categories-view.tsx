@@ -128,13 +128,11 @@ function Glance({
   scope: Scope;
 }) {
   const total = rollUpRows(scope.subcategory || children.length === 0 ? brands : children);
-  // Added up, the chosen brand would count once for each row that it has products in.
-  const brandCount = scope.brand ? brands.length : total.brands || brands.length;
   return (
     <Panel title={`${scopeName(scope)} at a glance`} description={DESCRIPTION}>
       <StatGrid cols={3}>
         <EntityStat label="Products observed" value={formatInteger(total.products || products.length)} />
-        <EntityStat label="Brands" value={formatInteger(brandCount)} />
+        <EntityStat label="Brands" value={formatInteger(brands.length)} />
         <EntityStat label="Average price" value={dollars(total.avgPrice)} reason={MISSING.price} />
         <EntityStat label="Average offers" value={total.avgOffers?.toFixed(1)} reason={MISSING.offers} />
         <EntityStat

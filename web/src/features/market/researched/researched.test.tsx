@@ -16,7 +16,6 @@ test("rows weigh by their products, and those without a figure not at all", () =
     }) as ObservedGroupRow;
   expect(rollUpRows([row(10, "20", 900), row(30, "40", 100), row(5, null, 500), row(0, "9", 300)])).toEqual({
     products: 45,
-    brands: 4,
     avgPrice: 35,
     avgOffers: null,
     amazonPct: null,

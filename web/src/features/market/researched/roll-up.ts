@@ -4,7 +4,6 @@ import { toNumberOrNull } from "#ui/format.ts";
 
 export interface CategoryRollUp {
   products: number;
-  brands: number;
   avgPrice: number | null;
   avgOffers: number | null;
   amazonPct: number | null;
@@ -25,7 +24,6 @@ export function rollUpRows(rows: readonly ObservedGroupRow[]): CategoryRollUp {
     .sort((a, b) => a - b);
   return {
     products: sumOf(rows, (row) => row.products),
-    brands: sumOf(rows, (row) => row.brands),
     avgPrice: average("avg_price"),
     avgOffers: average("avg_offers"),
     amazonPct: average("amazon_pct"),
