@@ -32,6 +32,17 @@ test("paging and saving follow the search on screen, which outlives the other ta
   expect([page.address(), page.sent(KEEPA_SEARCH).length]).toEqual([address, 2]);
 });
 
+test("the marked search stays marked when suggestions arrive above it", async () => {
+  const page = await openPage("/brands", {
+    before: ({ ask }) => ask("POST /keepa/discover/brands/watchlist", { brand: "Zyzzyva" }),
+  });
+  await page.user.type(page.main.getByRole("combobox"), "zyz{ArrowDown}");
+  await page.main.findByRole("option", { name: /Zyzzyva/ });
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  expect(page.sent(KEEPA_SEARCH).map(({ body }) => Object(body).query)).toEqual(["zyz"]);
+});
+
 test("the keys choose a suggestion, and its whole name is searched", async () => {
   const page = await openPage("/brands", {
     before: ({ ask }) => ask("POST /keepa/discover/brands/watchlist", { brand: "Zyzzyva" }),
@@ -70,6 +81,18 @@ test("a star shows at once, and two presses that fail leave it off", async () =>
     "false",
     ["Couldn't update the watchlist. Try again."],
   ]);
+});
+
+test("a star that is taken away under Starred brands is gone from the search too", async () => {
+  const page = await openPage("/brands?q=er");
+  await press(page, "Search");
+  await press(page, /^Watch /);
+  const name = page.main.getAllByRole("button", { name: /^Remove .* from watchlist$/ })[0]!;
+  await press(page, "Starred brands", "tab");
+  for (const remove of page.main.getAllByRole("button", { name: /^Remove / })) await page.user.click(remove);
+  await page.settled();
+  await press(page, "Discover", "tab");
+  expect(name.getAttribute("aria-pressed")).toBe("false");
 });
 
 test("a research that ends after the page was left is told, and pulls nobody away", async () => {

@@ -9,6 +9,8 @@ import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
 
 const CLOSE_MS = 150;
+/** The last entry, which searches for the text as it stands. */
+const SEARCH = Symbol();
 const SOURCE_LABELS = {
   researched: "Researched",
   watchlist: "On your watchlist",
@@ -40,23 +42,29 @@ interface BrandNameSearchBoxProps {
 export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: BrandNameSearchBoxProps) {
   const text = value.trim();
   const [isOpen, setOpen] = useState(false);
-  const [highlight, setHighlight] = useState<number | null>(null);
+  /** The brand of the marked suggestion, `SEARCH` or nothing. More suggestions may arrive around it. */
+  const [marked, setMarked] = useState<string | symbol | null>(null);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
   const suggestions = useSuggestions(text, isOpen);
   const isListed = isOpen && text.length >= 2;
   const entries = [
-    ...suggestions.map((suggestion) => ({ label: suggestion.brand, note: noteOf(suggestion) })),
-    { label: `Search ${sourceLabel} for “${text}”`, note: null },
+    ...suggestions.map((suggestion) => ({
+      id: suggestion.brand,
+      label: suggestion.brand,
+      note: noteOf(suggestion),
+    })),
+    { id: SEARCH, label: `Search ${sourceLabel} for “${text}”`, note: null },
   ];
+  const place = entries.findIndex(({ id }) => id === marked);
 
   function show(open: boolean): void {
     clearTimeout(closing.current);
     setOpen(open);
-    setHighlight(null);
+    setMarked(null);
   }
 
-  function choose(index: number | null): void {
-    const brand = index === null ? undefined : suggestions[index]?.brand;
+  function choose(entry: string | symbol | undefined): void {
+    const brand = typeof entry === "string" ? entry : undefined;
     if (brand) onChange(brand);
     show(false);
     onSubmit(brand ?? value);
@@ -66,10 +74,11 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
     if (event.nativeEvent.isComposing) return;
     const { key } = event;
     const count = entries.length;
-    if (key === "Enter") choose(isListed ? highlight : null);
+    const mark = (index: number) => setMarked(entries[(index + count) % count]!.id);
+    if (key === "Enter") choose(isListed ? entries[place]?.id : undefined);
     else if (key === "Escape" && isListed) show(false);
-    else if (key === "ArrowDown") setHighlight(((highlight ?? -1) + 1) % count);
-    else if (key === "ArrowUp") setHighlight(((highlight ?? count - 1) - 1 + count) % count);
+    else if (key === "ArrowDown") mark(place + 1);
+    else if (key === "ArrowUp") mark(place < 0 ? count - 2 : place - 1);
     else return;
     if (key.startsWith("Arrow")) setOpen(true);
     event.preventDefault();
@@ -83,7 +92,7 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
         aria-autocomplete="list"
         aria-expanded={isListed}
         aria-controls="brand-suggestions"
-        aria-activedescendant={isListed && highlight !== null ? `brand-option-${highlight}` : undefined}
+        aria-activedescendant={isListed && place >= 0 ? `brand-option-${place}` : undefined}
         placeholder="Any brand name, even one you've never seen"
         autoComplete="off"
         maxLength={NAME_SEARCH_LIMIT}
@@ -113,17 +122,17 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
               From brands you know
             </div>
           )}
-          {entries.map(({ label, note }, index) => (
+          {entries.map(({ id, label, note }, index) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents: the box has the keys
             <div
               key={label}
               id={`brand-option-${index}`}
               role="option"
               tabIndex={-1}
-              aria-selected={index === highlight}
-              data-highlighted={index === highlight ? "" : undefined}
+              aria-selected={index === place}
+              data-highlighted={index === place ? "" : undefined}
               className={`${MENU_ITEM} hover:bg-hover`}
-              onClick={() => choose(index)}
+              onClick={() => choose(id)}
             >
               <span className="truncate">{label}</span>{" "}
               {note && <span className="ml-auto shrink-0 text-ink-3 text-label">{note}</span>}
