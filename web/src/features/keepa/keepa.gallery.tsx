@@ -35,7 +35,7 @@ async function dearRequest(tokens: number, confirmed: boolean): Promise<KeepaAna
 
 function Tokens() {
   const [meta, setMeta] = useState<KeepaAnalysisMeta>({ cached: true, cached_at: "2026-10-01T08:30:00Z" });
-  const { run, dialog } = useKeepaTokenConfirm(dearRequest, setMeta);
+  const { run, dialog } = useKeepaTokenConfirm({ key: ["gallery"], send: dearRequest }, setMeta);
   return (
     <>
       <Button variant="keepa" onClick={() => run(1250)}>

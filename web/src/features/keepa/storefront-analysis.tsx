@@ -33,7 +33,11 @@ export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaSto
   const [inputs, setInputs] = useState<StorefrontInputs>({ seller: initialSeller, limit: 50, filters: {} });
   const [report, setReport] = useState<KeepaStorefrontReport>();
   const { run, pending, error, dialog } = useKeepaTokenConfirm(
-    (body: Omit<KeepaStorefrontRequest, "confirm">, confirm) => keepaApi.storefront({ ...body, confirm }),
+    {
+      key: ["keepa", "storefront"],
+      send: (body: Omit<KeepaStorefrontRequest, "confirm">, confirm) =>
+        keepaApi.storefront({ ...body, confirm }),
+    },
     setReport,
   );
   const actions = useKeepaResultActions("storefront", report?.candidates ?? report?.rows);

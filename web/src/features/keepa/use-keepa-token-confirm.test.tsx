@@ -1,7 +1,9 @@
+import { QueryClientProvider } from "@tanstack/react-query";
 import { act, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
+import { createQueryClient } from "#core/session/query-client.ts";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
 const question = (estimate: number) =>
@@ -16,7 +18,7 @@ interface PageProps {
 }
 
 function Page({ request, results, onDraw }: PageProps) {
-  const hook = useKeepaTokenConfirm(request, (answer) => results.push(answer));
+  const hook = useKeepaTokenConfirm({ key: ["test"], send: request }, (answer) => results.push(answer));
   onDraw(hook);
   return hook.dialog;
 }
@@ -31,13 +33,15 @@ function setUp() {
   };
   let hook: Hook;
   render(
-    <Page
-      request={request}
-      results={results}
-      onDraw={(drawn) => {
-        hook = drawn;
-      }}
-    />,
+    <QueryClientProvider client={createQueryClient()}>
+      <Page
+        request={request}
+        results={results}
+        onDraw={(drawn) => {
+          hook = drawn;
+        }}
+      />
+    </QueryClientProvider>,
   );
   return {
     results,

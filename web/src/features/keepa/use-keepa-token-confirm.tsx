@@ -1,21 +1,45 @@
+import type { MutationKey } from "@tanstack/react-query";
 import { Play } from "lucide-react";
 import { useCallback, useRef, useState } from "react";
+import { isAbort } from "#core/api/api-error.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Figure } from "#ui/display/figure.tsx";
+import { isSame } from "#ui/form/values.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
 import { keepaTokenEstimate } from "./keepa-errors.ts";
+
+interface Run<Args> {
+  args: Args;
+  confirmed: boolean;
+}
+
+/** Its reactions happen once for each run, also when nobody is there any more to see the answer. */
+export interface KeepaRequest<Args, Answer>
+  extends Pick<WriteOptions<Run<Args>, Answer>, "refreshes" | "says" | "fails" | "onSuccess"> {
+  /** Runs of one key for the same thing are one run while it is under way, whichever view started it. */
+  key: MutationKey;
+  send: (args: Args, confirmed: boolean) => Promise<Answer>;
+  isSameThing?: (a: Args, b: Args) => boolean;
+}
 
 /**
  * Runs a request that costs Keepa tokens, and asks first when the service wants a yes for them. Of runs that
  * overlap only the latest delivers its answer, question or error. The caller places `dialog` once.
  */
 export function useKeepaTokenConfirm<Args, Answer>(
-  request: (args: Args, confirmed: boolean) => Promise<Answer>,
+  { send, isSameThing = isSame, ...reactions }: KeepaRequest<Args, Answer>,
   onResult: (answer: Answer, args: Args) => void,
 ) {
+  const { runAsync, running } = useWrite<Run<Args>, Answer>({
+    fails: false,
+    ...reactions,
+    send: ({ args, confirmed }) => send(args, confirmed),
+    joins: (underWay, asked) => isSameThing(underWay.args, asked.args),
+  });
   const [pending, setPending] = useState(false);
   const [error, setError] = useState<unknown>(null);
   const [question, setQuestion] = useState<{ estimate: number; args: Args } | null>(null);
@@ -27,14 +51,14 @@ export function useKeepaTokenConfirm<Args, Answer>(
     const isLatest = () => number === runs.current;
     setPending(true);
     try {
-      const answer = await request(args, confirmed);
+      const answer = await runAsync({ args, confirmed });
       if (!isLatest()) return;
       deliver(answer, args);
       setError(null);
       // A yes to an older question would put its result in place of this one.
       setQuestion(null);
     } catch (failure) {
-      if (!isLatest()) return;
+      if (!isLatest() || isAbort(failure)) return;
       const estimate = keepaTokenEstimate(failure);
       if (estimate === null) setError(failure);
       else setQuestion({ estimate, args });
@@ -61,7 +85,16 @@ export function useKeepaTokenConfirm<Args, Answer>(
       }}
     />
   );
-  return { run, pending, dialog, error, clearError, reset };
+  return {
+    run,
+    pending,
+    /** Also when another view started it. */
+    isRunning: (args: Args) => running.some((other) => isSameThing(other.args, args)),
+    dialog,
+    error,
+    clearError,
+    reset,
+  };
 }
 
 interface TokenQuestionProps {

@@ -27,7 +27,7 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
   const [text, setText] = useState("");
   const [matches, setMatches] = useState<RootCategoryMatch[]>();
   const search = useKeepaRequest(
-    (term: string) => endpoints.discoverCategories(term),
+    { key: ["sellers", "categories"], send: (term: string) => endpoints.discoverCategories(term) },
     ({ categories }) => setMatches(categories.slice(0, MOST_MATCHES)),
   );
   const canFind = !disabled && !search.pending && text.trim().length >= 2;

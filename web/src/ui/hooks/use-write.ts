@@ -45,6 +45,8 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   fails?: string | false | ((error: unknown, input: Input) => string | false);
   /** Writes with one key are one write, wherever they were started and whether or not that page is still open. */
   key?: MutationKey;
+  /** Whether a write under way already brings what a press asks for. Otherwise only one of the same input does. */
+  joins?: (underWay: Input, input: Input) => boolean;
   /** A press waits for the answers of those before it: of all, or of those that this finds to be about the same. */
   queued?: true | ((earlier: Input, input: Input) => boolean);
 }
@@ -127,12 +129,12 @@ export function useWrite<Input = void, Answer = unknown>(
       .filter(({ status }) => status === "pending")
       .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
-    const { queued } = options;
+    const { queued, joins = isSame } = options;
     const isAboutThis = ({ input: other }: Own) => typeof queued !== "function" || queued(other, input);
-    const earlier = underWay.filter(queued ? isAboutThis : (press) => isSame(press.input, input));
+    const earlier = underWay.filter(queued ? isAboutThis : (press) => joins(press.input, input));
     // Of A, B and A again, the third is no twin of the first.
     const newest = earlier.at(-1);
-    if (newest && isSame(newest.input, input)) return newest.outcome;
+    if (newest && joins(newest.input, input)) return newest.outcome;
     const answer = sendAfter(earlier, () => options.send(input));
     const failed = presses.flatMap(({ error, variables }) =>
       error && isAboutThis(variables as Own) ? error : [],

@@ -40,6 +40,29 @@ test("a brand without Keepa research runs one by itself, once, and a failure lea
   await page.main.findByText("Keepa returned too little data to score this brand.");
 });
 
+test("a research that somebody said yes to is joined by the next visit, under any spelling, and paid for once", async () => {
+  const page = await openPage(brandLink("nobody"), {
+    before: ({ control }) =>
+      control.fault({
+        path: "/keepa/discover/brands/research",
+        status: 409,
+        body: { detail: { code: "confirm_tokens", estimate: 90 } },
+        times: 1,
+      }),
+  });
+  const held = page.hold(RESEARCH);
+  await page.user.click(screen.getByRole("button", { name: "Run" }));
+  await page.go("/brands");
+  // The research isn't through yet.
+  page.control.fault({ path: "/keepa/discover/brands/NoBody", status: 404 });
+  await page.go(brandLink("NoBody"));
+  const button = page.main.getByRole("button", { name: /^Research with Keepa/ });
+  expect(button.getAttribute("aria-busy")).toBe("true");
+  await held.release();
+  await page.main.findByText("Keepa returned too little data to score this brand.");
+  expect(page.sent(RESEARCH).map(({ body }) => Object(body).confirm)).toEqual([false, true]);
+});
+
 test("research shows under the address's own spelling; prices sort highest first; the file is named by the key", async () => {
   const page = await openPage(`${brandLink(BRAND.toUpperCase())}?tab=products`);
   await page.user.click(await page.main.findByRole("button", { name: /^Research again/ }));

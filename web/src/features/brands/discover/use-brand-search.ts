@@ -26,14 +26,17 @@ import {
 function useKeepaSearch() {
   const [shown, setShown] = useState<{ search: LastBrandSearch; answer: KeepaBrandSearchResult }>();
   const request = useKeepaRequest(
-    ({ search, page }: { search: LastBrandSearch; page: number }, confirm) =>
-      endpoints.searchBrandsKeepa({
-        mode: modeOf(search),
-        query: search.category ? (search.category.name ?? "") : search.query,
-        category_id: search.category?.id ?? null,
-        page,
-        confirm,
-      }),
+    {
+      key: ["brands", "search"],
+      send: ({ search, page }: { search: LastBrandSearch; page: number }, confirm) =>
+        endpoints.searchBrandsKeepa({
+          mode: modeOf(search),
+          query: search.category ? (search.category.name ?? "") : search.query,
+          category_id: search.category?.id ?? null,
+          page,
+          confirm,
+        }),
+    },
     (answer, { search }) => setShown({ search, answer }),
   );
   return { ...request, shown };

@@ -72,7 +72,7 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
   return (
     <div>
       {data && (!error || isOutage(error)) ? (
-        <Researched brand={brand} initialTab={initialTab} profile={data} research={research} />
+        <Researched initialTab={initialTab} profile={data} research={research} />
       ) : (
         <>
           <EntityHeader
@@ -111,11 +111,10 @@ const NotResearched = ({ brand, research }: { brand: string; research: KeepaBran
 );
 
 function Researched({
-  brand,
   initialTab,
   profile,
   research,
-}: KeepaBrandViewProps & { profile: KeepaBrandProfile; research: KeepaBrandResearch }) {
+}: Pick<KeepaBrandViewProps, "initialTab"> & { profile: KeepaBrandProfile; research: KeepaBrandResearch }) {
   const [tab, setTab] = useState(tabOrOverview(KEEPA_BRAND_TABS, initialTab));
   const elig = useEligibilityCells(
     profile.products.map(({ asin }) => asin),
@@ -157,7 +156,7 @@ function Researched({
             pricing: <PricingTab profile={profile} />,
             competition: <CompetitionTab profile={profile} />,
             trends: <TrendsTab profile={profile} />,
-            reports: <ReportsTab profile={profile} pageBrand={brand} onExport={exportProducts} />,
+            reports: <ReportsTab profile={profile} research={research} onExport={exportProducts} />,
           }}
         />
       </Tabs>

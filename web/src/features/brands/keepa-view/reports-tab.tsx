@@ -5,17 +5,16 @@ import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { brandReportLink } from "../parts/brand-actions.ts";
-import { useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
+import type { KeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
 import { KeepaBrandResearchButton } from "./research-button.tsx";
 
 export function ReportsTab({
   profile,
-  pageBrand,
+  research,
   onExport,
-}: ProfileProps & { pageBrand: string; onExport: () => void }) {
+}: ProfileProps & { research: KeepaBrandResearch; onExport: () => void }) {
   const { brand } = profile;
-  const research = useKeepaBrandResearch({ pageBrand });
   return (
     <Panel title="This research">
       <StatGrid cols={4} className="@xl:@max-4xl:grid-cols-2">
@@ -40,7 +39,6 @@ export function ReportsTab({
         its products and figures can differ, and it is empty if your account hasn't seen the brand. To keep
         this Keepa research, export its products as CSV.
       </p>
-      {research.dialog}
     </Panel>
   );
 }

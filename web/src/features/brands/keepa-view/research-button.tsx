@@ -12,9 +12,10 @@ interface KeepaBrandResearchButtonProps {
 export function KeepaBrandResearchButton({
   brand,
   label,
-  research: { run, pending },
+  research: { run, isRunning },
 }: KeepaBrandResearchButtonProps) {
   const estimate = useDiscoveryStatus().status?.costs.brand_research;
+  const pending = isRunning(brand);
   return (
     <Button variant="keepa" loading={pending} disabled={pending} onClick={() => void run(brand)}>
       <RefreshCw aria-hidden="true" />

@@ -3,7 +3,8 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { keepaErrorText, keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
-import { storeAnswer, useWrite } from "#ui/hooks/use-write.ts";
+import { storeAnswer } from "#ui/hooks/use-write.ts";
+import { normalizeBrandKey } from "../brand-key.ts";
 
 interface ResearchOptions {
   /** The name under which the page reads the profile, which may be spelled otherwise than the answer's. */
@@ -21,19 +22,21 @@ export function useKeepaBrandResearch({
   onDone,
 }: ResearchOptions) {
   const cache = useQueryClient();
-  const research = useWrite<{ brand: string; confirmed: boolean }, KeepaBrandProfile>({
-    send: ({ brand, confirmed }) => endpoints.researchBrandKeepa(brand, confirmed),
-    refreshes: [qk.recentBrands, qk.brandWatchlist],
-    says,
-    fails: (error) => keepaTokenEstimate(error) === null && keepaErrorText(error),
-    onSuccess(profile) {
-      for (const name of new Set([profile.brand, pageBrand ?? profile.brand]))
-        storeAnswer(cache, qk.brandProfile(name), profile);
+  const keep = (name: string, profile: KeepaBrandProfile) =>
+    storeAnswer(cache, qk.brandProfile(name), profile);
+  return useKeepaTokenConfirm(
+    {
+      key: ["brands", "research"],
+      send: endpoints.researchBrandKeepa,
+      isSameThing: (a, b) => normalizeBrandKey(a) === normalizeBrandKey(b),
+      refreshes: [qk.recentBrands, qk.brandWatchlist],
+      says,
+      fails: (error) => keepaTokenEstimate(error) === null && keepaErrorText(error),
+      onSuccess: (profile) => keep(profile.brand, profile),
+    },
+    (profile) => {
+      if (pageBrand) keep(pageBrand, profile);
       onDone?.(profile);
     },
-  });
-  return useKeepaTokenConfirm(
-    (brand: string, confirmed) => research.runAsync({ brand, confirmed }),
-    () => {},
   );
 }

@@ -24,8 +24,11 @@ export function KeepaBestSellers({ onOpen, initialCategory }: KeepaBestSellersPr
   const [limit, setLimit] = useState(50);
   const [list, setList] = useState<{ category: KeepaCategoryMatch; rows: KeepaRow[] }>();
   const { run, pending, error, dialog } = useKeepaTokenConfirm(
-    (asked: { category: KeepaCategoryMatch; limit: number }, confirmed) =>
-      keepaApi.bestSellers(asked.category.id, asked.limit, confirmed),
+    {
+      key: ["keepa", "best-sellers"],
+      send: (asked: { category: KeepaCategoryMatch; limit: number }, confirmed) =>
+        keepaApi.bestSellers(asked.category.id, asked.limit, confirmed),
+    },
     ({ rows }, { category }) => setList({ category, rows }),
   );
   const actions = useKeepaResultActions("best-sellers", list?.rows);

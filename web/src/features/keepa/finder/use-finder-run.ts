@@ -17,14 +17,14 @@ const keyOf = (search: FinderSearch) => JSON.stringify(queryOf(search));
 export function useFinderRun(finder: ProductFinder) {
   const { search, blocked, waitsForRun } = finder;
   const ip = useIpRiskSettings();
+  const ipFilter = ipRiskFilterParams(ip.settings);
   const [shown, setShown] = useState<{ result: KeepaFinderResult; search: FinderSearch }>();
   const { run, pending, error, dialog, reset } = useKeepaTokenConfirm(
-    (asked: { search: FinderSearch; page: number }, confirmed) =>
-      keepaApi.finder(
-        { ...queryOf(asked.search), page: asked.page },
-        confirmed,
-        ipRiskFilterParams(ip.settings),
-      ),
+    {
+      key: ["keepa", "finder", ipFilter],
+      send: (asked: { search: FinderSearch; page: number }, confirmed) =>
+        keepaApi.finder({ ...queryOf(asked.search), page: asked.page }, confirmed, ipFilter),
+    },
     (result, asked) => setShown({ result, search: asked.search }),
   );
   const markRun = useAutoRun(keyOf(search), () => run({ search, page: 0 }), finder.runsByItself && ip.ready);

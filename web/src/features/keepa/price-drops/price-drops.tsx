@@ -66,9 +66,13 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
   const [settings, setSettings] = useState(FIRST_SETTINGS);
   const [scan, setScan] = useState<KeepaPriceDropScan>();
   const ip = useIpRiskSettings();
+  const ipFilter = ipRiskFilterParams(ip.settings);
   const { run, pending, error, dialog } = useKeepaTokenConfirm(
-    (body: ReturnType<typeof scanRequest>, confirm) =>
-      keepaApi.deals({ ...body, ...ipRiskFilterParams(ip.settings), confirm }),
+    {
+      key: ["keepa", "deals", ipFilter],
+      send: (body: ReturnType<typeof scanRequest>, confirm) =>
+        keepaApi.deals({ ...body, ...ipFilter, confirm }),
+    },
     setScan,
   );
   const request = scanRequest(settings);

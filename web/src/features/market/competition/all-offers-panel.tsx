@@ -67,7 +67,7 @@ function Step({
   state,
   start,
   confirm,
-  reset,
+  decline,
   share,
 }: ReturnType<typeof useAllOffers> & { share: ShareMap }) {
   switch (state.step) {
@@ -77,7 +77,7 @@ function Step({
       return <Busy>Loading every seller…</Busy>;
     case "idle":
       return (
-        <Prompt text="The full list isn't loaded. No Keepa tokens were spent.">
+        <Prompt text="The full list isn't loaded.">
           <Button type="button" size="sm" onClick={start}>
             List every seller
           </Button>
@@ -93,7 +93,7 @@ function Step({
           <Button type="button" size="sm" variant="keepa" onClick={confirm}>
             Load all offers
           </Button>
-          <Button type="button" size="sm" onClick={reset}>
+          <Button type="button" size="sm" onClick={decline}>
             Not now
           </Button>
         </Prompt>

@@ -122,6 +122,11 @@ test("the full list spends nothing before it is agreed to, and rests after Not n
     "100 true",
     "100 false",
   ]);
+
+  await page.control.advance(2 * 3_600_000);
+  await page.user.click(panel.getByRole("button", { name: "Refresh all offers" }));
+  await page.user.click(await panel.findByRole("button", { name: "Not now" }));
+  panel.getByRole("table", { name: "All offers" });
 });
 
 test("a list that was said to be cached and isn't asks after all", async () => {

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
 import { keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { type AllOffersState, failedState, liveNewOffers, offersLimit } from "./all-offers.ts";
 
 /** Every offer of a listing from Keepa. It finds out the cost by itself, and spends tokens only once agreed to. */
@@ -10,6 +11,14 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
   const [state, setState] = useState<AllOffersState>({ step: "estimating" });
   /** Only the answer to the latest request counts, and none once the panel is gone. */
   const latest = useRef<symbol>(undefined);
+  const loaded = useRef<AllOffersState>(undefined);
+  // The page may be left and come back to meanwhile.
+  const list = useWrite({
+    key: ["market", "offers", asin, count],
+    send: (confirm: boolean) => keepaApi.offers(asin, count, confirm),
+    joins: () => true,
+    fails: false,
+  });
 
   function begin(step: "estimating" | "loading") {
     const own = Symbol();
@@ -21,10 +30,11 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
   async function load(confirm: boolean) {
     const isWanted = begin("loading");
     try {
-      const answer = await keepaApi.offers(asin, count, confirm);
+      const answer = await list.runAsync(confirm);
       if (!isWanted()) return;
       const offers = liveNewOffers(answer.offers ?? []);
-      setState({ step: "done", offers, note: answer.offers_note });
+      loaded.current = { step: "done", offers, note: answer.offers_note };
+      setState(loaded.current);
       onOffers?.(offers);
     } catch (error) {
       const tokens = keepaTokenEstimate(error);
@@ -33,6 +43,7 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
   }
 
   async function start() {
+    if (list.pending) return load(false);
     const isWanted = begin("estimating");
     try {
       const { cached, sample, tokens } = await keepaApi.offersEstimate(asin, count);
@@ -50,8 +61,15 @@ export function useAllOffers(asin: string, total: number | null, onOffers?: (off
     void startByItself();
     return () => {
       latest.current = undefined;
+      loaded.current = undefined;
     };
   }, [asin]);
 
-  return { state, count, start, confirm: () => load(true), reset: () => setState({ step: "idle" }) };
+  return {
+    state,
+    count,
+    start,
+    confirm: () => load(true),
+    decline: () => setState(loaded.current ?? { step: "idle" }),
+  };
 }

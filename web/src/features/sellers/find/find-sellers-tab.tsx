@@ -32,7 +32,7 @@ export function FindSellersTab() {
   const [products, setProducts] = useState("");
 
   const requests = useSellerRequests();
-  const { shown, lastBody, pending } = requests;
+  const { shown, pending } = requests;
   const finder = useSellerFinder(requests, (asins) => {
     setProducts(asins.join("\n"));
     pick("products");
@@ -84,14 +84,7 @@ export function FindSellersTab() {
       {requests.dialogs}
       <Contained thing="the results">
         {shown.lookup && <SellerLookupResults lookup={shown.lookup} />}
-        {shown.page && lastBody && (
-          <SellerSearchResults
-            page={shown.page}
-            body={lastBody}
-            pending={pending}
-            onPage={(page) => requests.search({ ...lastBody, page })}
-          />
-        )}
+        {shown.found && <SellerSearchResults {...shown.found} pending={pending} onSearch={requests.search} />}
       </Contained>
       <DiscoveryCoverageCard status={status} />
     </div>

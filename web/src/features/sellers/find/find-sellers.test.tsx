@@ -60,6 +60,33 @@ test("pages end at 10,000 sellers, and a missing count of tokens is 0", () => {
   );
 });
 
+test("paging belongs to the answer that is shown, and the database is read anew after a search", async () => {
+  const page = await openPage("/sellers?tab=database");
+  const search = "/keepa/discover/sellers/search";
+  await page.user.click(page.main.getByRole("tab", { name: "Find sellers" }));
+  const found = await page.ask<object>(`POST ${search}`, {
+    ...sellerSearchBody("a", SELLER_FINDER_DEFAULTS),
+    confirm: true,
+  });
+  page.control.fault({ path: search, status: 200, body: { ...found, total: 120 }, times: 1 });
+  await submit(page, "a");
+  await page.settled();
+  page.control.fault({ path: search, status: 500, times: 1 });
+  await submit(page, "zzz");
+  await page.settled();
+  await press(page, "Next");
+  await page.settled();
+  expect(page.sent(SEARCH).map(({ body }) => [Object(body).search, Object(body).page])).toEqual([
+    ["a", 0],
+    ["zzz", 0],
+    ["a", 1],
+  ]);
+  await press(page, "Cancel");
+  await page.user.click(page.main.getByRole("tab", { name: "Sellers you've found" }));
+  await page.settled();
+  expect(page.sent("GET /keepa/discover/sellers/directory")).toHaveLength(2);
+});
+
 test("links of different kinds are looked up as typed; tracking shows in the rows, also after another tab", async () => {
   const page = await openPage("/sellers");
   const [a, b] = idsOf(page);

@@ -1,4 +1,4 @@
-import type { SellerSearchPage, SellerSearchRequest, SellerSearchTokens } from "#core/api/records/sellers.ts";
+import type { SellerSearchRequest, SellerSearchTokens } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -7,16 +7,14 @@ import { Pager } from "#ui/table/pager.tsx";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
 import { savedSellerSearch } from "./finder-form.ts";
 import { searchPageCount } from "./search-page.ts";
+import type { FoundSellers } from "./use-seller-requests.tsx";
 
-interface SellerSearchResultsProps {
-  page: SellerSearchPage;
-  /** The search that was sent last, which is the one that is saved and paged. */
-  body: SellerSearchRequest;
+interface SellerSearchResultsProps extends FoundSellers {
   pending: boolean;
-  onPage: (page: number) => void;
+  onSearch: (body: SellerSearchRequest) => void;
 }
 
-export function SellerSearchResults({ page, body, pending, onPage }: SellerSearchResultsProps) {
+export function SellerSearchResults({ page, body, pending, onSearch }: SellerSearchResultsProps) {
   const pages = searchPageCount(page);
   const frame = {
     title: page.total == null ? "Results" : `${formatInteger(page.total)} sellers match`,
@@ -26,7 +24,12 @@ export function SellerSearchResults({ page, body, pending, onPage }: SellerSearc
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
         <SellerSearchTokenLine tokens={page.tokens} />
         {pages > 1 && (
-          <Pager page={page.page} hasNext={page.page + 1 < pages} disabled={pending} onPage={onPage}>
+          <Pager
+            page={page.page}
+            hasNext={page.page + 1 < pages}
+            disabled={pending}
+            onPage={(next) => onSearch({ ...body, page: next })}
+          >
             Page {page.page + 1} of {formatInteger(pages)}
           </Pager>
         )}

@@ -31,7 +31,10 @@ interface SellersOnProductsProps {
 export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: SellersOnProductsProps) {
   const [holders, setHolders] = useState<BuyBoxHolderSellers>();
   const [offers, setOffers] = useState<CurrentOfferSellers>();
-  const keepa = useKeepaRequest(endpoints.sellersFromProductsKeepa, setHolders);
+  const keepa = useKeepaRequest(
+    { key: ["sellers", "on-products"], send: endpoints.sellersFromProductsKeepa },
+    setHolders,
+  );
   const amazon = useWrite({
     send: endpoints.sellersFromProductsAmazon,
     fails: (error) => (isApiError(error) ? keepaErrorText(error) : "Couldn't check offers"),

@@ -73,7 +73,7 @@ export function useSellerFinder(requests: SellerRequests, onAsins: (asins: strin
     lookupSize,
     error,
     pending: requests.pending,
-    isSavedUnrun: saved !== null && !requests.shown.page && !requests.shown.lookup,
+    isSavedUnrun: saved !== null && !requests.shown.found && !requests.shown.lookup,
     submit,
     quickSearch,
   };

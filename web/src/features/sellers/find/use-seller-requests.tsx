@@ -1,25 +1,36 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import { endpoints } from "#core/api/endpoints.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerLookupResult, SellerSearchPage, SellerSearchRequest } from "#core/api/records/sellers.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
 import { hasSellerCriteria } from "./finder-form.ts";
+
+/** One page of an answer, with the search that it answers. */
+export interface FoundSellers {
+  page: SellerSearchPage;
+  body: SellerSearchRequest;
+}
 
 export type SellerRequests = ReturnType<typeof useSellerRequests>;
 
 /** Searches and lookups share one place on the page: only the one that was asked for last answers. */
 export function useSellerRequests() {
-  const [shown, show] = useState<{ page?: SellerSearchPage; lookup?: SellerLookupResult }>({});
-  const [lastBody, setLastBody] = useState<SellerSearchRequest>();
+  const [shown, show] = useState<{ found?: FoundSellers; lookup?: SellerLookupResult }>({});
   const search = useKeepaRequest(
-    (body: SellerSearchRequest, confirm) => endpoints.searchSellers({ ...body, confirm }),
-    (page) => show({ page }),
+    {
+      key: ["sellers", "search"],
+      send: (body: SellerSearchRequest, confirm) => endpoints.searchSellers({ ...body, confirm }),
+      refreshes: [qk.sellerDirectory()],
+    },
+    (page, body) => show({ found: { page, body } }),
   );
-  const lookup = useKeepaRequest(endpoints.lookupSellers, (lookup) => show({ lookup }));
+  const lookup = useKeepaRequest(
+    { key: ["sellers", "lookup"], send: endpoints.lookupSellers, refreshes: [qk.sellerDirectory()] },
+    (lookup) => show({ lookup }),
+  );
 
   return {
     shown,
-    lastBody,
     pending: search.pending || lookup.pending,
     dialogs: (
       <>
@@ -29,7 +40,6 @@ export function useSellerRequests() {
     ),
     search(body: SellerSearchRequest): void {
       if (!hasSellerCriteria(body)) return void toast.info("Enter a name or choose at least one filter.");
-      setLastBody(body);
       lookup.reset();
       void search.run(body);
     },

@@ -53,6 +53,18 @@ test("profile and storefront are fetched once each, and the list outlives a fail
   );
 });
 
+test("a visit joins the fetches that an earlier one left under way", async () => {
+  const page = await open(250);
+  const { id } = page.control.service.world.sellers[251]!;
+  const held = [page.hold(REFRESH), page.hold(REFRESH)];
+  await page.go(`/sellers/${id}?tab=products`);
+  await page.go(-1);
+  await page.go(`/sellers/${id}?tab=products`);
+  expect(page.sent(REFRESH).slice(1)).toHaveLength(2);
+  for (const answer of held) await answer.release();
+  await page.main.findByText(/ASINs Keepa saw this seller offering \(freshest/);
+});
+
 test("a seller that nobody knows is asked for once, and the failure is told", async () => {
   const page = await openPage("/sellers/100%25");
   page.main.getByText("Nothing about this seller yet");

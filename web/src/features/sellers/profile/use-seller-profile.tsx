@@ -3,7 +3,6 @@ import { useEffect, useRef, useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerResearch } from "#core/api/records/sellers.ts";
-import { refresh } from "#ui/hooks/use-write.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
 import type { SellerTab } from "./seller-profile.ts";
 
@@ -60,24 +59,29 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
 /** Fetches the profile, and the storefront for whoever takes it. Once in a visit it starts by itself, when due. */
 function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list: StorefrontList) => void) {
   const cache = useQueryClient();
-  const { run, pending, dialog } = useKeepaRequest(
-    (id: string, confirm) => endpoints.refreshSeller(id, { storefront: Boolean(onStorefront), confirm }),
-    ({ profile, storefront_asins: asins, storefront_total: total }) => {
-      onStorefront?.({ asins: asins ?? [], total: total ?? 0, at: new Date().toISOString() });
-      cache.setQueryData<SellerResearch>(
-        qk.sellerResearch(sellerId),
-        (known) => known && { ...known, keepa: profile },
-      );
-      void refresh(cache, [qk.sellerDirectory()]);
+  const storefront = Boolean(onStorefront);
+  const { run, isRunning, dialog } = useKeepaRequest(
+    {
+      key: ["sellers", "refresh", { storefront }],
+      send: (id: string, confirm) => endpoints.refreshSeller(id, { storefront, confirm }),
+      refreshes: [qk.sellerDirectory()],
+      onSuccess: ({ profile }, { args: id }) =>
+        cache.setQueryData<SellerResearch>(
+          qk.sellerResearch(id),
+          (known) => known && { ...known, keepa: profile },
+        ),
     },
+    ({ storefront_asins: asins, storefront_total: total }) =>
+      onStorefront?.({ asins: asins ?? [], total: total ?? 0, at: new Date().toISOString() }),
   );
+  const pending = isRunning(sellerId);
 
   const wasDue = useRef(false);
   useEffect(() => {
     if (!isDue || wasDue.current) return;
     wasDue.current = true;
-    if (!pending) void run(sellerId);
-  }, [isDue, pending, run, sellerId]);
+    void run(sellerId);
+  }, [isDue, run, sellerId]);
 
   return { start: () => void run(sellerId), pending, dialog };
 }
