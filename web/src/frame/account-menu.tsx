@@ -1,6 +1,6 @@
 import { ChevronsUpDown, LogOut, Settings, UserPen } from "lucide-react";
 import type { ReactElement } from "react";
-import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useAuth, useCurrentMe } from "#core/session/desktop-auth-context.tsx";
 import { useDisplayName } from "#core/session/use-display-name.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { dotted } from "#ui/format.ts";
@@ -105,6 +105,7 @@ function Menu({ trigger, side, sideOffset }: MenuProps) {
 
 function Person() {
   const { me } = useAuth();
+  useCurrentMe();
   const { label, name, email } = useDisplayName();
   return (
     <div className="grid px-2 py-1.5 text-label text-ink-2 aura:px-2.5">

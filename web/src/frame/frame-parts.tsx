@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from "react";
+import { useCurrentMe } from "#core/session/desktop-auth-context.tsx";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { keepFocusInSight } from "#ui/keyboard/focus-in-sight.ts";
 import { catchLostFocus } from "#ui/keyboard/lost-focus.ts";
@@ -32,6 +33,7 @@ interface MainRegionProps {
 /** The column of the page, with what the frame puts at its foot. */
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
+  useCurrentMe(path);
   useArrival(path);
   usePlaceOnArrival();
   useEffect(keepFocusInSight, []);

@@ -1,7 +1,7 @@
 import { Building2, FlaskConical } from "lucide-react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { OrganizationRef } from "#core/api/records/account.ts";
-import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useAuth, useCurrentMe } from "#core/session/desktop-auth-context.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   DropdownMenuItem,
@@ -35,6 +35,7 @@ export function useWorkspaces(): Workspaces {
 export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
   const { me, setOrganization } = useAuth();
   const { all } = useWorkspaces();
+  useCurrentMe();
   return (
     <DropdownMenuRadioGroup
       value={me?.organization_id}

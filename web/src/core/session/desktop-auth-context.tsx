@@ -106,6 +106,20 @@ async function loadMe(): Promise<MeRecord> {
   }
 }
 
+/**
+ * Others change a person's rights and workspaces. Once the record is stale, it is read anew when the caller comes up,
+ * and with each new `occasion`.
+ */
+export function useCurrentMe(occasion?: string): void {
+  const cache = useQueryClient();
+  const { session } = useAuth();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new session reads it by itself
+  useEffect(() => {
+    const record = { queryKey: meQueryKey(session), exact: true, stale: true, type: "active" } as const;
+    void cache.refetchQueries(record, { cancelRefetch: false });
+  }, [cache, occasion]);
+}
+
 function acceptSignIn(result: SignInResult): boolean {
   if (!result.ok) throw new Error(result.error);
   return acceptHostState(result.state);

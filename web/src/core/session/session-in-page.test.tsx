@@ -1,6 +1,7 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { AuthConfig } from "#core/api/records/account.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { followHostNavigation } from "../boot/host-navigation.ts";
@@ -72,6 +73,20 @@ test.each(["chosen", "given"])(
   },
 );
 
+test.each([
+  ["who chose it", undefined, 1],
+  ["who never had it", "new@zanquill.example", 0],
+])("a new window tells of the closed workspace to the person %s", async (_, email, notices) => {
+  const page = await openPage("/assistant", {
+    async before({ control, bridge }) {
+      control.service.workspaces.get(WORKSPACES.live.id)!.members.clear();
+      const host = await bridge.auth.state();
+      if (email) acceptHostState({ ...host, email, generation: host.generation + 1 });
+    },
+  });
+  expect(page.toasts()).toHaveLength(notices);
+});
+
 test("what was typed for a workspace that is closed meanwhile can't be saved into the next one", async () => {
   const page = await openPage("/alerts", { before: () => chooseWorkspace(null) });
   await page.user.click(screen.getByRole("button", { name: "New rule" }));
@@ -93,4 +108,23 @@ test("a page that was refused before the next workspace is known opens there", a
   page.main.getByText("You don't have access to this workspace.");
   await me.release();
   expect(page.main.queryByRole("alert")).toBeNull();
+});
+
+test("a promotion is known on the next page, and an invitation in the menu of workspaces", async () => {
+  const page = await openPage("/assistant", { role: "viewer" });
+  const { user_id, organization_id } = await page.ask<Record<string, string>>("/me");
+  const { workspaces } = page.control.service;
+  workspaces.get(organization_id!)!.members.set(user_id!, "admin");
+  await page.go("/leads");
+  expect(page.sent("GET /me")).toHaveLength(1);
+  await page.pass(300_000);
+  expect(page.sent("GET /me")).toHaveLength(1);
+  await page.go("/settings/audit-log");
+  page.main.getByRole("table");
+
+  const invited = workspaces.get(WORKSPACES.europe.id)!;
+  invited.members.set(user_id!, "viewer");
+  await page.pass(300_000);
+  await page.user.click(screen.getByRole("button", { name: /^Account and workspace menu/ }));
+  await screen.findByRole("menuitemradio", { name: invited.name });
 });

@@ -7,6 +7,8 @@ import { readStorage, writeStorage } from "./storage.ts";
 import { createStore } from "./store.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
+/** The address of who chose it: others may sign in on this computer. */
+const CHOOSER_KEY = "zq.desktop.org-chooser.v1";
 
 interface SessionSnapshot {
   /** The last accepted state of the host's session; null until one arrived. */
@@ -64,22 +66,29 @@ export function wasSessionCutOff(): boolean {
   return host !== null && !host.signedIn && host.endReason !== "signout";
 }
 
-let isRefusalUntold = false;
+interface Refusal {
+  workspaceId: string | null;
+  isOwnChoice: boolean;
+}
 
-/** Whether the last change of workspace was forced on the person; it says so once. */
-export function wasRefused(): boolean {
-  const was = isRefusalUntold;
-  isRefusalUntold = false;
-  return was;
+let untoldRefusal: Refusal | null = null;
+
+/** What forced the last change of workspace on the person, if anything did; it says so once. */
+export function takeRefusal(): Refusal | null {
+  const refusal = untoldRefusal;
+  untoldRefusal = null;
+  return refusal;
 }
 
 /** The very next request carries the new workspace. */
 export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
   sendLastWrites();
-  isRefusalUntold = refused;
   const { host, generation } = sessionStore.get();
+  const isOwnChoice = readStorage(CHOOSER_KEY) === host?.email;
+  untoldRefusal = refused ? { workspaceId: workspaceInUse(), isOwnChoice } : null;
   setDataMode(null);
   writeStorage(WORKSPACE_KEY, workspaceId || null);
+  writeStorage(CHOOSER_KEY, (workspaceId && host?.email) || null);
   sessionStore.set({ host, workspaceId, generation: generation + 1 });
 }
 

@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { toast } from "sonner";
 import type { MeRecord } from "../api/records/account.ts";
 import { useAuth } from "./desktop-auth-context.tsx";
-import { wasRefused } from "./session-store.ts";
+import { takeRefusal } from "./session-store.ts";
 
 /** Tells somebody whose workspace is closed to them which one is open now. */
 export function useRemovalNotice(): void {
@@ -10,11 +10,15 @@ export function useRemovalNotice(): void {
   const last = useRef<MeRecord>(null);
   useEffect(() => {
     if (!me) return;
-    const before = last.current?.user_id === me.user_id ? last.current : null;
+    const before = last.current;
     last.current = me;
-    if (!wasRefused()) return;
+    const refusal = takeRefusal();
+    if (!refusal) return;
+    const wasIn = before?.user_id === me.user_id && before.organization_id === refusal.workspaceId;
+    // Else somebody else had chosen it.
+    if (!wasIn && !refusal.isOwnChoice) return;
     toast.warning(`You're now in ${me.organization_name ?? "another workspace"}`, {
-      description: `You no longer have access to ${before?.organization_name ?? "the workspace last used here"}.`,
+      description: `You no longer have access to ${(wasIn && before.organization_name) || "the workspace last used here"}.`,
       duration: Number.POSITIVE_INFINITY,
     });
   }, [me]);
