@@ -1,6 +1,6 @@
 import { ApiError } from "#core/api/api-error.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
-import { type IsOneField, isSame, keepEdits } from "./values.ts";
+import { type EditedParts, isSame, keepEdits } from "./values.ts";
 
 /** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
 export const sendWhole =
@@ -18,17 +18,23 @@ export interface Edit<Whole> {
   before: Whole;
 }
 
-/** Sends an edited record: only the edited fields overwrite. Of one that is gone, the write's answer tells. */
+const idOfText = (entry: unknown) => (typeof entry === "string" ? entry : undefined);
+
+/**
+ * Sends an edited record: only the edited fields overwrite, and of a list of texts, such as tags, only the edited
+ * entries. So `edited` holds lists, where the form holds them as one text. Of a record that is gone, the write's
+ * answer tells.
+ */
 export const sendEdit = <Whole, Answer>(
   { edited, before }: Edit<Whole>,
   read: () => Promise<NoInfer<Whole> | undefined>,
   write: (whole: Whole) => Promise<Answer>,
-  isOneField?: IsOneField,
+  parts?: EditedParts,
 ) =>
   sendWhole(
     async () => (await read()) ?? edited,
     write,
-  )((stored) => keepEdits(edited, before, stored, isOneField));
+  )((stored) => keepEdits(edited, before, stored, { idOf: idOfText, ...parts }));
 
 /**
  * Sends a press that names its record only by an id, such as "Submit" or "Delete", unless a colleague has changed
@@ -49,6 +55,15 @@ export async function sendSeen<Seen, Answer>(
 
 const CHANGED_MEANWHILE =
   "This was changed by somebody else meanwhile, so nothing was done. Check how it is now, then press again.";
+
+/** Nothing was sent: the edit makes no sense for what a colleague has made of the record, so the editor shows that. */
+export class OvertakenEdit<Whole> extends ApiError {
+  readonly stored: Whole;
+  constructor(message: string, stored: Whole) {
+    super("conflict", 409, message);
+    this.stored = stored;
+  }
+}
 
 /** A `read` for one record of a list, in the shape in which it is sent. */
 export const readListed =

@@ -14,40 +14,54 @@ export function copyOf(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, copyOf(part)]));
 }
 
-/** Picks out the parts whose members only make sense together, such as an amount and its unit. */
-export type IsOneField = (part: FieldValues) => boolean;
+export interface EditedParts {
+  /** Picks out the parts whose members only make sense together, such as an amount and its unit. */
+  isOneField?: (part: FieldValues) => boolean;
+  /** What tells the entries of a list apart. A list in which all have one is merged. */
+  idOf?: (entry: never) => unknown;
+}
 
 /**
- * The `next` values, but for the fields that were edited since `before`. A list counts as one field: by their
- * places, its rows would be mixed up.
+ * The `next` values, but for the fields that were edited since `before`. Without `idOf` a list counts as one field:
+ * by their places, its rows would be mixed up.
  */
-export function keepEdits<Value>(current: Value, before: Value, next: Value, isOneField?: IsOneField): Value;
+export function keepEdits<Value>(current: Value, before: Value, next: Value, parts?: EditedParts): Value;
 export function keepEdits(
   current: unknown,
   before: unknown,
   next: unknown,
-  isOneField?: IsOneField,
+  parts: EditedParts = {},
 ): unknown {
-  if (!isPlain(current) || !isPlain(before) || !isPlain(next) || isOneField?.(current))
-    return isSame(current, before) ? next : current;
-  const names = Object.keys({ ...current, ...next });
-  return Object.fromEntries(
-    names.map((name) => [name, keepEdits(current[name], before[name], next[name], isOneField)]),
-  );
+  const { isOneField, idOf } = parts;
+  if (isPlain(current) && isPlain(before) && isPlain(next) && !isOneField?.(current)) {
+    const names = Object.keys({ ...current, ...next });
+    return Object.fromEntries(
+      names.map((name) => [name, keepEdits(current[name], before[name], next[name], parts)]),
+    );
+  }
+  const isMerged = (list: unknown): list is never[] =>
+    idOf !== undefined && Array.isArray(list) && list.every((entry) => idOf(entry as never) !== undefined);
+  if (isMerged(current) && isMerged(before) && isMerged(next))
+    return keepListEdits(current, before, next, idOf);
+  return isSame(current, before) ? next : current;
 }
 
-/** The list of choices `next`, with what was added and without what was removed since `before`. */
+/** The list `next`, with the entries that were added, removed or changed since `before`. */
 export function keepListEdits<Item>(
   current: readonly Item[],
   before: readonly Item[],
   next: readonly Item[],
   idOf: (item: Item) => unknown = (item) => item,
 ): Item[] {
-  const without = (list: readonly Item[], others: readonly Item[]) => {
-    const ids = new Set(others.map(idOf));
-    return list.filter((item) => !ids.has(idOf(item)));
-  };
-  return [...without(next, without(before, current)), ...without(current, [...before, ...next])];
+  // A new order is an edit, too.
+  if (isSame(next, before)) return [...current];
+  if (isSame(current, before)) return [...next];
+  const [own, old, theirs] = [current, before, next].map((list) => Map.groupBy(list, idOf));
+  return [...new Set([...next, ...current].map(idOf))].flatMap((id) => {
+    const isEdited = !isSame(own!.get(id), old!.get(id));
+    const isAddedByBoth = !old!.has(id) && theirs!.has(id);
+    return (isEdited && !isAddedByBoth ? own! : theirs!).get(id) ?? [];
+  });
 }
 
 /** Only the fields that were edited since `before`, for a request that leaves the others as they are. */

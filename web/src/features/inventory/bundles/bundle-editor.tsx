@@ -17,7 +17,7 @@ import {
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
+import { bundleBody, bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
 
 const NEW_PART = { seller_sku: "", quantity: "1" };
 const MOST_PARTS = 50;
@@ -44,7 +44,8 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
     schema,
     defaults: bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
     maySend: (): boolean => problem === null,
-    send: (edited, before) => save.runAsync({ id: bundle?.id, edited, before }),
+    send: (edited, before) =>
+      save.runAsync({ id: bundle?.id, edited: bundleBody(edited), before: bundleBody(before) }),
     fails: false,
     closes: onClose,
   });

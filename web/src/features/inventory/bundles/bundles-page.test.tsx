@@ -1,5 +1,6 @@
-import { screen } from "@testing-library/react";
+import { fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { openPage } from "#testing/open-page.tsx";
 
 test("a bundle is made and deleted; its late answer closes no other editor", async () => {
@@ -25,4 +26,20 @@ test("a bundle is made and deleted; its late answer closes no other editor", asy
   await page.settled();
   expect(screen.queryByText("10× TRADE-SHOW-SAMPLES")).toBeNull();
   expect(page.toasts()).toEqual(["Bundle created", "Bundle deleted"]);
+});
+
+test("a part that a colleague adds stays, and so does the quantity typed here", async () => {
+  const page = await openPage("/inventory/bundles");
+  const read = async () => (await page.ask<InventoryOverview>("GET /inventory/overview")).bundles[0]!;
+  const { id, components, ...bundle } = await read();
+  await page.user.click(screen.getByRole("button", { name: `Edit ${bundle.bundle_sku}` }));
+  await page.ask(`PUT /inventory/bundles/${id}`, {
+    ...bundle,
+    components: [...components, { seller_sku: "TRADE-SHOW-SAMPLES", quantity: 1 }],
+  });
+  fireEvent.change(screen.getAllByLabelText("Qty")[0]!, { target: { value: "7" } });
+  await page.user.click(screen.getByRole("button", { name: "Save bundle" }));
+  await page.settled();
+  const quantities = (await read()).components.map(({ quantity }) => quantity);
+  expect(quantities).toEqual([7, ...components.slice(1).map(({ quantity }) => quantity), 1]);
 });

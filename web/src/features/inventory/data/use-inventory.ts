@@ -3,13 +3,13 @@ import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
-import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
+import type { BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
-import { type BundleValues, bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
+import { bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
 
 export const useInventoryOverview = () =>
@@ -104,12 +104,15 @@ export function useInventoryMutations() {
       fails: "Couldn't remove the buy cost",
     }),
     saveBundle: useWrite({
-      send: ({ id, ...edit }: { id?: string } & Edit<BundleValues>) =>
+      send: ({ id, ...edit }: { id?: string } & Edit<BundleInput>) =>
         id
-          ? sendEdit(edit, readListed(readBundles, id, bundleValues), (values) =>
-              endpoints.updateBundle(id, bundleBody(values)),
+          ? sendEdit(
+              edit,
+              readListed(readBundles, id, (bundle) => bundleBody(bundleValues(bundle))),
+              (bundle) => endpoints.updateBundle(id, bundle),
+              { idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku },
             )
-          : endpoints.createBundle(bundleBody(edit.edited)),
+          : endpoints.createBundle(edit.edited),
       refreshes,
       says: (_, { id }) => (id ? "Bundle updated" : "Bundle created"),
       fails: "Couldn't save the bundle",

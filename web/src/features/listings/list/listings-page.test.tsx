@@ -57,6 +57,19 @@ test.each(["sleek", "aura"] as const)(
   },
 );
 
+test("a new price doesn't send back the limits from before a colleague's", async () => {
+  const page = await openPage("/listings");
+  const { id, price } = await openListing(page);
+  const limits = { min_price: "1.23", max_price: "987.65" };
+  await page.ask(`POST /listings/items/${id}/price`, { price, ...limits, validate_only: false });
+  fireEvent.change(panel().getByLabelText("Price"), { target: { value: "45.67" } });
+  await press(page, "Change price on Amazon");
+  expect(page.sent("POST /listings/items/*")).toEqual([]);
+  expect(panel().getByLabelText(/^Minimum/)).toHaveProperty("value", "1.23");
+  await press(page, "Change price on Amazon");
+  expect(page.sent("POST /listings/items/*")).toMatchObject([{ body: { price: "45.67", ...limits } }]);
+});
+
 test("a removal that Amazon refuses leaves the panel open, an accepted one closes it", async () => {
   const page = await openPage("/listings");
   const { sku } = await openListing(page);

@@ -57,12 +57,9 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
   const save = useRepricerWrite({
     send: (change: Edit<Draft>) =>
       id
-        ? sendEdit(
-            change,
-            readListed(repricerApi.strategies, id, draftOf),
-            (whole) => store(whole, id),
-            hasMode,
-          )
+        ? sendEdit(change, readListed(repricerApi.strategies, id, draftOf), (whole) => store(whole, id), {
+            isOneField: hasMode,
+          })
         : store(change.edited),
     says: (_, { edited: { name } }) =>
       `Saved “${name}”. Listings on it are recalculated on their next event.`,

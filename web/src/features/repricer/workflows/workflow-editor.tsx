@@ -38,7 +38,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
             change,
             readListed(repricerApi.workflows, id, (stored) => draftOf(workflowBody(stored))),
             (body) => repricerApi.updateWorkflow(id, body),
-            isTrigger,
+            { isOneField: isTrigger },
           )
         : repricerApi.createWorkflow(change.edited),
     says: (_, { edited: { name } }) => `Saved “${name}”.`,

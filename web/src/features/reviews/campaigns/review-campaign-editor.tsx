@@ -4,6 +4,7 @@ import type { ReviewCampaign } from "#core/api/records/reviews.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import {
   Sheet,
@@ -38,16 +39,22 @@ interface ReviewCampaignEditorProps extends ReviewTabProps {
 export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
   const id = useId();
   const [save] = useState(newCampaign);
+  const [opening, setOpening] = useState(campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS);
   const [attempts, setAttempts] = useState(0);
   const form = useForm({
     schema: ANY_VALUES,
-    defaults: campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS,
+    defaults: opening,
     maySend: attempt,
     send: (edited, before) =>
       campaign
-        ? actions.updateCampaign.runAsync({ id: campaign.id, edited, before })
+        ? actions.updateCampaign.runAsync({
+            id: campaign.id,
+            edited: toCampaignInput(edited),
+            before: toCampaignInput(before),
+          })
         : actions.createCampaign.runAsync({ save, settings: toCampaignInput(edited), turnsOn: false }),
     fails: false,
+    onError: (error) => error instanceof OvertakenEdit && setOpening(campaignToForm(error.stored)),
     closes: onClose,
   });
   const values = form.watch();

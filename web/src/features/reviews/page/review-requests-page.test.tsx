@@ -1,5 +1,6 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { ReviewCampaign } from "#core/api/records/reviews.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const press = (page: OpenPage, name: string | RegExp) =>
@@ -55,6 +56,20 @@ test("saving an existing campaign never turns it on or off", async () => {
   const { body } = page.sent("PATCH /reviews/campaigns/*")[0]!;
   expect(body).toMatchObject({ delay_days: 20 });
   expect(body).not.toHaveProperty("active");
+});
+
+test("a SKU added to a campaign that covers all by now isn't told as saved", async () => {
+  const page = await openPage("/reviews");
+  const campaigns = await page.ask<ReviewCampaign[]>("GET /reviews/campaigns");
+  const campaign = campaigns.find(({ scope }) => scope === "selected")!;
+  await page.user.click(page.main.getByLabelText(`Edit ${campaign.name}`));
+  await page.ask(`PATCH /reviews/campaigns/${campaign.id}`, { ...campaign, scope: "all" });
+  enter(/^SKUs to include/, "MINE");
+  await press(page, "Save changes");
+  await page.settled();
+  expect(page.toasts()).toEqual([expect.stringMatching(/^Somebody else switched this campaign to all SKUs/)]);
+  expect(page.sent("PATCH /reviews/campaigns/*")).toEqual([]);
+  expect(screen.getByRole("radio", { name: "All SKUs" })).toHaveProperty("checked", true);
 });
 
 test("an order whose answer got lost shows as asked, and can't be asked again", async () => {

@@ -12,7 +12,7 @@ import type {
 import { type Edit, readListed, sendEdit, sendSeen } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { campaignToForm, type ReviewCampaignForm, toCampaignInput } from "../campaigns/campaign-form.ts";
+import { campaignToForm, refuseIfScopeMoved, toCampaignInput } from "../campaigns/campaign-form.ts";
 import type { SaveNewCampaign } from "../campaigns/new-campaign.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 
@@ -84,9 +84,15 @@ export function useReviewActions() {
     }),
     updateCampaign: useWrite({
       ...write("Couldn't update the campaign"),
-      send: ({ id, ...edit }: { id: string } & Edit<ReviewCampaignForm>) =>
-        sendEdit(edit, readListed(endpoints.reviewCampaigns, id, campaignToForm), (values) =>
-          endpoints.updateReviewCampaign(id, toCampaignInput(values)),
+      send: ({ id, ...edit }: { id: string } & Edit<ReviewCampaignSettings>) =>
+        sendEdit(
+          edit,
+          readListed(endpoints.reviewCampaigns, id, (campaign) => {
+            const stored = toCampaignInput(campaignToForm(campaign));
+            refuseIfScopeMoved(edit, stored);
+            return stored;
+          }),
+          (campaign) => endpoints.updateReviewCampaign(id, campaign),
         ),
       says: "Campaign updated",
     }),

@@ -1,16 +1,20 @@
+import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { sendWhole } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { isSame, keepListEdits } from "#ui/form/values.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
+import { splitTags } from "../seller-lists.ts";
 import { isWatching, sellerEditPatch, sellerEditValues, watchPatch } from "./seller-edit.ts";
 
 const schema = z.object({ name: z.string(), tags: z.string(), notes: z.string() });
@@ -50,15 +54,28 @@ function WatchSwitch({ seller }: OfSeller) {
 }
 
 function useTrackedSellerEdit(seller: TrackedSeller) {
+  const { id } = seller;
+  /** What the typed tags began from: a colleague's, which came later, aren't missing among them. */
+  const [tagsBefore, setTagsBefore] = useState(seller.tags);
   const form = useForm({
     schema,
-    defaults: sellerEditValues(seller),
-    send: (typed) => endpoints.updateTrackedSeller(seller.id, sellerEditPatch(seller, typed)),
+    defaults: sellerEditValues({ ...seller, tags: tagsBefore }),
+    send(typed, unedited) {
+      const patch = sellerEditPatch(seller, typed);
+      const own = patch.tags;
+      if (!own) return endpoints.updateTrackedSeller(id, patch);
+      const change = sendWhole(
+        async () => (await endpoints.trackedSeller(id)).seller.tags ?? [],
+        (tags) => endpoints.updateTrackedSeller(id, { ...patch, tags }),
+      );
+      return change((stored) => keepListEdits(own, splitTags(unedited.tags), stored));
+    },
     refreshes: [qk.competitorsAll],
     says: "Saved",
     fails: "Couldn't save",
     fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),
   });
+  if (!form.formState.dirtyFields.tags && !isSame(seller.tags, tagsBefore)) setTagsBefore(seller.tags);
   return { form, isDirty: Object.keys(sellerEditPatch(seller, form.watch())).length > 0 };
 }
 

@@ -2,9 +2,8 @@ import type { QueryKey } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { sendEdit } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
-import { keepEdits } from "#ui/form/values.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { SOURCING_SETTINGS_SCHEMA, type SourcingSettingsFormValues } from "../criteria-schema.ts";
@@ -35,15 +34,17 @@ export function useSourcingSettingsForm(
   solo: boolean,
 ): CriteriaForm {
   const [followed, setFollowed] = useState(settings);
-  const change = sendWhole(SETTINGS_RECORDS[scope].queryFn, (whole) =>
-    endpoints.putSourcingSettings(whole, scope),
-  );
   const form = useForm({
     schema: SOURCING_SETTINGS_SCHEMA,
     defaults: useMemo(() => sourcingSettingsToForm(followed), [followed]),
     send: (values, unedited) =>
-      change((stored) =>
-        sourcingSettingsFromForm(keepEdits(values, unedited, sourcingSettingsToForm(stored))),
+      sendEdit(
+        {
+          edited: sourcingSettingsFromForm(values),
+          before: sourcingSettingsFromForm(unedited),
+        },
+        async () => sourcingSettingsFromForm(sourcingSettingsToForm(await SETTINGS_RECORDS[scope].queryFn())),
+        (whole) => endpoints.putSourcingSettings(whole, scope),
       ),
     stores: () => SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,

@@ -46,6 +46,17 @@ test("two people edit at once, and neither loses anything", async () => {
   expect(await page.settings()).toMatchObject({ enabled: false, offer_count_pct: 88 });
 });
 
+test("a change to an alert that a colleague has deleted isn't told as saved", async () => {
+  const page = await openEditor();
+  await page.user.click(screen.getByRole("checkbox", { name: "Email" }));
+  await page.ask("POST /competitors/offer-watch", { seller_ids: await page.inAlert(), enabled: false });
+  await page.save();
+  screen.getByText(/^Somebody else deleted this alert meanwhile/);
+  expect(page.sent("PUT /competitors/settings")).toEqual([]);
+  screen.getByText("Add at least one seller.");
+  button("Create alert");
+});
+
 test("neither saving nor closing passes over what was typed and never added", async () => {
   const page = await openEditor();
   await page.user.type(screen.getByLabelText("Add products (ASINs)"), "B0SB000001");

@@ -61,7 +61,7 @@ export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityP
 }
 
 /** What the service holds now, with the changes that lead from `before` to `edited`. */
-export const withChanges = (
+const withChanges = (
   held: OfferWatchFormValue,
   before: OfferWatchFormValue,
   edited: OfferWatchFormValue,
@@ -73,6 +73,12 @@ export const withChanges = (
     channels: keepChannelEdits(edited.settings.channels, before.settings.channels, held.settings.channels),
   },
 });
+
+export const withAllChanges = (
+  held: OfferWatchFormValue,
+  bases: readonly OfferWatchFormValue[],
+  edited: OfferWatchFormValue,
+) => bases.reduce((value, base) => withChanges(value, base, edited), held);
 
 export const offerWatchSavePlan = (
   held: OfferWatchFormValue,

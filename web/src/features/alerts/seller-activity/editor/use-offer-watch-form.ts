@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
+import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import type { EditorWiring } from "../../rule-list/alert-rule-editor-sheet.tsx";
@@ -10,6 +11,7 @@ import {
   type OfferWatchFormValue,
   problemsOf,
   type SellerActivityPrefill,
+  withAllChanges,
   withPrefill,
 } from "./form-value.ts";
 import { useSaveOfferWatch } from "./use-save-offer-watch.ts";
@@ -45,6 +47,12 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
     integrations?.some(({ key, status }) => key === "discord" && status === "connected") === false;
   const isBlocked = discordMissing || Object.values(problems).some(Boolean);
 
+  function takeFailure(error: unknown): void {
+    const held: OfferWatchFormValue | false = error instanceof OvertakenEdit && error.stored;
+    setBases(held ? [held] : [...bases, value]);
+    if (held) setValue(withAllChanges(held, bases, value));
+  }
+
   return {
     ...value,
     typed,
@@ -63,10 +71,7 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
     submit() {
       setSubmitted(true);
       if (isBlocked || !canEdit || save.pending) return;
-      save.run(
-        { edited: value, bases, canConfigure, creating },
-        { onSuccess: onDone, onError: () => setBases([...bases, value]) },
-      );
+      save.run({ edited: value, bases, canConfigure, creating }, { onSuccess: onDone, onError: takeFailure });
     },
   };
 }

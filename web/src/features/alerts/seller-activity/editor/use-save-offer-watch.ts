@@ -1,11 +1,12 @@
 import { toast } from "sonner";
 import { endpoints } from "#core/api/endpoints.ts";
 import { rememberSession } from "#core/session/session-store.ts";
+import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { failsUnder } from "../../page/failure-toast.ts";
 import { useOfferWatchWrite } from "../use-offer-watch.ts";
 import { offerWatchBulkBody } from "../vocabulary.ts";
-import { loadedValue, type OfferWatchFormValue, offerWatchSavePlan, withChanges } from "./form-value.ts";
+import { loadedValue, type OfferWatchFormValue, offerWatchSavePlan, withAllChanges } from "./form-value.ts";
 
 interface Save {
   edited: OfferWatchFormValue;
@@ -30,7 +31,7 @@ export const useSaveOfferWatch = () =>
   });
 
 /** Lays one person's changes over what the service holds now, and gives the texts of what it didn't take. */
-async function sendChanges({ edited, bases, canConfigure }: Save): Promise<string[]> {
+async function sendChanges({ edited, bases, canConfigure, creating }: Save): Promise<string[]> {
   if (bases.every((base) => isSame(base, edited))) return [];
   const isCurrent = rememberSession();
   const [sellers, settings, products] = await Promise.all([
@@ -39,7 +40,12 @@ async function sendChanges({ edited, bases, canConfigure }: Save): Promise<strin
     endpoints.monitoredAsins(),
   ]);
   const held = loadedValue({ sellers, settings, products });
-  const wanted = bases.reduce((value, base) => withChanges(value, base, edited), held);
+  if (!creating && held.sellers.length === 0)
+    throw new OvertakenEdit(
+      "Somebody else deleted this alert meanwhile, so nothing was saved. Add sellers to create it again.",
+      held,
+    );
+  const wanted = withAllChanges(held, bases, edited);
   const plan = offerWatchSavePlan(held, wanted, canConfigure);
   const refusals: string[] = [];
 

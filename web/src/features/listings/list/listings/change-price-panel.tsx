@@ -1,9 +1,11 @@
 import { type ReactNode, useId, useState } from "react";
 import { toast } from "sonner";
+import { listingsApi } from "#core/api/operations/listings.ts";
 import type { Listing, ListingSubmission } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { sendSeen } from "#ui/form/read-then-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
@@ -54,27 +56,38 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
   const { canDraft, canSubmit } = useListingPermissions();
   const id = useId();
   const [typed, setTyped] = useState<Partial<PriceValues>>({});
-  // What wasn't typed follows the listing, or a limit that moved meanwhile would be sent back as it was.
-  const values = {
-    price: String(listing.price ?? ""),
-    min: String(listing.min_price ?? ""),
-    max: String(listing.max_price ?? ""),
+  const valuesFor = ({ price, min_price, max_price }: Listing): PriceValues => ({
+    price: String(price ?? ""),
+    min: String(min_price ?? ""),
+    max: String(max_price ?? ""),
     ...typed,
-  };
-  const errors = PANEL.errorsOf(values);
-  const change = useListingsMutation(listingsMutations.changePrice, {
-    key: ["listings", "price", listing.id],
-    fallback: "Price change failed",
-    onSuccess(answer, { validate_only }) {
-      if (validate_only) toast.success(PANEL.validated(answer));
-      else
-        tellSent(
-          answer,
-          `Amazon accepted the new price for ${listing.sku}.`,
-          "Amazon didn't accept the price change. See the issues.",
-        );
-    },
   });
+  const values = valuesFor(listing);
+  const errors = PANEL.errorsOf(values);
+  const { changePrice } = listingsMutations;
+  // All three are sent, so a limit that wasn't typed and has moved meanwhile would go back to what it was.
+  const send = (input: Parameters<typeof changePrice.send>[0]) =>
+    sendSeen(
+      values,
+      async () => valuesFor(await listingsApi.listing(listing.id)),
+      () => changePrice.send(input),
+    );
+  const change = useListingsMutation(
+    { ...changePrice, send },
+    {
+      key: ["listings", "price", listing.id],
+      fallback: "Price change failed",
+      onSuccess(answer, { validate_only }) {
+        if (validate_only) toast.success(PANEL.validated(answer));
+        else
+          tellSent(
+            answer,
+            `Amazon accepted the new price for ${listing.sku}.`,
+            "Amazon didn't accept the price change. See the issues.",
+          );
+      },
+    },
+  );
 
   const sending = (validate_only: boolean) => ({
     disabled: change.pending || !values.price || Object.keys(errors).length > 0,

@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { keepListEdits } from "./values.ts";
+
+const part = (sku: string, quantity = 1) => ({ sku, quantity });
+const [a, b, c, d] = [part("a"), part("b"), part("c"), part("d")];
+
+test.each([
+  ["a new order of a list that nobody else changed", [b, a], [a, b], [a, b], [b, a]],
+  ["a colleague's new order", [a, b], [a, b], [b, a], [b, a]],
+  ["entries that each added and removed", [a, c], [a, b], [a, b, d], [a, d, c]],
+  ["a new quantity of an entry that both have", [part("a", 5), b], [a, b], [a, b, c], [part("a", 5), b, c]],
+  ["each one's new quantity", [part("a", 5), b], [a, b], [a, part("b", 7)], [part("a", 5), part("b", 7)]],
+  ["the entry that a colleague removed", [a, b, c], [a, b], [a], [a, c]],
+])("a merged list keeps %s", (_, current, before, next, merged) => {
+  expect(keepListEdits(current, before, next, ({ sku }) => sku)).toEqual(merged);
+});
