@@ -1,6 +1,7 @@
 import { RotateCw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { detailOf, isApiError } from "#core/api/api-error.ts";
+import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "../controls/button.tsx";
 import { LinkButton } from "../controls/link-button.tsx";
 import { humanizeLabel } from "../format.ts";
@@ -69,6 +70,14 @@ export const NotEnoughData = ({
   </StateBlock>
 );
 
+/** The way out of a missing set-up; none on the page to which it leads. */
+const SetupLink = ({ href, children }: { href: string; children: ReactNode }) =>
+  usePathname() !== href && (
+    <LinkButton size="sm" href={href}>
+      {children}
+    </LinkButton>
+  );
+
 interface ConnectionNeededProps extends BlockProps {
   capability?: string;
   reason?: ReactNode;
@@ -81,11 +90,7 @@ export const ConnectionNeeded = ({ capability, reason, stillWorks, className }: 
     title={capability ? `Connection needed: ${humanizeLabel(capability)}` : "Connection needed"}
     tone="beacon"
     role="status"
-    actions={
-      <LinkButton size="sm" href="/integrations">
-        Go to Integrations
-      </LinkButton>
-    }
+    actions={<SetupLink href="/integrations">Go to Integrations</SetupLink>}
     className={className}
   >
     {reason || "This needs a data source that isn't connected yet. Connecting one takes a couple of minutes."}
@@ -111,13 +116,7 @@ export const NotSetUp = ({
   <StateBlock
     title={title}
     role="status"
-    actions={
-      href && (
-        <LinkButton size="sm" href={href}>
-          {action}
-        </LinkButton>
-      )
-    }
+    actions={href && <SetupLink href={href}>{action}</SetupLink>}
     className={className}
   >
     {children || "This isn't configured for your workspace yet."}

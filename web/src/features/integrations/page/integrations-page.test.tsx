@@ -30,6 +30,18 @@ test("Amazon is connected with one click here and one there, and can be disconne
   page.main.getByText("Connect your Amazon account above first.");
 });
 
+test.each(["manual", "dispatch_failed"])(
+  "a connection that ends as %s opens the row of its check",
+  async (activation) => {
+    const page = await openPage("/integrations", {
+      workspace: "setup",
+      before: ({ control }) => control.flip({ "integrations.activation": activation }),
+    });
+    await page.go(await consent(page));
+    await page.main.findByRole("button", { name: "Check connection" });
+  },
+);
+
 test("after a lost answer the address stays, and the same link still finishes", async () => {
   const page = await openPage("/integrations", { workspace: "setup" });
   const back = await consent(page);

@@ -22,6 +22,7 @@ const WHAT_FOLLOWS = new Map([
   ["started", ". Checking the connection now…"],
   ["manual", ". Run Check connection below to finish."],
 ]);
+const WANTS_CHECK = ["dispatch_failed", "manual"];
 
 const completionMessage = (provider: string, activation = "") =>
   `${LINK_PROVIDER_NAMES.get(provider)} connected${WHAT_FOLLOWS.get(activation) ?? ""}`;
@@ -66,9 +67,11 @@ export function IntegrationLinkCompletion() {
     if (started.current === link.code) return;
     started.current = link.code;
     setFailure(undefined);
-    const settle = () => started.current === link.code && router.replace("/integrations");
+    const settle = (place = "") => started.current === link.code && router.replace(`/integrations${place}`);
     completion.run(link, {
-      onSuccess: settle,
+      // The row of that name opens, and its check is in it.
+      onSuccess: ({ activation = "" }) =>
+        settle(WANTS_CHECK.includes(activation) ? `#int-${link.provider}` : undefined),
       onError(error) {
         setFailure(error);
         if (linkErrorText(error)) settle();
