@@ -52,6 +52,7 @@ export function useUpdateDisplayName() {
       );
       return cache.invalidateQueries(userRecords);
     },
-    onError: () => {},
+    // The name may have been saved all the same.
+    onError: () => cache.invalidateQueries(userRecords),
   });
 }

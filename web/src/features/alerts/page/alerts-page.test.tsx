@@ -117,7 +117,10 @@ test("a watchlist gets its rules and the address is cleaned; an unknown one lead
 
   const [list] = await page.ask<Watchlist[]>("GET /watchlists");
   await page.go(`/alerts?watchlist=${list!.id}&plane=amazon`);
-  await page.user.type(await screen.findByLabelText("Value"), "10{Enter}");
+  // It is the one field still to be filled in, and has the focus.
+  const value = await screen.findByLabelText("Value");
+  await expect.poll(() => document.activeElement).toBe(value);
+  await page.user.keyboard("10{Enter}");
   await screen.findByText(`${list!.items.length} rules created for “${list!.name}”`);
   await page.settled();
   expect(page.address()).toBe("/alerts");

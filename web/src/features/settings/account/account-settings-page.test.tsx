@@ -23,6 +23,19 @@ test("a name is saved only when it differs, and a refusal stands at its field", 
   expect(field.value).toBe("Nora Lindqvist Berger");
 });
 
+test("a name whose answer was lost can be taken back", async () => {
+  const page = await openPage(ADDRESS);
+  const field = page.main.getByRole<HTMLInputElement>("textbox", { name: "Your name" });
+  const before = field.value;
+  const save = page.hold("PATCH /me/profile");
+  await page.user.type(field, " Wrong{Enter}");
+  await save.lose();
+  await page.settled();
+  await page.user.clear(field);
+  await page.user.type(field, `${before}{Enter}`);
+  await screen.findByText("Name saved");
+});
+
 test("the looks are kept on the device, and the defaults aren't", async () => {
   const page = await openPage(ADDRESS);
   const choose = async (...names: string[]) => {
