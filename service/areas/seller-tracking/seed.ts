@@ -30,6 +30,9 @@ const WATCHES_PRICES = { alert_price: true, price_watch_limit: 8, count_change_m
 const THRIFTY = { interval_hours: 48, enrich_new_limit: 0, enrich_backfill_limit: 0 };
 const HABITS: Partial<StorefrontPrefs>[] = [{}, WATCHES_PRICES, {}, { mix_shift_points: 3 }, THRIFTY, {}, {}];
 
+/** How many of them notify. */
+const MOST_TOLD = 5;
+
 /** The followed sellers, after the checks of the last 30 days. */
 export function seedTracking(workspace: Workspace): Tracking {
   const { world, sample, hasKeepa } = workspace;
@@ -56,8 +59,11 @@ export function seedTracking(workspace: Workspace): Tracking {
       name: place % 9 === 2 ? `${shop.city} warehouse` : null,
       tags: dice.sample(TAGS, dice.int(0, 2)),
       notes: dice.chance(0.2) ? dice.pick(NOTES) : null,
-      // Nobody wants to hear of hundreds every day.
-      prefs: { ...HABITS[place % HABITS.length], ...(place >= 15 && { in_app: false, desktop: false }) },
+      // Nobody wants to hear of more every day.
+      prefs: {
+        ...HABITS[place % HABITS.length],
+        ...(place >= MOST_TOLD && { in_app: false, desktop: false }),
+      },
       isImported: place % 2 === 1,
       status: place % 23 === 7 ? "paused" : "active",
       isWatched: place % 61 !== 9,
