@@ -46,5 +46,6 @@ test.each([
   screen.getByLabelText("Cost").focus();
   act(() => void toast(`Saved ${beside} ${below}`));
   await screen.findByText(`Saved ${beside} ${below}`);
-  expect(document.documentElement.style.getPropertyValue("--foot-clear")).toBe(clear);
+  const holder = document.querySelector<HTMLElement>("[style*='--foot-clear']");
+  expect(holder?.style.getPropertyValue("--foot-clear")).toBe(clear);
 });
