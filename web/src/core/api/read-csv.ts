@@ -16,13 +16,21 @@ export async function fileText(file: Blob): Promise<string> {
   }
 }
 
-/** Quotes count only around a whole cell, which may then hold line breaks. Any other is text, as in `12" pan`. */
-const cellPattern = (separator: string) =>
-  ` *"([^"]*(?:""[^"]*)*)" *(?![^${separator}\r\n])|([^${separator}\r\n]*)`;
+const QUOTED = '[^"]*(?:""[^"]*)*';
 
-/** The cells of each line that isn't blank. */
-export function* csvRows(text: string, separator: string): Generator<string[], undefined> {
-  const cell = cellPattern(separator);
+/** Quotes count only around a whole cell, which may then hold line breaks. Any other is text, as in `12" pan`. */
+function cellPattern(separator: string, key?: string): string {
+  const end = `[${separator}\\r\\n]`;
+  const notOverRows = key ? `(?!(?=${QUOTED}[\\r\\n])${QUOTED}${end} *(?:${key}) *${end})` : "";
+  return ` *"${notOverRows}(${QUOTED})" *(?![^${separator}\\r\\n])|([^${separator}\\r\\n]*)`;
+}
+
+/**
+ * The cells of each line that isn't blank. With the pattern of a `key` that every row has, quotes which enclose
+ * one row's key and the next row's beginning are text too.
+ */
+export function* csvRows(text: string, separator: string, key?: string): Generator<string[], undefined> {
+  const cell = cellPattern(separator, key);
   const cells = new RegExp(`${separator}(?:${cell})`, "g");
   for (const [line] of text.matchAll(new RegExp(`(?:${cell})(?:${separator}(?:${cell}))*`, "g")))
     if (line.trim() !== "")

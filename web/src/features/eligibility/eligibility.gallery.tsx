@@ -86,6 +86,7 @@ function LongTable() {
 const runAt = (state: Partial<BulkCheckRunState>): BulkCheckRun => ({
   state: { phase: "idle", batchId: "sample", label: null, total: 340, done: 125, note: null, ...state },
   busy: state.phase === "checking",
+  isRunning: () => false,
   start: async () => {},
   resume: async () => {},
   stop() {},

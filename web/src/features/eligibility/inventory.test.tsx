@@ -60,7 +60,7 @@ test("a list that was read before the answers doesn't take them back", async () 
 });
 
 const Recheck = ({ rows }: Pick<ComponentProps<typeof BulkCheckButton>, "rows">) => (
-  <BulkCheckButton rows={rows} run={useBulkEligibilityRun()} canRun recheck label="Re-check" />
+  <BulkCheckButton rows={rows} run={useBulkEligibilityRun("inventory")} canRun recheck label="Re-check" />
 );
 
 test("rows are checked by ASIN, once however quickly the button is pressed", async () => {

@@ -1,11 +1,12 @@
 import { useQueryClient } from "@tanstack/react-query";
-import { useMemo, useRef, useState } from "react";
+import { useEffect, useMemo } from "react";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { createStore } from "#core/session/store.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
+import { withAnswers, writeBatch } from "./checks/cached-batch.ts";
 import { runChunks } from "./checks/run-chunks.ts";
 import { writeInventoryEligibility } from "./use-inventory-eligibility.ts";
 
@@ -24,6 +25,8 @@ export interface BulkCheckRunState {
 export interface BulkCheckRun {
   state: BulkCheckRunState;
   busy: boolean;
+  /** Whether a check is under way, from this page or another. */
+  isRunning(id: string): boolean;
   /** Saves the list as a new check, says so, and runs it. */
   start(request: BulkCheckRequest, onSaved?: () => void): Promise<void>;
   /** Runs what is left of a check. */
@@ -35,77 +38,124 @@ export interface BulkCheckRun {
 
 const IDLE: BulkCheckRunState = { phase: "idle", batchId: null, label: null, total: 0, done: 0, note: null };
 
-/** The bulk check of a page, one at a time. It goes on when the page is left, but not in another workspace. */
-export function useBulkEligibilityRun(): BulkCheckRun {
+interface Runner {
+  state: BulkCheckRunState;
+  /** While it works. Of a check that is continued, the id is known before the state tells of it. */
+  work?: { batchId?: string; stopAsked?: true };
+  isCurrent: () => boolean;
+}
+
+/** Where checks are run from. Each place has one at a time, which goes on while the place is left. */
+type Place = "inventory" | "history";
+const runners = createStore<Partial<Record<Place, Runner>>>({});
+
+/** What ran in another workspace is nothing here. */
+function runnerAt(place: Place): Runner {
+  const runner = runners.get()[place];
+  return runner?.isCurrent() ? runner : { state: IDLE, isCurrent: rememberSession() };
+}
+
+const isBusy = ({ phase }: BulkCheckRunState) => phase === "saving" || phase === "checking";
+const isRunning = (id: string) =>
+  Object.values(runners.get()).some(
+    ({ state, work, isCurrent }) => work && isCurrent() && (work.batchId ?? state.batchId) === id,
+  );
+
+export function useBulkEligibilityRun(place: Place): BulkCheckRun {
   const cache = useQueryClient();
-  const [state, setState] = useState(IDLE);
-  /** Taken at once: a second click comes before the page is drawn again. */
-  const latch = useRef<{ stopAsked: boolean }>(null);
+  const all = runners.use();
+  const { state } = runnerAt(place);
 
-  async function alone(work: (isSameSession: () => boolean) => Promise<void>): Promise<void> {
-    if (latch.current) return;
-    latch.current = { stopAsked: false };
-    const isSameSession = rememberSession();
-    try {
-      await work(isSameSession);
-    } finally {
-      latch.current = null;
-      if (isSameSession()) void refresh(cache, [ungatingKeys.inventory, ungatingKeys.batches]);
-      else setState(IDLE);
+  const actions = useMemo(() => {
+    const put = (runner: Runner) => runners.set({ ...runners.get(), [place]: runner });
+    const reset = () => put({ ...runnerAt(place), state: IDLE });
+
+    type Show = (change: Partial<BulkCheckRunState>) => void;
+    async function alone(
+      batchId: string | undefined,
+      run: (show: Show, shouldStop: () => boolean) => Promise<void>,
+    ): Promise<void> {
+      const before = runnerAt(place);
+      if (before.work || (batchId && isRunning(batchId))) return;
+      const work: Runner["work"] = { batchId };
+      const { isCurrent } = before;
+      put({ ...before, work });
+      try {
+        await run(
+          (change) => {
+            const now = runnerAt(place);
+            if (isCurrent()) put({ ...now, state: { ...now.state, ...change } });
+          },
+          () => work.stopAsked === true || !isCurrent(),
+        );
+      } finally {
+        if (isCurrent()) {
+          put({ ...runnerAt(place), work: undefined });
+          void refresh(cache, [ungatingKeys.inventory, ungatingKeys.batches]);
+        }
+      }
     }
-  }
 
-  async function checkRest(batch: EligibilityBatchDetail, isSameSession: () => boolean): Promise<void> {
-    const { id, label, total, checked, items } = batch;
-    setState({ phase: "checking", batchId: id, label, total, done: checked, note: null });
-    const asins = items.filter((item) => item.state === "not_checked").map((item) => item.asin);
-    const end = await runChunks(id, asins, {
-      shouldStop: () => latch.current?.stopAsked || !isSameSession(),
-      onAnswer(answer) {
-        if (!isSameSession()) return;
-        writeInventoryEligibility(cache, answer.items);
-        const done = answer.batch.checked;
-        setState((now) => ({ ...now, done }));
+    async function checkRest(saved: EligibilityBatchDetail, show: Show, shouldStop: () => boolean) {
+      let batch = saved;
+      const { id, label, total, checked, items } = batch;
+      show({ ...IDLE, phase: "checking", batchId: id, label, total, done: checked, needsConnection: false });
+      const isCurrent = rememberSession();
+      const asins = items.filter((item) => item.state === "not_checked").map((item) => item.asin);
+      const end = await runChunks(id, asins, {
+        shouldStop,
+        onAnswer(answer) {
+          if (!isCurrent()) return;
+          writeInventoryEligibility(cache, answer.items);
+          batch = withAnswers(batch, answer);
+          writeBatch(cache, batch);
+          show({ done: batch.checked });
+        },
+      });
+      show(end);
+    }
+
+    return {
+      isRunning,
+      reset,
+      async start(request: BulkCheckRequest, onSaved?: () => void) {
+        if (request.items.length === 0) return;
+        await alone(undefined, async (show, shouldStop) => {
+          show({ ...IDLE, phase: "saving", label: request.label, total: request.items.length });
+          try {
+            const batch = await ungatingApi.createBatch(request);
+            onSaved?.();
+            if (!shouldStop()) void refresh(cache, [{ queryKey: ungatingKeys.batches, exact: true }]);
+            await checkRest(batch, show, shouldStop);
+          } catch (error) {
+            show({ phase: "stopped", note: failureText(error, "Couldn't save the list") });
+          }
+        });
       },
-    });
-    setState((now) => ({ ...now, ...end }));
-  }
-
-  const start = useLatestCallback(async (request: BulkCheckRequest, onSaved?: () => void) => {
-    if (request.items.length === 0) return;
-    await alone(async (isSameSession) => {
-      setState({ ...IDLE, phase: "saving", label: request.label, total: request.items.length });
-      try {
-        const batch = await ungatingApi.createBatch(request);
-        onSaved?.();
-        await checkRest(batch, isSameSession);
-      } catch (error) {
-        setState((now) => ({ ...now, phase: "stopped", note: failureText(error, "Couldn't save the list") }));
-      }
-    });
-  });
-
-  const resume = useLatestCallback((id: string) =>
-    alone(async (isSameSession) => {
-      try {
-        await checkRest(await ungatingApi.batch(id), isSameSession);
-      } catch (error) {
-        if (isSameSession()) tellFailure(error, failureText(error, "Couldn't continue the check"));
-      }
-    }),
-  );
-
-  return useMemo(
-    () => ({
-      state,
-      busy: state.phase === "saving" || state.phase === "checking",
-      start,
-      resume,
+      resume: (id: string) =>
+        alone(id, async (show, shouldStop) => {
+          const isCurrent = rememberSession();
+          try {
+            await checkRest(await ungatingApi.batch(id), show, shouldStop);
+          } catch (error) {
+            if (isCurrent()) tellFailure(error, failureText(error, "Couldn't continue the check"));
+          }
+        }),
       stop() {
-        if (latch.current) latch.current.stopAsked = true;
+        const { work } = runnerAt(place);
+        if (work) work.stopAsked = true;
       },
-      reset: () => setState(IDLE),
-    }),
-    [state, start, resume],
+    };
+  }, [cache, place]);
+
+  // How a run ended is told once.
+  useEffect(
+    () => () => {
+      if (!runnerAt(place).work) actions.reset();
+    },
+    [actions, place],
   );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `isRunning` answers for all places
+  return useMemo(() => ({ state, busy: isBusy(state), ...actions }), [all, state, actions]);
 }

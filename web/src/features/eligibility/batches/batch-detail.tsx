@@ -66,14 +66,18 @@ function BatchActions({
 }: Controls & { batch: EligibilityBatch }) {
   const { exportCsv, remove } = useEligibilityBatchActions(onRemoved);
   const remaining = total > checked ? formatInteger(total - checked) : null;
+  function resumeHint(): string {
+    if (!canRun) return "Analysts and above can run checks";
+    return run.isRunning(id) ? "This check is running" : `Checks the ${remaining} not checked yet`;
+  }
   return (
     <div className="flex flex-wrap items-center gap-2">
       {remaining && (
         <Button
           variant="primary"
           size="sm"
-          disabled={!canRun || run.busy}
-          title={canRun ? `Checks the ${remaining} not checked yet` : "Analysts and above can run checks"}
+          disabled={!canRun || run.busy || run.isRunning(id)}
+          title={resumeHint()}
           onClick={() => run.resume(id)}
         >
           <Play aria-hidden="true" />

@@ -43,6 +43,28 @@ test("a list is checked chunk by chunk, stopped, and continued after a restart",
   expect(keys.map(([run]) => run === keys[2]![0])).toEqual([false, true, true]);
 });
 
+test("a run is still there after the page was left: in the list, its details and its progress", async () => {
+  const page = await openPage("/ungating/batches", { workspace: "europe" });
+  const first = page.hold(CHUNK);
+  const second = page.hold(CHUNK);
+  await checkList(page, 60);
+  await page.go("/ungating");
+  await first.release();
+  await page.go("/ungating/batches");
+  screen.getByText(/^Checking with Amazon: 25 of 60 done\./);
+  await page.user.click(screen.getByText("Pasted list (60 ASINs)"));
+  await page.settled();
+  expect(screen.getByText<HTMLButtonElement>("Continue checking (35)").disabled).toBe(true);
+
+  const reads = page.sent("GET /ungating/batches/*").length;
+  const third = page.hold(CHUNK);
+  await second.release();
+  expect(screen.getByText<HTMLButtonElement>("Continue checking (10)").disabled).toBe(true);
+  expect(page.sent("GET /ungating/batches/*")).toHaveLength(reads);
+  await third.release();
+  expect(page.sent(CHUNK)).toHaveLength(3);
+});
+
 test("a failed chunk stops the run, and is not tried again", async () => {
   const page = await openPage("/ungating/batches");
   page.control.fault({

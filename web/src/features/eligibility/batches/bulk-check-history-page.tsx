@@ -26,7 +26,7 @@ type History = ReturnType<typeof useEligibilityBatches>;
 export function BulkCheckHistoryPage() {
   const canRun = hasRole(useAuth().me?.role, "analyst");
   const history = useEligibilityBatches();
-  const run = useBulkEligibilityRun();
+  const run = useBulkEligibilityRun("history");
   const [isListOpen, setListOpen] = useState(false);
   return (
     <>

@@ -25,6 +25,23 @@ test.each<[string, string, [string, string | null][]]>([
       [B, '8"x'],
     ],
   ],
+  [
+    "inch marks that would pair up over two lines",
+    `title,asin\n"Best lid,${A}\nPan 12",${B}`,
+    [
+      [A, null],
+      [B, null],
+    ],
+  ],
+  [
+    "the same behind the ASINs",
+    `asin,title,sku\n${A},"Best lid,one\n${B},Pan 12",two`,
+    [
+      [A, "one"],
+      [B, "two"],
+    ],
+  ],
+  ["line breaks in a cell that speaks of an ASIN", `title,asin\n"Lid,\nfits ${B}",${A}`, [[A, null]]],
   ["line breaks in a cell", `,title,asin\n,"Lamp,\n\nred",${A}`, [[A, null]]],
   ["lines that end in a return alone", `asin,sku\r${A},one\r`, [[A, "one"]]],
   ["a repeat in another case", `asin,sku\n${A.toLowerCase()},first\n${A},second`, [[A, "first"]]],

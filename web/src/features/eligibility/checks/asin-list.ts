@@ -12,6 +12,7 @@ export interface AsinCheckList {
   overflow: number;
 }
 
+const ASIN = "[Bb]0[A-Za-z0-9]{8}|[0-9]{9}[0-9Xx]";
 const BARCODE = /^\d{12,14}$/;
 
 /** Reads a pasted list, or a table with an asin column. */
@@ -35,7 +36,7 @@ const plainName = (heading: string) => heading.toLowerCase().replace(/\([^()]*\)
 
 function tokensOf(text: string): [token: string, sku: string | null][] {
   const separator = separatorOf(text, (heading) => /^(asin|(seller)?sku)$/.test(plainName(heading)));
-  const [names = [], ...lines] = csvRows(text, separator);
+  const [names = [], ...lines] = csvRows(text, separator, ASIN);
   const headings = names.map(plainName);
   const asinColumn = headings.indexOf("asin");
   if (asinColumn < 0) return text.split(/[\s,;|]+/).map((piece) => [piece.replace(/^"|"$/g, ""), null]);

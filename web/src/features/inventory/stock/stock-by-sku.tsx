@@ -43,7 +43,7 @@ export function StockBySku({
   const { sorted, checked, setChecked } = table;
   const eligibility = useRowEligibility();
   const { stateOf, canCheck } = eligibility;
-  const run = useBulkEligibilityRun();
+  const run = useBulkEligibilityRun("inventory");
   const [wanted, setWanted] = useState<EligibilityFilter>("all");
 
   const { filtered, statusCounts } = useMemo(() => {

@@ -1,0 +1,34 @@
+import type { InfiniteData, QueryClient } from "@tanstack/react-query";
+import { ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
+import type {
+  ChunkResult,
+  EligibilityBatchDetail,
+  EligibilityBatchPage,
+} from "#core/api/records/eligibility.ts";
+import { storeAnswer } from "#ui/hooks/use-write.ts";
+import { countByEligibility, eligibilityStateOf } from "../vocabulary.ts";
+
+/** A check with the answers of one more chunk, as the service would send it. */
+export function withAnswers(batch: EligibilityBatchDetail, answer: ChunkResult): EligibilityBatchDetail {
+  const answers = new Map(answer.items.map(({ fresh: _, ...item }) => [item.asin, item]));
+  const items = batch.items.map((item) => ({ ...item, ...answers.get(item.asin) }));
+  const { all: _, ...counts } = countByEligibility(items, eligibilityStateOf);
+  return { ...batch, items, counts, checked: answer.batch.checked };
+}
+
+/** To read a long check anew after each of its chunks would be slow. */
+export function writeBatch(cache: QueryClient, batch: EligibilityBatchDetail): void {
+  storeAnswer(cache, ungatingKeys.batch(batch.id), batch);
+  const { items: _, ...summary } = batch;
+  cache.setQueryData<InfiniteData<EligibilityBatchPage>>(
+    ungatingKeys.batches,
+    (history) =>
+      history && {
+        ...history,
+        pages: history.pages.map((page) => ({
+          ...page,
+          items: page.items.map((listed) => (listed.id === batch.id ? summary : listed)),
+        })),
+      },
+  );
+}
