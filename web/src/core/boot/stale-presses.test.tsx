@@ -91,7 +91,7 @@ test.each(Object.entries(PRESSES))(
     }
     await page.ask(...colleague(record));
     expect(await press()).toBe(0);
-    expect(page.toasts().at(-1)).toMatch(/^This was changed by somebody else/);
+    expect(page.toasts().at(-1)).toMatch(/^This has changed since it was shown/);
     expect(await press()).toBe(1);
   },
 );

@@ -54,7 +54,7 @@ export async function sendSeen<Seen, Answer>(
 }
 
 const CHANGED_MEANWHILE =
-  "This was changed by somebody else meanwhile, so nothing was done. Check how it is now, then press again.";
+  "This has changed since it was shown here, so nothing was done. Check how it is now, then press again.";
 
 /** Nothing was sent: the edit makes no sense for what a colleague has made of the record, so the editor shows that. */
 export class OvertakenEdit<Whole> extends ApiError {

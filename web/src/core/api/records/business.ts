@@ -48,6 +48,8 @@ export interface BusinessOverview {
   start?: string;
   previous_start?: string;
   end?: string;
+  /** Of the marketplace, whose days these are. */
+  timezone?: string;
   currency?: string;
   metrics: BusinessMetric[];
   top_products: RankedProduct[];

@@ -1,8 +1,9 @@
 import { screen, within } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { qk } from "#core/api/endpoints.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { NOW, openPage } from "#testing/open-page.tsx";
+import { MINUTE_MS } from "#ui/durations.ts";
 
 const region = (name: string) => within(screen.getByRole("region", { name }));
 
@@ -185,3 +186,22 @@ test("one retry brings back all five tiles of a failed overview", async () => {
   await page.settled();
   expect(failures()).toEqual([]);
 });
+
+test.each(["/", "/profit-analytics"])(
+  "%s shows the new day's figures once the marketplace's day has changed",
+  async (address) => {
+    const page = await openPage(address);
+    const asked = () => page.sent("GET /business/*").length + page.sent("GET /analytics/profit/*").length;
+    const atOpening = asked();
+    // Midnight in UTC is none in Seattle.
+    vi.setSystemTime("2026-03-12T06:58:00Z");
+    await page.pass(MINUTE_MS);
+    expect(asked()).toBe(atOpening);
+    vi.setSystemTime("2026-03-12T07:01:00Z");
+    await page.pass(MINUTE_MS);
+    const afterwards = asked();
+    expect(afterwards).toBeGreaterThan(atOpening);
+    await page.pass(5 * MINUTE_MS);
+    expect(asked()).toBe(afterwards);
+  },
+);

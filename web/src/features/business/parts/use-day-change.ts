@@ -1,0 +1,35 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { useEffect } from "react";
+import { isRecord, textOf } from "#core/api/api-error.ts";
+import { MONEY_KEYS } from "#core/api/query-keys.ts";
+import { MINUTE_MS } from "#ui/durations.ts";
+import { refresh } from "#ui/hooks/use-write.ts";
+
+/** The service's day may begin a little later than this computer's clock says. */
+const dayIn = (zone: string, moment: number) =>
+  new Date(moment - MINUTE_MS).toLocaleDateString("sv", { timeZone: zone });
+
+function isOfPastDay(answer: unknown, readAt: number): boolean {
+  if (!isRecord(answer)) return false;
+  const { timezone, provenance } = answer;
+  const zone = textOf(timezone) || (isRecord(provenance) && textOf(provenance.timezone));
+  try {
+    return Boolean(zone) && dayIn(`${zone}`, readAt) !== dayIn(`${zone}`, Date.now());
+  } catch {
+    // No zone that this computer knows.
+    return false;
+  }
+}
+
+/** "Today" and "Last 7 days" mean other days once the marketplace's day changes, so all figures are read anew. */
+export function useDayChange(): void {
+  const cache = useQueryClient();
+  useEffect(() => {
+    const timer = setInterval(() => {
+      const answers = MONEY_KEYS.flatMap((queryKey) => cache.getQueryCache().findAll({ queryKey }));
+      if (answers.some(({ state }) => !state.isInvalidated && isOfPastDay(state.data, state.dataUpdatedAt)))
+        void refresh(cache, MONEY_KEYS);
+    }, MINUTE_MS);
+    return () => clearInterval(timer);
+  }, [cache]);
+}
