@@ -21,8 +21,12 @@ export function warmUp(control: Control) {
 
   async function prepare(path: string) {
     if (!workspace) return;
-    do await breathe();
-    while (tradeOneDay(workspace) || settleOne(workspace));
+    try {
+      do await breathe();
+      while (tradeOneDay(workspace) || settleOne(workspace));
+    } catch (error) {
+      console.error(error);
+    }
     const headers = { authorization: `Bearer ${devAccess(owner).access_token}` };
     await answer(control, new Request(`http://127.0.0.1/api/v1${path}`, { headers }));
   }

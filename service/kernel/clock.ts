@@ -9,6 +9,8 @@ export interface Clock {
   advance(ms: number): void;
   /** Stands at a moment while something is done that belongs there. */
   during(moment: number, work: () => void): void;
+  /** Now, also while it stands at an earlier moment for that. */
+  present(): number;
 }
 
 export const SECOND = 1000;
@@ -18,6 +20,7 @@ export const DAY = 24 * HOUR;
 
 export function createClock(start?: number | string): Clock {
   let stopped: number | undefined;
+  let present: number | undefined;
   let offset = 0;
   const clock: Clock = {
     now: () => stopped ?? Date.now() + offset,
@@ -32,14 +35,16 @@ export function createClock(start?: number | string): Clock {
       else stopped += ms;
     },
     during(moment, work) {
-      const before = stopped;
+      const before = { stopped, present };
+      present = clock.present();
       stopped = moment;
       try {
         work();
       } finally {
-        stopped = before;
+        ({ stopped, present } = before);
       }
     },
+    present: () => present ?? clock.now(),
   };
   if (start !== undefined) clock.set(start);
   return clock;

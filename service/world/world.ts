@@ -129,7 +129,8 @@ export function createWorld(
   let latest = { added: 0, range: stock.first };
   /** A clock that is set back takes no product away. */
   function range() {
-    const added = newcomersBy(dayOf(clock.now()), count, firstDay);
+    // All that have come out are made at once, not a day at a time while one day after the other is made up for.
+    const added = newcomersBy(dayOf(clock.present()), count, firstDay);
     if (added > latest.added) latest = { added, range: stock.withNewcomers(added) };
     return latest.range;
   }
