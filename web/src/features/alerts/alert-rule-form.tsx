@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
@@ -7,6 +7,8 @@ import { SheetFooter } from "#ui/overlay/sheet.tsx";
 import { RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
 import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";
 import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-alert-rule-form.ts";
+
+const TYPED = ["name", "asin", "threshold"] as const;
 
 interface AlertRuleFormProps extends AlertRuleFormOptions {
   /** The short form of a product's own sheet. */
@@ -20,6 +22,11 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
   const { rule, bulk, defaultAsin, onDone } = options;
   const state = useAlertRuleForm(options);
   const { form } = state;
+  const { getValues, places } = form;
+  useEffect(() => {
+    // With nothing left to fill in, the focus stays where every sheet has it.
+    if (inDrawer) places.focusFirst(TYPED.filter((name) => getValues(name) === ""));
+  }, [inDrawer, places, getValues]);
   const heading = (title: string) => (compact ? undefined : title);
   const buttons = (
     <>

@@ -16,16 +16,6 @@ interface AlertRuleEditorSheetProps {
   children: (wiring: EditorWiring) => ReactNode;
 }
 
-/** Where something is still to be filled in; else the focus goes where every sheet has it. */
-function focusFirstEmpty(opening: Event): void {
-  const sheet = opening.currentTarget as HTMLElement;
-  const fields = [...sheet.querySelectorAll<HTMLInputElement>("form input:enabled:not([type=checkbox])")];
-  const empty = fields.find(({ value }) => value === "");
-  if (!empty) return;
-  opening.preventDefault();
-  empty.focus();
-}
-
 /** Holds a rule's form for as long as it is drawn, and asks before unsaved changes are thrown away. */
 export function AlertRuleEditorSheet({ title, description, onClose, children }: AlertRuleEditorSheetProps) {
   const [isDirty, setDirty] = useState(false);
@@ -33,7 +23,7 @@ export function AlertRuleEditorSheet({ title, description, onClose, children }: 
   useLeaveGuard(isDirty, "your alert");
   return (
     <Sheet open onOpenChange={() => (isDirty ? setAsking(true) : onClose())}>
-      <SheetContent size="sm" onOpenAutoFocus={focusFirstEmpty}>
+      <SheetContent size="sm">
         <SheetHeader>
           <SheetTitle className="wrap-anywhere">{title}</SheetTitle>
           <SheetDescription>{description}</SheetDescription>
