@@ -6,7 +6,7 @@ import { LABEL_STYLE, STAT_SIZES } from "./text-styles.ts";
 const COLUMNS = {
   2: "grid-cols-2",
   3: "@md:grid-cols-3",
-  4: "grid-cols-2 @xl:grid-cols-4",
+  4: "grid-cols-2 @2xl:grid-cols-4",
 };
 
 interface StatGridProps extends ComponentProps<"dl"> {

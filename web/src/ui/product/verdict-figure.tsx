@@ -46,6 +46,23 @@ const BoxGlow = byLayout(
   () => null,
 );
 
+type MarksProps = Pick<VerdictFigureProps, "plane" | "provenance">;
+
+const Marks = ({ plane, provenance }: MarksProps): ReactNode => (
+  <>
+    {plane && <PlaneMark plane={plane} label />}
+    <DataStatusBadge provenance={provenance} compact className="sleek:ml-auto" />
+  </>
+);
+
+const MarksAbove = byLayout(
+  (marks: MarksProps): ReactNode => (
+    <div className="-mb-2 flex items-center gap-2 text-ink-2 empty:hidden">{Marks(marks)}</div>
+  ),
+  () => null,
+);
+const MarksBesideCaption = byLayout((_marks: MarksProps): ReactNode => null, Marks);
+
 /** The number a decision rests on, with what supports it and the verdict. */
 export function VerdictFigure({
   caption,
@@ -77,6 +94,7 @@ export function VerdictFigure({
       )}
     >
       {boxed && glow && <BoxGlow />}
+      <MarksAbove plane={plane} provenance={provenance} />
       <div
         className={mergeClasses(
           "grid gap-x-10 gap-y-4",
@@ -86,8 +104,7 @@ export function VerdictFigure({
         <div>
           <div className="mb-1 flex flex-wrap items-center gap-x-2 gap-y-1 text-ink-2">
             <figcaption className="text-copy">{caption}</figcaption>
-            {plane && <PlaneMark plane={plane} label />}
-            <DataStatusBadge provenance={provenance} compact className="sleek:ml-auto" />
+            <MarksBesideCaption plane={plane} provenance={provenance} />
           </div>
           {!isBlankValue(value) ? (
             <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONE_TEXT_CLASS[toneOf(tone)])}>

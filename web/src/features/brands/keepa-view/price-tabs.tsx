@@ -23,7 +23,7 @@ interface FiguresThenDetailProps {
 const FiguresThenDetail = ({ titles, figures, sentence, children }: FiguresThenDetailProps) => (
   <>
     <Panel title={titles[0]}>
-      <StatGrid cols={4} className="@xl:@max-4xl:grid-cols-2">
+      <StatGrid cols={4} className="@2xl:@max-3xl:grid-cols-2">
         {figures}
       </StatGrid>
       {SENTENCE.endsFigures && <p className="text-ink-3 text-label">{sentence}</p>}

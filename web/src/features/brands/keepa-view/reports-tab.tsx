@@ -17,7 +17,7 @@ export function ReportsTab({
   const { brand } = profile;
   return (
     <Panel title="This research">
-      <StatGrid cols={4} className="@xl:@max-4xl:grid-cols-2">
+      <StatGrid cols={4}>
         <KeepaStat size="sm" label="Researched" value={formatDateTime(profile.researched_at)} />
         <KeepaStat size="sm" label="Keepa tokens" value={formatInteger(profile.tokens)} />
         <KeepaStat size="sm" label="Products sampled" value={formatInteger(profile.products.length)} />
