@@ -3,8 +3,9 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
-import { useForm } from "#ui/form/use-form.ts";
+import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import {
@@ -18,6 +19,7 @@ import {
 import { ApprovalFields } from "./approval-fields.tsx";
 import {
   APPROVAL_FORM_DEFAULTS,
+  type ApprovalFormValues,
   approvalBody,
   approvalFormFromRecord,
   approvalFormSchema,
@@ -40,15 +42,20 @@ function Editor({ record, onClose }: EditorProps) {
   const [defaults] = useState(record ? approvalFormFromRecord(record) : APPROVAL_FORM_DEFAULTS);
   const [isAsking, setAsking] = useState(false);
 
-  const form = useForm({
+  const form: FormHandle<ApprovalFormValues> = useForm({
     schema: approvalFormSchema,
     defaults,
     send: (edited, before) =>
       record
-        ? sendEdit(
-            { edited, before },
-            readListed(endpoints.approvals, record.id, approvalFormFromRecord),
-            (values) => endpoints.patchApproval(record.id, approvalPatchBody(values)),
+        ? newerNotes.send(
+            edited.notes,
+            readListed(endpoints.approvals, record.id, ({ notes }) => notes),
+            () =>
+              sendEdit(
+                { edited, before },
+                readListed(endpoints.approvals, record.id, approvalFormFromRecord),
+                (values) => endpoints.patchApproval(record.id, approvalPatchBody(values)),
+              ),
           )
         : endpoints.createApproval(approvalBody(edited)),
     says: record ? "Approval updated" : "Approval request added",
@@ -56,6 +63,7 @@ function Editor({ record, onClose }: EditorProps) {
     refreshes: APPROVAL_READERS,
     closes: onClose,
   });
+  const newerNotes = useNewerNotes(form.watch("notes"), record?.notes);
   useUnsavedChanges(form.isDirty, record ? "Approval" : "New approval");
   const close = () => (form.isDirty && !form.saving ? setAsking(true) : onClose());
 
@@ -69,7 +77,7 @@ function Editor({ record, onClose }: EditorProps) {
           </SheetDescription>
         </SheetHeader>
         <Form id={formId} form={form} className="grid gap-4 p-5 aura:p-6">
-          <ApprovalFields form={form} isNew={!record} />
+          <ApprovalFields form={form} isNew={!record} notesHint={newerNotes.hint} />
         </Form>
         <SheetFooter>
           <Button type="button" onClick={close}>

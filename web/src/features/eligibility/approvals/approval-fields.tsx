@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { useWatch } from "react-hook-form";
 import type { ApprovalScope } from "#core/api/records/eligibility.ts";
 import { CheckboxField, SelectField } from "#ui/form/choice-fields.tsx";
@@ -20,7 +21,13 @@ const SCOPE_VALUE_TEXTS: Record<ApprovalScope, { label: string; hint: string }> 
   category: { label: "Category", hint: "e.g. Grocery & Gourmet" },
 };
 
-export function ApprovalFields({ form, isNew }: { form: FormHandle<ApprovalFormValues>; isNew: boolean }) {
+interface ApprovalFieldsProps {
+  form: FormHandle<ApprovalFormValues>;
+  isNew: boolean;
+  notesHint: ReactNode;
+}
+
+export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) {
   const [scope, checklist] = useWatch({ control: form.control, name: ["scope", "checklist"] });
   // A success closes the editor: what was typed during the save would be lost.
   const locked = { form, disabled: form.saving };
@@ -86,7 +93,7 @@ export function ApprovalFields({ form, isNew }: { form: FormHandle<ApprovalFormV
         label="Notes"
         optional
         rows={4}
-        hint="Case IDs, contacts, what Amazon asked for."
+        hint={notesHint || "Case IDs, contacts, what Amazon asked for."}
         className="[&_textarea]:min-h-24"
       />
     </>

@@ -67,7 +67,12 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
       <div className="grid grid-cols-3 gap-3">
         <NumberField form={form} name="units" label="Units" inputMode="numeric" />
         <NumberField form={form} name="unit_cost" label="Unit cost" />
-        <DateField form={form} name="acquired_on" label="Bought on" />
+        <DateField
+          form={form}
+          name="acquired_on"
+          label="Bought on"
+          hint="Earlier sales stay without this cost."
+        />
       </div>
       <Disclosure
         summary={

@@ -1,13 +1,15 @@
 import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
+import { endpoints } from "#core/api/endpoints.ts";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
-import { useForm } from "#ui/form/use-form.ts";
+import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatPercent } from "#ui/format.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
@@ -15,7 +17,7 @@ import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { discountSummary, NO_PROJECTED_ROI, projectedRoiTone } from "../data/words.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
-import { sourcingSchema, sourcingValues } from "./sourcing-form.ts";
+import { followedDays, sourcingSchema, sourcingValues } from "./sourcing-form.ts";
 
 const DAY_FIELDS = [
   ["lead_days", "Lead days"],
@@ -37,17 +39,28 @@ export function SkuSourcingTab({
 }: FormTabProps & { plan: RestockPlanSettings | undefined }) {
   const formId = useId();
   const [defaults] = useState(() => sourcingValues(row, plan));
-  const form = useForm({
+  const form: FormHandle<typeof defaults> = useForm({
     schema: sourcingSchema,
     defaults,
     checks: "change",
-    send: (settings, unedited) =>
-      saveSettings.runAsync({
-        seller_sku: row.seller_sku,
-        ...editsOf(settings, sourcingSchema.safeParse(unedited).data),
-      }),
-    fails: false,
+    async send(settings, unedited) {
+      const { seller_sku } = row;
+      const { rows, preferences } = await endpoints.inventoryOverview();
+      const stored = rows?.find((other) => other.seller_sku === seller_sku);
+      return newerNotes.send(
+        settings.notes,
+        async () => stored?.notes,
+        () =>
+          saveSettings.runAsync({
+            seller_sku,
+            ...editsOf(settings, sourcingSchema.safeParse(unedited).data),
+            ...followedDays(settings, stored, preferences),
+          }),
+      );
+    },
+    fails: "Couldn't save",
   });
+  const newerNotes = useNewerNotes(form.watch("notes"), row.notes);
   useLeaveGuard(form.isDirty, "this SKU");
   const isValid = sourcingSchema.safeParse(form.watch()).success;
   const savedLink = row.source_url?.match(/^https:\/\/.+/i)?.[0];
@@ -137,7 +150,7 @@ export function SkuSourcingTab({
           <p className="mt-0.5 mb-3 text-ink-3 text-label">
             Leave the day fields empty to use your workspace defaults.
           </p>
-          <TextareaField form={form} name="notes" label="Notes" optional rows={2} />
+          <TextareaField form={form} name="notes" label="Notes" optional rows={2} hint={newerNotes.hint} />
         </SkuSection>
         {inFooter(
           <SubmitButton form={form} formId={formId} disabled={!isValid || saveSettings.pending}>

@@ -63,6 +63,21 @@ test("Escape asks before what was typed for a SKU goes", async () => {
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
+test("a SKU saved with empty day fields follows the workspace, but keeps a colleague's new days", async () => {
+  const page = await openPage("/settings/about");
+  const overview = () => page.ask<Required<InventoryOverview>>("/inventory/overview");
+  const { preferences: plan } = await overview();
+  const save = (body: object) => page.ask("PUT /inventory/sku-settings", { seller_sku: SKU, ...body });
+  await save({ lead_days: plan.lead_days, target_days: plan.target_days });
+  await page.go(`/inventory?sku=${SKU}`);
+  await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
+  await save({ target_days: 77 });
+  await press(page, "Save sourcing");
+  await page.ask("PUT /inventory/preferences", { ...plan, lead_days: 40 });
+  const row = (await overview()).rows.find(({ seller_sku }) => seller_sku === SKU);
+  expect(row).toMatchObject({ lead_days: 40, target_days: 77 });
+});
+
 test("checked rows stay checked when hiding is refused, and go when it is accepted", async () => {
   const page = await openInventory();
   await page.user.click(screen.getByRole("checkbox", { name: `Select ${SKU}` }));

@@ -8,8 +8,9 @@ import type {
 } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Form } from "#ui/form/form.tsx";
+import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { MoneyField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
-import { useForm } from "#ui/form/use-form.ts";
+import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
@@ -39,12 +40,18 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
     says: (_, changes) => saidOf(changes),
     ...repricerWrite("Not saved"),
   });
-  const note = useForm({
+  const note: FormHandle<{ notes: string }> = useForm({
     schema: z.object({ notes: z.string() }),
     defaults: { notes: settings.notes ?? "" },
-    send: ({ notes }) => update.runAsync({ notes: notes || null }),
-    fails: false,
+    send: ({ notes }) =>
+      newerNotes.send(
+        notes,
+        async () => (await repricerApi.listing(settings.id)).notes,
+        () => update.runAsync({ notes: notes || null }),
+      ),
+    fails: repricerWrite("Not saved").fails,
   });
+  const newerNotes = useNewerNotes(note.watch("notes"), settings.notes);
   const plan = limits.find(({ key }) => key === "repricer.max_fast_listings");
 
   return (
@@ -73,7 +80,14 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
             onChange={(hyperdrive) => update.run({ hyperdrive })}
           />
         )}
-        <TextareaField form={note} name="notes" label="Notes" rows={3} disabled={!canWrite} />
+        <TextareaField
+          form={note}
+          name="notes"
+          label="Notes"
+          rows={3}
+          disabled={!canWrite}
+          hint={newerNotes.hint}
+        />
         {canWrite && note.isDirty && (
           <Button size="sm" onClick={note.submit} className="justify-self-start">
             Save note

@@ -5,9 +5,10 @@ import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
-import { useForm } from "#ui/form/use-form.ts";
+import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { isSame, keepListEdits } from "#ui/form/values.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
@@ -55,40 +56,53 @@ function WatchSwitch({ seller }: OfSeller) {
 
 function useTrackedSellerEdit(seller: TrackedSeller) {
   const { id } = seller;
+  const readSeller = async () => (await endpoints.trackedSeller(id)).seller;
   /** What the typed tags began from: a colleague's, which came later, aren't missing among them. */
   const [tagsBefore, setTagsBefore] = useState(seller.tags);
-  const form = useForm({
+  const form: FormHandle<z.infer<typeof schema>> = useForm({
     schema,
     defaults: sellerEditValues({ ...seller, tags: tagsBefore }),
     send(typed, unedited) {
       const patch = sellerEditPatch(seller, typed);
       const own = patch.tags;
-      if (!own) return endpoints.updateTrackedSeller(id, patch);
       const change = sendWhole(
-        async () => (await endpoints.trackedSeller(id)).seller.tags ?? [],
+        async () => (await readSeller()).tags ?? [],
         (tags) => endpoints.updateTrackedSeller(id, { ...patch, tags }),
       );
-      return change((stored) => keepListEdits(own, splitTags(unedited.tags), stored));
+      return newerNotes.send(
+        typed.notes,
+        async () => (await readSeller()).notes,
+        () =>
+          own
+            ? change((stored) => keepListEdits(own, splitTags(unedited.tags), stored))
+            : endpoints.updateTrackedSeller(id, patch),
+      );
     },
     refreshes: [qk.competitorsAll],
     says: "Saved",
     fails: "Couldn't save",
     fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),
   });
+  const typed = form.watch();
+  const newerNotes = useNewerNotes(typed.notes, seller.notes);
   if (!form.formState.dirtyFields.tags && !isSame(seller.tags, tagsBefore)) setTagsBefore(seller.tags);
-  return { form, isDirty: Object.keys(sellerEditPatch(seller, form.watch())).length > 0 };
+  return {
+    form,
+    isDirty: Object.keys(sellerEditPatch(seller, typed)).length > 0,
+    notesHint: newerNotes.hint,
+  };
 }
 
 function SellerNotesForm({ seller }: OfSeller) {
   const canEdit = useCanEdit();
-  const { form, isDirty } = useTrackedSellerEdit(seller);
+  const { form, isDirty, notesHint } = useTrackedSellerEdit(seller);
   useLeaveGuard(isDirty, "your notes on this seller");
   const field = { form, disabled: !canEdit };
   return (
     <Form form={form} aria-label="Your notes on this seller" className="grid gap-3.5">
       <TextField {...field} name="name" label="Your name for this seller" />
       <TextField {...field} name="tags" label="Tags" placeholder="comma separated" />
-      <TextareaField {...field} name="notes" label="Research notes" rows={4} />
+      <TextareaField {...field} name="notes" label="Research notes" rows={4} hint={notesHint} />
       {canEdit && (
         <SubmitButton form={form} variant="quiet" className="justify-self-end" disabled={!isDirty}>
           Save

@@ -1,11 +1,11 @@
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
+import { NewerNotes } from "#ui/form/newer-notes.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { Well } from "#ui/page/surface.tsx";
 import { LEAD_STAGE_OPTIONS } from "../../lead-stages.ts";
-import { NewerNotes } from "../../newer-notes.tsx";
 import { LeadTagEditor } from "../../tags/lead-tag-editor.tsx";
 import { type LeadField, leadFieldId } from "./lead-form-values.ts";
 import type { LeadEditor } from "./use-lead-autosave.ts";

@@ -1,0 +1,61 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { ApiError } from "#core/api/api-error.ts";
+import { rememberSession, stopUnless } from "#core/session/session-store.ts";
+
+/** Stands under a field of notes when somebody else has written newer ones meanwhile. */
+export const NewerNotes = ({ notes, children }: { notes: string | null; children?: ReactNode }) => (
+  <span className="grid justify-items-start gap-1.5 justify-self-start text-label">
+    <span role="alert" className="text-negative">
+      Somebody changed the notes meanwhile. They say now:
+    </span>
+    <span className="max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-ink">
+      {notes || "(nothing)"}
+    </span>
+    {children}
+  </span>
+);
+
+type Notes = string | null | undefined;
+
+const textOf = (notes: Notes) => notes?.trim() ?? "";
+
+/**
+ * For a form with notes: they replace a colleague's newer ones only once those were shown. `typed` is what the field
+ * holds, `stored` what the page knows of.
+ */
+export function useNewerNotes(typed: string, stored: Notes) {
+  const [newer, setNewer] = useState<string>();
+  /** What the person began from. */
+  const before = useRef(textOf(stored));
+  useLayoutEffect(() => {
+    if (textOf(typed) === textOf(stored)) before.current = textOf(stored);
+  });
+
+  return {
+    /** Sends the form. Where newer notes aren't on screen yet, it shows them and sends nothing. */
+    async send<Answer>(
+      notes: Notes,
+      read: () => Promise<Notes>,
+      write: () => Promise<Answer>,
+    ): Promise<Answer> {
+      const mine = textOf(notes);
+      if (mine !== before.current) {
+        const isCurrent = rememberSession();
+        const found = await read();
+        stopUnless(isCurrent);
+        if (found !== undefined && ![before.current, newer, mine].includes(textOf(found))) {
+          setNewer(textOf(found));
+          // Without words of its own it takes the person to the field, where the hint says why.
+          throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
+        }
+      }
+      const answer = await write();
+      before.current = mine;
+      setNewer(undefined);
+      return answer;
+    },
+    hint: newer !== undefined && newer !== textOf(typed) && (
+      <NewerNotes notes={newer}>Nothing is saved yet. Save again to replace them with yours.</NewerNotes>
+    ),
+  };
+}
