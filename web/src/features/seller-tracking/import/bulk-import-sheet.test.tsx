@@ -104,3 +104,13 @@ it("drops the answer for a list that was closed", async () => {
   await press("Add sellers in bulk");
   expect(field("Paste sellers").value).toBe("");
 });
+
+it("says at its field why a preference is refused, also when it was folded away", async () => {
+  const { page, press } = await review(() => idOf(1));
+  const limit = screen.getByLabelText("Notifications per day");
+  fireEvent.change(limit, { target: { value: "99" } });
+  await press("Import 1 seller");
+  screen.getByText("Enter a whole number from 0 to 24.");
+  expect([document.activeElement, limit.closest("details")?.open]).toEqual([limit, true]);
+  expect(page.toasts()).toEqual([]);
+});

@@ -78,7 +78,7 @@ export function ReviewStep({
   );
 }
 
-const ImportOptions = ({ inputs, change, prefs }: SellerImport) => (
+const ImportOptions = ({ inputs, change, prefs, failure }: SellerImport) => (
   <section aria-labelledby="bulk-options" className="grid gap-3.5 border-rule border-t pt-4">
     <div>
       <h3 id="bulk-options" className="font-semibold text-section">
@@ -113,6 +113,7 @@ const ImportOptions = ({ inputs, change, prefs }: SellerImport) => (
         idPrefix="import-prefs"
         value={prefs.value}
         changed={prefs.changed}
+        failure={failure}
         onChange={prefs.onChange}
       />
     </Disclosure>

@@ -3,6 +3,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { unlessRefused } from "../prefs/refused-prefs.ts";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
 import { splitImportTags } from "../seller-lists.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
@@ -91,7 +92,7 @@ export function useSellerImport(isOpen: boolean) {
     },
     refreshes: [qk.competitorsAll],
     says: ({ result, already, updated }) => trackingResultText(result.created, already.length, updated),
-    fails: "Import failed",
+    fails: unlessRefused("Import failed"),
   });
 
   const changeRows = (change: (rows: ReviewRow[]) => ReviewRow[]) =>
@@ -103,6 +104,7 @@ export function useSellerImport(isOpen: boolean) {
     prefs,
     review,
     outcome,
+    failure: importing.error,
     toImport: toImport.length,
 
     isReading: preview.pending,

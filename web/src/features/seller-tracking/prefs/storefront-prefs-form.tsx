@@ -42,9 +42,13 @@ export function StorefrontPrefsForm({
 }: StorefrontPrefsFormProps) {
   const form = useRef<HTMLDivElement>(null);
   const refused = refusedPrefs(failure);
+  const seen = useRef(failure);
   useEffect(() => {
-    const first = failure ? form.current?.querySelector<HTMLElement>("[aria-invalid=true]") : null;
-    if (!first) return;
+    const isNew = failure !== seen.current;
+    seen.current = failure;
+    const first = form.current?.querySelector<HTMLElement>("[aria-invalid=true]");
+    if (!isNew || !first) return;
+    first.closest("details")?.setAttribute("open", "");
     first.focus();
     revealFocus();
   }, [failure]);
