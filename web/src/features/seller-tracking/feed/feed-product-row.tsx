@@ -32,43 +32,45 @@ export function FeedProductRow({ item, elig, namesSeller, showsChart, onOpen }: 
   return (
     <li
       ref={elig.observe(asin)}
-      className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-3.5 border-rule border-t px-panel py-3"
+      className="flex flex-col gap-3 border-rule border-t px-panel py-2.5 @3xl:flex-row"
     >
-      <span className="self-start rounded-tag bg-well">
-        <ProductThumbnail src={item.image} alt={title ?? ""} size="lg" />
-      </span>
-      <div className="grid grid-cols-[minmax(0,1fr)_auto] grid-rows-[auto_auto_1fr] gap-y-2">
-        <div className="col-span-full grid justify-items-start @5xl:col-span-1 gap-0.5">
-          <button
-            type="button"
-            className="line-clamp-2 rounded-tag text-left font-medium text-copy text-ink hover:underline"
-            onClick={() => onOpen(asin)}
-          >
-            {title || `Details not fetched yet · ${asin}`}
-          </button>
+      <div className="@container min-w-0 flex-1">
+        <div className="grid grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_1fr] gap-x-3.5 gap-y-1.5 @2xl:grid-cols-[auto_minmax(0,1fr)_auto]">
+          <span className="row-span-2 self-start rounded-tag bg-well">
+            <ProductThumbnail src={item.image} alt={title ?? ""} size="lg" />
+          </span>
+          <div className="col-start-2 justify-self-start">
+            <button
+              type="button"
+              className="line-clamp-3 @3xl:line-clamp-2 rounded-tag text-left font-medium text-copy text-ink hover:underline"
+              onClick={() => onOpen(asin)}
+            >
+              {title || `Details not fetched yet · ${asin}`}
+            </button>
+          </div>
           <Facts item={item} namesSeller={namesSeller} />
+          <Figures item={item}>
+            <EligibilityCell cell={elig.cell(asin)} />
+          </Figures>
+          <div className="col-span-full flex flex-wrap content-start gap-x-1 sleek:-ml-2 @2xl:col-span-1 @2xl:col-start-3 @2xl:row-start-1 @2xl:-mr-2">
+            <Button variant={isAura ? "quiet" : "plain"} size="xs" onClick={() => onOpen(asin)}>
+              Details
+            </Button>
+            <LinkButton
+              href={researchLink(asin, TRACKING_SOURCE)}
+              aria-label={`Research ${asin} with Keepa`}
+              variant="ghost"
+              size="xs"
+            >
+              Research
+            </LinkButton>
+            <OpenOnAmazonButton asin={asin} variant="ghost" size="xs" />
+            <SaveFeedLeadButton item={item} />
+            <AddToWatchlistPopover asin={asin} source={TRACKING_SOURCE} compact />
+          </div>
         </div>
-        <Figures item={item}>
-          <EligibilityCell cell={elig.cell(asin)} />
-        </Figures>
-        <div className="col-span-full flex flex-wrap content-start @5xl:col-span-1 gap-x-1 sleek:-ml-2">
-          <Button variant={isAura ? "quiet" : "plain"} size="xs" onClick={() => onOpen(asin)}>
-            Details
-          </Button>
-          <LinkButton
-            href={researchLink(asin, TRACKING_SOURCE)}
-            aria-label={`Research ${asin} with Keepa`}
-            variant="ghost"
-            size="xs"
-          >
-            Research
-          </LinkButton>
-          <OpenOnAmazonButton asin={asin} variant="ghost" size="xs" />
-          <SaveFeedLeadButton item={item} />
-          <AddToWatchlistPopover asin={asin} source={TRACKING_SOURCE} compact />
-        </div>
-        {showsChart && <KeepaHistoryChart asin={asin} title={title || asin} />}
       </div>
+      {showsChart && <KeepaHistoryChart asin={asin} title={title || asin} />}
     </li>
   );
 }
@@ -79,7 +81,7 @@ const MARK = "sleek:bg-transparent! sleek:px-0 sleek:text-label";
 function Facts({ item, namesSeller }: Pick<FeedProductRowProps, "item" | "namesSeller">) {
   const isRemoved = item.state === "removed";
   return (
-    <p className="flex flex-wrap items-center gap-x-3 text-ink-3 text-label">
+    <p className="col-start-2 -mt-1 flex flex-wrap items-center gap-x-3 text-ink-3 text-label @2xl:col-span-2">
       {item.category && <span>{item.category}</span>}
       {typeof item.rating === "number" && (
         <span className="inline-flex items-center gap-1">
@@ -127,17 +129,15 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
     </>
   );
   return (
-    <div className="@container col-start-1">
-      <dl className="grid grid-cols-[1fr_1.15fr_1.15fr] @min-[520px]:grid-cols-[3fr_3fr_4.2fr_4.2fr] gap-x-3 gap-y-1.5 @min-[860px]:grid-cols-[5.5fr_7fr_14fr_9fr_12.5fr_7.5fr_8fr_11fr]">
-        {figure("Buy Box", formatCurrency(item.price))}
-        {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
-        {figure("Offers", offersText(item))}
-        {figure("Amazon", amazon)}
-        {figure("Sales rank", rank)}
-        {figure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
-        {figure("Seen", formatRelativeTime(item.keepa_last_seen_at ?? item.last_observed_at))}
-        {figure("Eligible to sell", children)}
-      </dl>
-    </div>
+    <dl className="col-span-full grid grid-cols-[1fr_1.15fr_1.15fr] gap-x-3 gap-y-1.5 @min-[490px]:grid-cols-[3.6fr_2.5fr_4fr_3.3fr] @3xl:grid-cols-[5.5fr_7fr_14fr_9fr_12.5fr_7.5fr_8fr_9fr]">
+      {figure("Buy Box", formatCurrency(item.price))}
+      {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
+      {figure("Offers", offersText(item))}
+      {figure("Amazon", amazon)}
+      {figure("Sales rank", rank)}
+      {figure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
+      {figure("Seen", formatRelativeTime(item.keepa_last_seen_at ?? item.last_observed_at))}
+      {figure("Eligible to sell", children)}
+    </dl>
   );
 }

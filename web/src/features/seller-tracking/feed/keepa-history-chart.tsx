@@ -24,7 +24,7 @@ export function KeepaHistoryChart({ asin, title }: { asin: string; title: string
     <figure
       ref={ref}
       aria-label={title}
-      className="col-start-1 grid aspect-[480/220] w-full max-w-120 place-items-center self-start overflow-hidden rounded-card bg-well text-ink-3 text-label @3xl:col-start-2 @3xl:row-start-2 @3xl:ml-3 @3xl:w-80 @5xl:row-span-3 @5xl:row-start-1 @5xl:w-90"
+      className="grid aspect-[480/220] w-full max-w-120 shrink-0 place-items-center self-start overflow-hidden rounded-card bg-well text-ink-3 text-label @3xl:w-80 @5xl:w-90"
     >
       {address ? (
         <img
