@@ -51,7 +51,7 @@ export const KeepaAnalysisSheet = ({ asin, onOpenChange, aside }: KeepaAnalysisS
   );
 
 function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
-  const { analysis, ...request } = useKeepaAnalysis(asin);
+  const { analysis, updating, ...request } = useKeepaAnalysis(asin);
   const [tab, setTab] = useState("overview");
   return (
     <>
@@ -83,7 +83,12 @@ function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
               ))}
             </TabsList>
             {TABS.map(({ value, Content }) => (
-              <TabsContent key={value} value={value} className="grid gap-4">
+              <TabsContent
+                key={value}
+                value={value}
+                aria-busy={updating || undefined}
+                className={`grid gap-4 transition-opacity ${updating ? "opacity-60 delay-150" : ""}`}
+              >
                 <Content analysis={analysis} />
               </TabsContent>
             ))}
@@ -96,7 +101,11 @@ function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
   );
 }
 
-function Failure({ error, retry, confirm }: Omit<ReturnType<typeof useKeepaAnalysis>, "analysis">) {
+function Failure({
+  error,
+  retry,
+  confirm,
+}: Omit<ReturnType<typeof useKeepaAnalysis>, "analysis" | "updating">) {
   const tokens = formatInteger(keepaTokenEstimate(error));
   if (tokens) {
     return (

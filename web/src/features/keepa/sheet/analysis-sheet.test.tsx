@@ -75,8 +75,13 @@ it("takes a yes for one product and period, until the sheet closes", async () =>
   await sheet.user.keyboard("{Escape}");
   await sheet.show(asin);
   await sheet.press("Risk");
-  await sheet.user.selectOptions(screen.getByLabelText("Analysis period"), "30");
+  const period = screen.getByLabelText("Analysis period");
+  const held = sheet.hold(`GET /keepa/products/${asin}`);
+  await sheet.user.selectOptions(period, "30");
   await sheet.settled();
+  expect([document.activeElement, period.closest("[aria-busy=true]") !== null]).toEqual([period, true]);
+  await held.release();
+  expect([document.activeElement, period.closest("[aria-busy=true]")]).toEqual([period, null]);
   expect(sheet.asked(asin)).toMatchObject([
     { confirm: "false", history_days: "90" },
     { confirm: "true", history_days: "90" },

@@ -1,4 +1,4 @@
-import { useQuery } from "@tanstack/react-query";
+import { keepPreviousData, useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
@@ -14,7 +14,7 @@ export function useKeepaAnalysis(asin: string) {
   const [confirmedKey, setConfirmedKey] = useState<string | null>(null);
   const confirmed = confirmedKey === key;
 
-  const { data, error, refetch } = useQuery({
+  const { data, error, isPlaceholderData, refetch } = useQuery({
     queryKey: [...keepaKeys.analysis(asin), confirmed, period, ipBrands],
     queryFn: () =>
       keepaApi.analysis(asin, confirmed, {
@@ -25,10 +25,14 @@ export function useKeepaAnalysis(asin: string) {
       }),
     enabled: ready,
     retry: false,
+    // The caller stays with one product.
+    placeholderData: keepPreviousData,
     meta: { costs: true },
   });
   return {
     analysis: data,
+    /** The analysis on screen is of the period before. */
+    updating: isPlaceholderData,
     error,
     retry: () => void refetch({ cancelRefetch: false }),
     confirm: () => setConfirmedKey(key),

@@ -52,6 +52,24 @@ test("an empty plane gives way, and a failed count is said", async () => {
   screen.getByText("No Amazon research leads yet");
 });
 
+test("Edit lead in a row's menu leads to the form, also for the lead that is open", async () => {
+  const page = await openPage("/leads");
+  const field = () => screen.getByLabelText("Your cost per unit ($)");
+  for (const _ of ["opens", "is open"]) {
+    await click(page, within(rows()[1]!).getByLabelText(/^Actions for /));
+    await click(page, screen.getByRole("menuitem", { name: "Edit lead" }));
+    await page.pass(50);
+    expect(document.activeElement).toBe(field());
+  }
+});
+
+test("a viewer reads a lead, and why it can't be changed", async () => {
+  const page = await openPage("/leads", { role: "viewer" });
+  await click(page, rows()[0]!);
+  expect(screen.getByLabelText("Notes").closest("fieldset")?.disabled).toBe(true);
+  screen.getByText("Viewers can read leads; an analyst, admin or owner can change them.");
+});
+
 test("a description replaces the filters", async () => {
   const page = await openPage("/leads?status=selling");
   await click(page, screen.getByText("Describe a filter"));

@@ -24,7 +24,7 @@ export function LeadsPage() {
   const view = useLeadView();
   const list = useLeadList(view.query, view.values.sort, view.paging);
   const { lead, isDeleted, open, close } = useOpenLead(list.items);
-  const { onPrev, onNext, enterForm, returnToRow } = useLeadSteps(lead, list, view, open);
+  const { onPrev, onNext, enterForm, openForm, returnToRow } = useLeadSteps(lead, list, view, open);
   const { plane } = list;
   const activeKey = lead && leadKey(lead);
   // "All" was chosen for a shorter list.
@@ -95,7 +95,8 @@ export function LeadsPage() {
                 view={view}
                 list={list}
                 activeKey={activeKey}
-                onEdit={open}
+                onOpen={open}
+                onEdit={openForm}
                 onEnterActive={enterForm}
               />
             ) : (

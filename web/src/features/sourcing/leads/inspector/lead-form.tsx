@@ -12,7 +12,13 @@ import type { LeadEditor } from "./use-lead-autosave.ts";
 
 const WIDE = "col-span-2";
 
-export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: boolean }) {
+interface LeadFormProps {
+  editor: LeadEditor;
+  readOnly: boolean;
+  analyses: boolean;
+}
+
+export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
   const { form, flush, reanalysis } = editor;
   const field = <Name extends LeadField>(name: Name) => ({ form, name, id: leadFieldId(name) });
   return (
@@ -25,40 +31,42 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
         void flush();
       }}
     >
-      <SelectField {...field("status")} label="Stage" options={LEAD_STAGE_OPTIONS} className={WIDE} />
-      <TextField {...field("acquisition_cost")} label="Your cost per unit ($)" inputMode="decimal" />
-      <TextField {...field("sale_price")} label="Sale price ($)" inputMode="decimal" />
-      <TextField
-        {...field("pack_quantity")}
-        label="Pack quantity"
-        inputMode="numeric"
-        hint="Supplier units needed per Amazon listing unit."
-        className={WIDE}
-      />
-      <TextField {...field("supplier_name")} label="Supplier" optional className={WIDE} />
-      <TextField {...field("supplier_url")} label="Supplier URL" optional type="url" />
-      <TextField {...field("supplier_sku")} label="Supplier SKU" optional />
-      <TagsField form={form} />
-      <TextareaField
-        {...field("notes")}
-        label="Notes"
-        rows={4}
-        className={WIDE}
-        hint={
-          editor.newerNotes !== null && (
-            <NewerNotes notes={editor.newerNotes}>
-              <span className="flex gap-2">
-                <Button type="button" size="sm" onClick={editor.keepNotes}>
-                  Keep mine
-                </Button>
-                <Button type="button" size="sm" onClick={editor.takeNotes}>
-                  Use theirs
-                </Button>
-              </span>
-            </NewerNotes>
-          )
-        }
-      />
+      <fieldset disabled={readOnly} className="contents">
+        <SelectField {...field("status")} label="Stage" options={LEAD_STAGE_OPTIONS} className={WIDE} />
+        <TextField {...field("acquisition_cost")} label="Your cost per unit ($)" inputMode="decimal" />
+        <TextField {...field("sale_price")} label="Sale price ($)" inputMode="decimal" />
+        <TextField
+          {...field("pack_quantity")}
+          label="Pack quantity"
+          inputMode="numeric"
+          hint="Supplier units needed per Amazon listing unit."
+          className={WIDE}
+        />
+        <TextField {...field("supplier_name")} label="Supplier" optional className={WIDE} />
+        <TextField {...field("supplier_url")} label="Supplier URL" optional type="url" />
+        <TextField {...field("supplier_sku")} label="Supplier SKU" optional />
+        <TagsField form={form} />
+        <TextareaField
+          {...field("notes")}
+          label="Notes"
+          rows={4}
+          className={WIDE}
+          hint={
+            editor.newerNotes !== null && (
+              <NewerNotes notes={editor.newerNotes}>
+                <span className="flex gap-2">
+                  <Button type="button" size="sm" onClick={editor.keepNotes}>
+                    Keep mine
+                  </Button>
+                  <Button type="button" size="sm" onClick={editor.takeNotes}>
+                    Use theirs
+                  </Button>
+                </span>
+              </NewerNotes>
+            )
+          }
+        />
+      </fieldset>
       {/* Without one, Enter submits no form of several fields. */}
       <button type="submit" hidden />
       {analyses && (

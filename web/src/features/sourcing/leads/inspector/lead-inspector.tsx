@@ -5,6 +5,7 @@ import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { toNumberOrNull } from "#ui/format.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { SectionHeader } from "#ui/page/section.tsx";
@@ -25,6 +26,11 @@ const STATUS: Record<AutosaveState, { text: string; color: string }> = {
   error: { text: "Not saved. Edit again to retry", color: "text-negative" },
 };
 
+const READ_ONLY = {
+  text: "Viewers can read leads; an analyst, admin or owner can change them.",
+  color: "text-ink-2",
+};
+
 interface LeadInspectorProps {
   lead: PlaneLead;
   isDeleted: boolean;
@@ -38,7 +44,8 @@ export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) 
   useEffect(() => {
     if (isDeleted) closeUnlessTyped();
   }, [isDeleted]);
-  const status = STATUS[editor.state];
+  const canEdit = useCanEdit();
+  const status = canEdit ? STATUS[editor.state] : READ_ONLY;
   return (
     <>
       <LeadHero lead={lead} />
@@ -60,7 +67,7 @@ export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) 
           </span>
         }
       >
-        <LeadForm editor={editor} analyses={lead.plane === "amazon"} />
+        <LeadForm editor={editor} readOnly={!canEdit} analyses={lead.plane === "amazon"} />
       </Part>
       <div
         ref={panelFoot}

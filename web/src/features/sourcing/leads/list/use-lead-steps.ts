@@ -13,7 +13,8 @@ const openRow = () => document.querySelector<HTMLElement>("[data-slot=data-table
 
 function focusField(id: string) {
   const field = document.getElementById(id);
-  (field ?? panel())?.focus({ preventScroll: true });
+  const isOpen = field && !field.matches(":disabled");
+  (isOpen ? field : panel())?.focus({ preventScroll: true });
   field?.scrollIntoView({ block: "nearest" });
   if (field instanceof HTMLInputElement) field.select();
 }
@@ -75,6 +76,24 @@ export function useLeadSteps(
     setAwaited(by > 0 ? 0 : -1);
   });
 
+  function enterForm() {
+    // With the page's head out of the way, the inspector has the window's height.
+    const room = (panel()?.parentElement?.getBoundingClientRect().top ?? 0) - headerHeight();
+    if (room > 0) window.scrollBy({ top: room, behavior: "instant" });
+    focusField(leadFieldId("acquisition_cost"));
+  }
+  /** The lead whose form is entered once it is open, and the menu that asked for it has gone. */
+  const [entering, setEntering] = useState<string>();
+  const enter = useEffectEvent(() => {
+    setEntering(undefined);
+    enterForm();
+  });
+  useEffect(() => {
+    if (!entering || entering !== key) return;
+    const timer = setTimeout(enter);
+    return () => clearTimeout(timer);
+  }, [entering, key]);
+
   const stepBy = (by: number) => {
     const next = at < 0 ? undefined : items[at + by];
     return next && (() => stepTo(next));
@@ -82,11 +101,10 @@ export function useLeadSteps(
   return {
     onPrev: stepBy(-1),
     onNext: stepBy(1),
-    enterForm() {
-      // With the page's head out of the way, the inspector has the window's height.
-      const room = (panel()?.parentElement?.getBoundingClientRect().top ?? 0) - headerHeight();
-      if (room > 0) window.scrollBy({ top: room, behavior: "instant" });
-      focusField(leadFieldId("acquisition_cost"));
+    enterForm,
+    openForm(chosen: PlaneLead) {
+      open(chosen);
+      setEntering(leadKey(chosen));
     },
     /** Before the inspector closes: the keyboard goes on from its lead's row. */
     returnToRow() {

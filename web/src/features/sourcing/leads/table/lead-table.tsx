@@ -28,12 +28,14 @@ interface LeadTableProps {
   list: LeadList;
   /** The `leadKey` of the lead in the inspector. */
   activeKey: string | undefined;
+  onOpen: (lead: PlaneLead) => void;
+  /** Opens a lead at its form. */
   onEdit: (lead: PlaneLead) => void;
   /** Enter was pressed on that lead's row. */
   onEnterActive: () => void;
 }
 
-export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: LeadTableProps) {
+export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive }: LeadTableProps) {
   const { items, total } = list;
   const { selected } = view;
   const [describing, setDescribing] = useState(false);
@@ -100,8 +102,8 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
       rowLabel={(lead) => `lead ${leadName(lead)}`}
       rowProps={rowProps}
       rowActions={rowActions}
-      onRowOpen={onEdit}
-      onRowFocus={(lead) => activeKey && onEdit(lead)}
+      onRowOpen={onOpen}
+      onRowFocus={(lead) => activeKey && onOpen(lead)}
       selection="multi"
       selected={selected}
       onSelectionChange={(keys) => view.setSelected(keys)}
