@@ -26,9 +26,20 @@ export function resetColumnWidths(table: HTMLTableElement | null): void {
   delete table.dataset.resized;
 }
 
+const isSorted = (cell: HTMLElement) => cell.matches("[aria-sort]:not([aria-sort=none])");
+
+const isBesideDetails = (table: HTMLTableElement) => table.closest("[data-beside-details]") !== null;
+
+/** What a table's columns are and where they stand, told without a layout. */
+export const columnsOf = (table: HTMLTableElement) =>
+  [
+    table.dataset.density,
+    isBesideDetails(table),
+    ...headCells(table).map((cell) => [cell.textContent, cell.dataset.priority, isSorted(cell)]),
+  ].join();
+
 /** What the room for a table's columns depends on, beside its rows. */
-const settingOf = (table: HTMLTableElement) =>
-  [table.parentElement?.clientWidth, table.tHead?.textContent, table.dataset.density].join();
+const settingOf = (table: HTMLTableElement) => [table.parentElement?.clientWidth, columnsOf(table)].join();
 
 export const isTooWide = (table: HTMLTableElement) =>
   table.scrollWidth > table.parentElement!.clientWidth + 1;
@@ -48,36 +59,52 @@ export function fitColumns(table: HTMLTableElement): void {
   };
   if (fitted.get(table) !== setting) {
     delete table.dataset.dropped;
+    table.dataset.sorted = `${headCells(table).findIndex(isSorted) + 1}`;
     makeSnug(false);
   }
   fitted.set(table, setting);
   if (!table.hasAttribute("data-snug") && isTooWide(table)) makeSnug(true);
   if (!isTooWide(table)) return;
-  if (table.closest("[data-beside-details]")) dropColumns(table);
-  else if (table.dataset.snug !== "names") {
+  if (isBesideDetails(table)) {
+    dropColumns(table);
+    return;
+  }
+  if (table.dataset.snug !== "names") {
     releaseColumnWidths(table);
     table.dataset.snug = "names";
   }
+  // No other column gives way to it here.
+  if (isTooWide(table)) delete table.dataset.sorted;
 }
 
-/** Details tell the rest of a row, so beside them only its name, what is pinned and what fits stay. */
+/** Details tell the rest of a row, so beside them only its name, what is sorted or pinned and what fits stay. */
 function dropColumns(table: HTMLTableElement): void {
   const cells = headCells(table);
   const name = cells.findIndex((cell) => !cell.querySelector("[role=checkbox], [type=checkbox]"));
-  const places = cells.flatMap((cell, i) => (i > name && !cell.dataset.sticky ? i + 1 : []));
-  const drop = (dropped: number[]) => {
-    table.dataset.dropped = dropped.join(" ");
-  };
+  const mayGo = (cell: HTMLElement, i: number) => i > name && !cell.dataset.sticky && !isSorted(cell);
+  const places = cells.flatMap((cell, i) => (mayGo(cell, i) ? i + 1 : []));
   // As narrow as it gets.
   if (table.dataset.dropped === places.join(" ")) return;
   releaseColumnWidths(table);
-  let dropped = places;
-  for (const place of places) {
-    const others = dropped.filter((it) => it !== place);
-    drop(others);
-    if (!isTooWide(table)) dropped = others;
-  }
-  drop(dropped);
+  table.dataset.dropped = "";
+  const least = leastWidths(table, cells);
+  let room = table.parentElement!.clientWidth + 1;
+  for (const [i, width] of least.entries()) if (!places.includes(i + 1)) room -= width;
+  const dropped = places.filter((place) => {
+    const width = least[place - 1]!;
+    if (width > room) return true;
+    room -= width;
+    return false;
+  });
+  table.dataset.dropped = dropped.join(" ");
+}
+
+/** How narrow each column could be. */
+function leastWidths(table: HTMLTableElement, cells: HTMLElement[]): number[] {
+  table.style.width = "0";
+  const widths = cells.map((cell) => cell.getBoundingClientRect().width);
+  table.style.width = "";
+  return widths;
 }
 
 /** For which setting a table's widths are held, and how wide its columns came out. */
@@ -93,9 +120,7 @@ export function holdColumnWidths(table: HTMLTableElement): void {
   if (last?.setting !== setting) releaseColumnWidths(table);
   else if (last.widths === widths()) return;
 
-  table.style.width = "0";
-  const least = cells.map((cell) => cell.getBoundingClientRect().width);
-  table.style.width = "";
+  const least = leastWidths(table, cells);
   for (const [i, cell] of cells.entries()) cell.style.setProperty("--held-width", `${least[i]}px`);
   held.set(table, { setting, widths: widths() });
 }

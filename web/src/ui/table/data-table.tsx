@@ -80,7 +80,8 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const table = useDataTable(props);
   const { pageRows, page, selected, density, columns } = table;
   const focus = useRowFocus(table, props);
-  const view = useTableView(table);
+  const [noRoomFor, setNoRoomFor] = useState("");
+  const view = useTableView(table, noRoomFor.split(","));
 
   const hasNoRows = pageRows.length === 0;
   const loading = props.loading || (hasNoRows && (table.pastEnd || (refetching && page.total > 0)));
@@ -148,6 +149,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
               aria-label={caption}
               density={density}
               stickyHeader
+              onColumnsHidden={setNoRoomFor}
               aria-busy={loading || undefined}
               aria-rowcount={pageRows.length > MOST_ROWS_DRAWN ? pageRows.length + 1 : undefined}
             >
@@ -216,7 +218,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   );
 }
 
-function useTableView<Row>(table: TableState<Row>): TableView {
+function useTableView<Row>(table: TableState<Row>, noRoomFor: string[]): TableView {
   const { density, setDensity, toggleColumn, moveColumn, resetColumns } = table;
   const columns = table.allColumns.map((column, position) => {
     const hideable = isColumnHideable(column, position);
@@ -225,6 +227,7 @@ function useTableView<Row>(table: TableState<Row>): TableView {
       label: columnLabel(column),
       hideable,
       visible: !hideable || !table.hidden.includes(column.id),
+      fits: !noRoomFor.includes(column.id),
     };
   });
   return { density, columns, setDensity, toggleColumn, moveColumn, resetColumns };
@@ -273,6 +276,7 @@ function Head<Row>({
         {table.columns.map((column) => (
           <TableHead
             key={column.id}
+            data-column={column.id}
             {...cellLook(column)}
             numeric={columnAlign(column) === "end"}
             title={typeof column.header === "string" ? column.header : columnLabel(column)}

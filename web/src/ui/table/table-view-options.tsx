@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp, SlidersHorizontal } from "lucide-react";
 import { createContext, Fragment, type ReactNode, use } from "react";
 import { Button } from "../controls/button.tsx";
+import { mergeClasses } from "../merge-classes.ts";
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -18,6 +19,8 @@ interface ViewColumn {
   id: string;
   label: string;
   visible: boolean;
+  /** False where the table has no room for it at this width. */
+  fits?: boolean;
   hideable: boolean;
 }
 
@@ -96,7 +99,8 @@ export function TableViewOptions({ label = "View options", showHidden, ...given 
                 {column.hideable && (
                   <div className="flex items-center">
                     <DropdownMenuCheckboxItem
-                      className="min-w-0 flex-1"
+                      className={mergeClasses("min-w-0 flex-1", column.fits === false && "text-ink-3")}
+                      title={column.fits === false ? "Hidden at this width" : column.label}
                       checked={column.visible}
                       onCheckedChange={(visible) => toggle(column.id, visible)}
                       onSelect={keepOpen}

@@ -4,7 +4,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from ".
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Gives an element sizes that only a real window measures. */
+/** Gives an element sizes that only a real window measures. A scroll has the table look at them again. */
 function resize(element: Element, sizes: Partial<Record<"clientWidth" | "scrollWidth", number>>) {
   for (const [name, value] of Object.entries(sizes))
     Object.defineProperty(element, name, { value, configurable: true });
@@ -32,18 +32,18 @@ const Fees = ({ onSort }: { onSort?: () => void }) => (
 );
 
 test("a table that is wider than its place scrolls as a named region, and its head doesn't stick", () => {
-  const { rerender } = render(<Fees />);
+  render(<Fees />);
   const container = document.querySelector<HTMLElement>("[data-slot=table-container]")!;
   const table = screen.getByRole("table");
   resize(container, { clientWidth: 600, scrollWidth: 601 });
   resize(table, { scrollWidth: 601 });
-  rerender(<Fees />);
+  fireEvent.scroll(container);
   expect(screen.queryByRole("region")).toBeNull();
   expect(container.dataset).toHaveProperty("headSticks");
 
   resize(container, { scrollWidth: 800 });
   resize(table, { scrollWidth: 800 });
-  rerender(<Fees />);
+  fireEvent.scroll(container);
   expect(screen.getByRole("region", { name: "Fees (scrolls sideways)" }).tabIndex).toBe(0);
   expect(container.dataset).not.toHaveProperty("headSticks");
   expect(Object.keys(container.parentElement!.dataset)).toEqual(["slot", "moreRight"]);
@@ -54,7 +54,7 @@ test("a table that is wider than its place scrolls as a named region, and its he
 });
 
 test("a table moves closer before it scrolls, and stays so until its place changes", () => {
-  const { rerender } = render(<Fees />);
+  render(<Fees />);
   const table = screen.getByRole("table");
   function isSnugAt(place: number, needs: number) {
     resize(table.parentElement!, { clientWidth: place });
@@ -62,7 +62,7 @@ test("a table moves closer before it scrolls, and stays so until its place chang
       get: () => (table.hasAttribute("data-snug") ? needs - 100 : needs),
       configurable: true,
     });
-    rerender(<Fees />);
+    fireEvent.scroll(table.parentElement!);
     return table.hasAttribute("data-snug");
   }
   expect(isSnugAt(600, 600)).toBe(false);
@@ -75,15 +75,20 @@ test("a table moves closer before it scrolls, and stays so until its place chang
   expect(isSnugAt(700, 680)).toBe(false);
 });
 
-test("beside details a table keeps its first column, the pinned ones and those that fit", () => {
+test("beside details a table keeps its first column, the sorted and the pinned one, and those that fit", () => {
   const widths = [150, 130, 60, 60, 50];
-  const list = () => (
+  const list = (sorted?: string) => (
     <div data-beside-details="">
       <Table>
         <TableHeader>
           <TableRow>
             {["Product", "Stage", "Profit", "ROI", "Actions"].map((name) => (
-              <TableHead key={name} sticky={name === "Actions" && "end"}>
+              <TableHead
+                key={name}
+                sticky={name === "Actions" && "end"}
+                onSort={() => {}}
+                sort={name === sorted ? "asc" : null}
+              >
                 {name}
               </TableHead>
             ))}
@@ -94,16 +99,21 @@ test("beside details a table keeps its first column, the pinned ones and those t
   );
   const { rerender } = render(list());
   const table = screen.getByRole("table");
+  vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockImplementation(function (this: HTMLElement) {
+    return { width: widths[[...this.parentElement!.children].indexOf(this)] } as DOMRect;
+  });
   Object.defineProperty(table, "scrollWidth", {
     get: () =>
       widths.reduce((sum, it, i) => (table.dataset.dropped?.includes(`${i + 1}`) ? sum : sum + it), 0),
   });
   function droppedAt(place: number) {
     resize(table.parentElement!, { clientWidth: place });
-    rerender(list());
+    fireEvent.scroll(table.parentElement!);
     return table.dataset.dropped;
   }
   expect([400, 300, 100, 450].map(droppedAt)).toEqual(["4", "2 4", "2 3 4", undefined]);
+  rerender(list("ROI"));
+  expect([400, 300, 100].map(droppedAt)).toEqual(["3", "2 3", "2 3"]);
 });
 
 test("names the columns that the width hides, without their explanations", () => {

@@ -1,6 +1,6 @@
 import "./table.css";
 import { ArrowDown, ArrowUp } from "lucide-react";
-import { type ComponentProps, createContext, type ReactNode, use } from "react";
+import { type ComponentProps, createContext, type ReactNode, use, useLayoutEffect } from "react";
 import { countOf } from "../format.ts";
 import { steppedRows } from "../keyboard/stepped-rows.ts";
 import { mergeClasses } from "../merge-classes.ts";
@@ -18,10 +18,20 @@ interface TableProps extends ComponentProps<"table"> {
   /** Keeps the head below the app's top bar, as long as the table fits its place. */
   stickyHeader?: boolean;
   resizableColumns?: boolean;
+  /** Told the `data-column` of those heads that don't show at this width, joined by commas. */
+  onColumnsHidden?: (ids: string) => void;
 }
 
-export function Table({ density, stickyHeader = false, resizableColumns = true, ...attributes }: TableProps) {
+export function Table({
+  density,
+  stickyHeader = false,
+  resizableColumns = true,
+  onColumnsHidden,
+  ...attributes
+}: TableProps) {
   const { frameMarks, containerMarks, hidden, wide } = useTableFrame(attributes["aria-label"]);
+  const hiddenIds = hidden.map(({ id }) => id).join();
+  useLayoutEffect(() => onColumnsHidden?.(hiddenIds), [onColumnsHidden, hiddenIds]);
   return (
     <ResizableColumns value={resizableColumns}>
       <div {...frameMarks}>
@@ -37,8 +47,9 @@ export function Table({ density, stickyHeader = false, resizableColumns = true, 
             data-slot="table-hidden-columns"
             className="px-2 py-2 text-ink-3 text-meta in-data-flush:px-panel aura:not-in-data-flush:px-3"
           >
-            {countOf(hidden.length, "column")} hidden at this width: {hidden.join(", ")}. Widen the window to
-            see {hidden.length === 1 ? "it" : "them"}.
+            {countOf(hidden.length, "column")} hidden at this width:{" "}
+            {hidden.map(({ name }) => name).join(", ")}. Widen the window to see{" "}
+            {hidden.length === 1 ? "it" : "them"}.
           </p>
         )}
       </div>

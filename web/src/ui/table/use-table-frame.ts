@@ -1,5 +1,12 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { fitColumns, isTooWide } from "./column-widths.ts";
+import { flushSync } from "react-dom";
+import { columnsOf, fitColumns, isTooWide } from "./column-widths.ts";
+
+interface HiddenColumn {
+  /** Only in a `DataTable`. */
+  id: string | undefined;
+  name: string;
+}
 
 interface Measured {
   /** Content hidden to the left, and to the right. */
@@ -7,13 +14,14 @@ interface Measured {
   right: boolean;
   /** The table is wider than its container. */
   wide: boolean;
-  /** Names of the columns that don't show at this width. */
-  hidden: string[];
+  /** The columns that don't show at this width. */
+  hidden: HiddenColumn[];
 }
 
 /** What the frame of a table knows of its size, as marks for its elements. */
 export function useTableFrame(label = "Table") {
   const container = useRef<HTMLDivElement>(null);
+  const lastColumns = useRef("");
   const [measured, setMeasured] = useState<Measured>({ left: false, right: false, wide: false, hidden: [] });
 
   const measure = useCallback(() => {
@@ -22,12 +30,18 @@ export function useTableFrame(label = "Table") {
     setMeasured((last) => (JSON.stringify(last) === JSON.stringify(next) ? last : next));
   }, []);
 
-  // Columns come and go with no change of any size.
-  useLayoutEffect(measure);
+  // Columns may come and go with no change of any size. All else that matters changes one.
+  useLayoutEffect(() => {
+    const columns = columnsOf(container.current!.querySelector("table")!);
+    if (columns === lastColumns.current) return;
+    lastColumns.current = columns;
+    measure();
+  });
   useEffect(() => {
     const element = container.current!;
     element.addEventListener("scroll", measure, { passive: true });
-    const observer = globalThis.ResizeObserver && new ResizeObserver(measure);
+    // At once, or a frame would show the old marks around the new columns.
+    const observer = globalThis.ResizeObserver && new ResizeObserver(() => flushSync(measure));
     observer?.observe(element);
     observer?.observe(element.querySelector("table")!);
     return () => {
@@ -67,8 +81,8 @@ function measureTable(container: HTMLElement): Measured {
     wide: isTooWide(table),
     hidden: [...(table.tHead?.querySelectorAll(MAY_HIDE) ?? [])]
       .filter((cell) => getComputedStyle(cell).display === "none")
-      .map(headerText)
-      .filter(Boolean),
+      .map((cell) => ({ id: (cell as HTMLElement).dataset.column, name: headerText(cell) }))
+      .filter(({ name }) => name),
   };
 }
 
