@@ -1,24 +1,32 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { homedir } from "node:os";
+import { win32 } from "node:path";
 import { findTool, giveUp, installTools } from "./system.ts";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 
-const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
-  darwin: [
-    "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
-    "/Applications/Chromium.app/Contents/MacOS/Chromium",
-    "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
-  ],
-  win32: ["ProgramFiles", "ProgramFiles(x86)", "LocalAppData"].flatMap((folder) =>
-    ["Google\\Chrome\\Application\\chrome.exe", "Microsoft\\Edge\\Application\\msedge.exe"].map((file) =>
-      join(process.env[folder] ?? "", file),
-    ),
-  ),
-};
+const MAC = ["Google Chrome", "Chromium", "Microsoft Edge"];
+const WINDOWS = ["Google\\Chrome\\Application\\chrome.exe", "Chromium\\Application\\chrome.exe"];
+/** Every Windows has it, so it comes last. */
+const EDGE = "Microsoft\\Edge\\Application\\msedge.exe";
+
+/** Where installers put browsers, for all users or for this one. The best comes first. */
+export function browserPlaces(platform: string, env: NodeJS.ProcessEnv, home: string): string[] {
+  if (platform === "darwin") {
+    return MAC.flatMap((name) =>
+      ["", home].map((root) => `${root}/Applications/${name}.app/Contents/MacOS/${name}`),
+    );
+  }
+  if (platform !== "win32") return [];
+  const roots = [env.ProgramFiles, env["ProgramFiles(x86)"], env.LOCALAPPDATA].filter(
+    (root) => root !== undefined,
+  );
+  return [...WINDOWS, EDGE].flatMap((file) => roots.map((root) => win32.join(root, file)));
+}
 
 const find = (): string | undefined =>
-  PLACES[process.platform]?.find((file) => existsSync(file)) ?? NAMES.map(findTool).find(Boolean);
+  browserPlaces(process.platform, process.env, homedir()).find((file) => existsSync(file)) ??
+  NAMES.map(findTool).find(Boolean);
 
 /** The browser that draws the window. Sets `ZQ_BROWSER`, so that everything started from here uses the same. */
 export function ensureBrowser(): string {

@@ -1,10 +1,10 @@
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { describe, expect, test } from "vitest";
 import type { ZanquillBridge } from "#shared/ipc.ts";
-import { type Launched, startHost } from "./launch.ts";
+import { connect, type Launched, startHost } from "./launch.ts";
 import { shellStage } from "./shell-stage.ts";
 
 declare const zanquill: ZanquillBridge;
@@ -84,6 +84,23 @@ describe("the end", () => {
     await end(app);
     expect(await ended).toEqual([0, null]);
     expect(saved.sort()).toEqual(["beforeunload", "pagehide", "running", "visibilitychange"]);
+  });
+
+  test("on macOS comes without a window, and the next start opens one", async () => {
+    const platform = `Object.defineProperty(process, "platform", { value: "darwin" })`;
+    const env = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(platform)}` };
+    const userData = dataFolder("browser/DevToolsActivePort", () => {});
+    const { page, browser, host } = await stage.open({ userData, env });
+    const closed = new Promise((done) => browser.once("disconnected", done));
+    await page.close({ runBeforeUnload: true });
+    await closed;
+    rmSync(join(userData, "browser/DevToolsActivePort"));
+    const second = startHost({ service: stage.origin, pages: stage.pages, userData, env });
+    expect(await once(second.host, "exit")).toEqual([0, null]);
+    await connect(userData);
+    const ended = once(host, "exit");
+    host.kill("SIGTERM");
+    expect(await ended).toEqual([0, null]);
   });
 
   test("isn't lost on a page that is just loading anew", async () => {

@@ -66,8 +66,11 @@ export class App extends Emitter<AppEvents> implements ShellApp {
 
   requestSingleInstanceLock = () =>
     lockInstance(this.path("userData"), this.argv, (argv) => {
-      if (!this.#ending) this.emit("second-instance", argv);
-      return !this.#ending;
+      if (this.#ending) return false;
+      // Where the program outlives its windows, this is the only way back to it.
+      if (this.windows.size === 0) this.emit("activate");
+      this.emit("second-instance", argv);
+      return true;
     }).catch((error) => {
       if (!isDiskFull(error)) throw error;
       failStart(diskFull(this.path("userData")));

@@ -60,8 +60,12 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
       ...(options.debuggable ? ["--remote-debugging-port=0"] : []),
       `--app=${options.url}`,
     ],
-    // Apart from the terminal, whose Ctrl+C would end it without a question. It ends when its pipes close.
-    { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], detached: true },
+    {
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+      // Apart from the terminal, whose Ctrl+C would end it without a question. It ends when its pipes close. On Windows
+      // only console programs hear of Ctrl+C.
+      detached: process.platform !== "win32",
+    },
   );
   child.stderr?.resume();
   if (child.pid && process.platform === "linux" && process.env.DISPLAY && !options.headless) {

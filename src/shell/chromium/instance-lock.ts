@@ -3,8 +3,8 @@ import { chmodSync, mkdirSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { createInterface } from "node:readline";
 import { DatabaseSync } from "node:sqlite";
-import { text } from "node:stream/consumers";
 import { setTimeout as sleep } from "node:timers/promises";
 import { isDiskFull } from "./failed-start.ts";
 
@@ -24,7 +24,8 @@ const ENDING = "ending";
 /** Gives the command line to the running instance. False when there is none, or once it has ended. */
 export async function handOver(folder: string, argv: readonly string[]): Promise<boolean> {
   const connection = createConnection(address(folder));
-  connection.end(JSON.stringify(argv));
+  // A line, since a pipe of Windows can't be closed on one side only.
+  connection.write(`${JSON.stringify(argv)}\n`);
   let answer = "";
   try {
     for await (const piece of connection) {
@@ -81,23 +82,25 @@ export async function lockInstance(
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = address(folder);
-  const server = createServer({ allowHalfOpen: true }, async (connection) => {
-    try {
-      // The connection stays open for the answer.
-      const second: unknown = JSON.parse(await text(connection.iterator({ destroyOnReturn: false })));
-      const strings = Array.isArray(second) ? second.filter((word) => typeof word === "string") : [];
-      if (onSecond(strings)) connection.end(TAKEN);
-      else connection.write(ENDING);
-    } catch {
-      connection.destroy();
-    }
+  const server = createServer((connection) => {
+    connection.on("error", () => {});
+    createInterface({ input: connection }).once("line", (line) => {
+      try {
+        const second: unknown = JSON.parse(line);
+        const strings = Array.isArray(second) ? second.filter((word) => typeof word === "string") : [];
+        if (onSecond(strings)) connection.end(TAKEN);
+        else connection.write(ENDING);
+      } catch {
+        connection.destroy();
+      }
+    });
   });
 
   using _turn = await takeTurn(folder);
   if (!(await listen(server, socket))) {
     if (await handOver(folder, argv)) return false;
     // Left over from an instance that was killed: nobody else can have come in its place meanwhile.
-    rmSync(socket, { force: true });
+    if (process.platform !== "win32") rmSync(socket, { force: true });
     if (!(await listen(server, socket))) return false;
   }
   server.unref();
