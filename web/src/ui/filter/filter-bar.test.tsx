@@ -1,4 +1,5 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { searchFieldOnScreen } from "../keyboard/page-keys.ts";
@@ -51,6 +52,12 @@ test("a facet with a value has its place in the bar, and one being edited isn't 
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "" } });
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "3" } });
   expect(controls()).toContain("E: ≥ 3");
+});
+
+test("the second barcode that is scanned replaces the first", async () => {
+  render(<Search />);
+  await userEvent.type(screen.getByRole("searchbox"), "4006381333931{Enter}4002051693954{Enter}");
+  expect(screen.getByRole("searchbox")).toHaveProperty("value", "4002051693954");
 });
 
 test("clearing everything leaves the focus in the bar", async () => {

@@ -28,6 +28,8 @@ export function FilterSearch({
   useSlashKey(field, slash);
 
   const onKeyDown = (event: ReactKeyboardEvent) => {
+    // What a barcode scanner types next replaces this.
+    if (event.key === "Enter") field.current?.select();
     if (event.key !== "Escape") return;
     event.preventDefault();
     event.stopPropagation();

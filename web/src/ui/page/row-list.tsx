@@ -50,9 +50,17 @@ export function RowList({
 }: RowListProps) {
   const list = useRef<HTMLDivElement>(null);
 
-  function focusAfter(change: () => void, selector: string) {
-    flushSync(change);
-    list.current?.querySelector<HTMLElement>(selector)?.focus();
+  function add() {
+    flushSync(onAdd);
+    const row = list.current?.querySelector(":scope > div:last-of-type");
+    row?.querySelector<HTMLElement>("input, select, textarea")?.focus();
+    // The focus brings only the field into view.
+    row?.scrollIntoView({ block: "nearest" });
+  }
+
+  function remove(index: number) {
+    flushSync(() => onRemove(index));
+    list.current?.querySelector<HTMLElement>(":scope > button")?.focus();
   }
 
   return (
@@ -74,7 +82,7 @@ export function RowList({
             size="icon"
             aria-label={removeLabel(index + 1)}
             disabled={disabled || rowKeys.length <= least}
-            onClick={() => focusAfter(() => onRemove(index), ":scope > button")}
+            onClick={() => remove(index)}
             className={hideLabels ? undefined : "mt-5.5 aura:mt-6.5"}
           >
             <X aria-hidden="true" />
@@ -88,7 +96,7 @@ export function RowList({
         size="sm"
         disabled={disabled || rowKeys.length >= most}
         className="justify-self-start"
-        onClick={() => focusAfter(onAdd, ":scope > div:last-of-type :is(input, select, textarea)")}
+        onClick={add}
       >
         <Plus aria-hidden="true" />
         {addLabel}

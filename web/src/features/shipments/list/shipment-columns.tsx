@@ -77,7 +77,13 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
     id: "checkin",
     header: "Check-in",
     minWidth: 160,
-    cell: (plan) => <CheckInProgress shipped={plan.shipped_units} received={plan.received_units} />,
+    cell: ({ shipped_units, received_units, shipment_statuses }) => (
+      <CheckInProgress
+        shipped={shipped_units}
+        received={received_units}
+        closed={shipment_statuses.length > 0 && shipment_statuses.every((status) => status === "CLOSED")}
+      />
+    ),
   },
   {
     id: "updated",

@@ -1,5 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { ShipmentSummary } from "#core/api/records/shipments.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { field } from "#testing/open-plan.ts";
 
@@ -16,6 +17,28 @@ test("the list is tallied, narrowed and cleared", async () => {
   await page.user.click(button("Clear filters"));
   await page.settled();
   page.main.getByRole("link", { name: "Weekend buys" });
+});
+
+test("what a closed shipment lacks is short, also where it rounds to nothing", async () => {
+  const page = await openPage("/shipments");
+  const [plan] = (await page.ask<{ plans: ShipmentSummary[] }>("GET /shipments")).plans;
+  const counts = { shipped_units: 399, received_units: 398 };
+  const plans = [["CLOSED"], ["CLOSED", "RECEIVING"]].map((shipment_statuses, n) => ({
+    ...plan,
+    ...counts,
+    id: `${n}`,
+    shipment_statuses,
+  }));
+  page.control.fault({ path: "/shipments", method: "GET", status: 200, body: { plans, total: 2 } });
+  await page.go("/calculator");
+  page.cache.clear();
+  await page.go("/shipments");
+  expect(page.main.getAllByText(/398 of 399/).map(({ textContent }) => textContent)).toEqual([
+    "398 of 399 received · 1 short",
+    "398 of 399 received",
+  ]);
+  for (const bar of page.main.getAllByLabelText("Units received"))
+    expect(bar.className).not.toMatch("positive");
 });
 
 test("plans from Seller Central are found once", async () => {

@@ -69,7 +69,7 @@ export function CheckInProgress({ shipped, received, closed = false, className }
         aria-label="Units received"
         aria-valuemax={shipped}
         aria-valuenow={counted}
-        className={gap ? "*:bg-warning" : percent === 100 ? "*:bg-positive" : undefined}
+        className={gap ? "*:bg-warning" : counted === shipped ? "*:bg-positive" : undefined}
       />
       <div className="text-ink-2 text-label tabular-nums">
         {formatInteger(received) ?? "—"} of {formatInteger(shipped)} received

@@ -24,7 +24,7 @@ interface Typed {
 }
 
 /**
- * A field that commits when it is left. What was typed stands until the answer is there; then it follows the plan.
+ * A field that commits at Enter and when it is left. What was typed stands until the answer is there; then it follows the plan.
  * An edit that waits out an outage is marked. What is refused or unreadable stays, marked, until it is edited or the
  * plan's value changes.
  */
@@ -84,7 +84,7 @@ export function CommitInput({
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
         // A date that is half typed reads as empty, but wasn't emptied.
         onBlur={({ target }) => commit(target.validity.badInput)}
-        onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
+        onKeyDown={({ key, currentTarget }) => key === "Enter" && commit(currentTarget.validity.badInput)}
       />
       <FieldNote id={`${id}-error`} error={error} />
     </>

@@ -87,6 +87,12 @@ test("an edit can't overtake the one before, which would then undo it", async ()
   await expect.poll(sent).toEqual([{ quantity: 70 }, { quantity: 80 }]);
 });
 
+test("Enter saves, and the caret stays", async () => {
+  const page = await openProducts();
+  await page.typeUnits("70{Enter}");
+  expect([await page.storedUnits(), document.activeElement]).toEqual([70, page.units()]);
+});
+
 test("a field that goes with the caret in it is saved", async () => {
   const page = await openProducts();
   await page.typeUnits("70");
