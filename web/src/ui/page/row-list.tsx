@@ -69,7 +69,7 @@ export function RowList({
         <div
           key={key}
           className={mergeClasses(
-            "flex items-start gap-2",
+            "flex scroll-my-20 items-start gap-2",
             boxed && "rounded-card p-3 inset-ring inset-ring-line",
           )}
         >
