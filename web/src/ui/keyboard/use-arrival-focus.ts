@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from "react";
+import { type RefObject, useEffect, useEffectEvent, useState } from "react";
 import { useLocation, useNavigationType } from "react-router";
 import { isCovered } from "../overlay/overlays.ts";
 
@@ -10,11 +10,15 @@ export function useIsReturn(): boolean {
 }
 
 /** A page's `autoFocus`: it scrolls nothing, and leaves the focus alone on a return. */
-export function useArrivalFocus(field: RefObject<HTMLInputElement | HTMLTextAreaElement | null>): void {
+export function useArrivalFocus(
+  field: RefObject<HTMLInputElement | HTMLTextAreaElement | null>,
+  isWanted: () => boolean = () => true,
+): void {
   const [isReturn] = useState(useIsReturn());
-  useEffect(() => {
-    if (isReturn || isCovered(field.current)) return;
+  const arrive = useEffectEvent(() => {
+    if (isReturn || isCovered(field.current) || !isWanted()) return;
     field.current?.focus({ preventScroll: true });
     field.current?.select();
-  }, [field, isReturn]);
+  });
+  useEffect(() => arrive(), []);
 }

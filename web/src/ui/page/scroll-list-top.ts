@@ -14,10 +14,15 @@ export function scrollListToTop(control: Element | null | undefined): void {
   const target =
     container.querySelector<HTMLElement>('[data-slot="table-frame"]') ?? (container as HTMLElement);
 
+  scrollBelowBars(target, (top, bars) => top < bars);
+}
+
+/** Where `isOff` finds the target's top to be out of place, for the height that the app's header and bars take. */
+export function scrollBelowBars(target: HTMLElement, isOff: (top: number, bars: number) => boolean): void {
   requestAnimationFrame(() => {
-    const top = headerHeight() + barRoomAt(target);
-    if (target.getBoundingClientRect().top >= top) return;
-    target.style.scrollMarginTop = `${top + 12}px`;
+    const bars = headerHeight() + barRoomAt(target);
+    if (!isOff(target.getBoundingClientRect().top, bars)) return;
+    target.style.scrollMarginTop = `${bars + 12}px`;
     target.scrollIntoView({ block: "start", behavior: isMotionAllowed() ? "smooth" : "auto" });
   });
 }

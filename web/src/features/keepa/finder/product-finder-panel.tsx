@@ -86,7 +86,9 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
         </Panel>
       </FinderTextContext>
       <RunBar finder={finder} run={run} />
-      <FinderResults search={finder.search} run={run} onOpen={onOpen} onBrowse={browse} />
+      <div ref={run.area}>
+        <FinderResults search={finder.search} run={run} onOpen={onOpen} onBrowse={browse} />
+      </div>
       {run.dialog}
     </div>
   );

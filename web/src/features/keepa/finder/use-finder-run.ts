@@ -4,6 +4,7 @@ import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { useAutoRun } from "../explorer/use-auto-run.ts";
 import { type FinderSearch, queryOf } from "../finder-search.ts";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
@@ -27,7 +28,12 @@ export function useFinderRun(finder: ProductFinder) {
     },
     (result, asked) => setShown({ result, search: asked.search }),
   );
-  const markRun = useAutoRun(keyOf(search), () => run({ search, page: 0 }), finder.runsByItself && ip.ready);
+  const inSight = useResultsInSight<HTMLDivElement>(error ?? shown);
+  const runByItself = () => {
+    inSight.expect(false);
+    void run({ search, page: 0 });
+  };
+  const markRun = useAutoRun(keyOf(search), runByItself, finder.runsByItself && ip.ready);
   const isShown = shown !== undefined && keyOf(shown.search) === keyOf(search);
 
   function start(asked: FinderSearch, page = 0): void {
@@ -47,6 +53,7 @@ export function useFinderRun(finder: ProductFinder) {
   function runNow(): void {
     if (blocked !== null) return;
     finder.endReview();
+    inSight.expect(true);
     start(search);
   }
 
@@ -58,6 +65,8 @@ export function useFinderRun(finder: ProductFinder) {
     pending,
     error,
     dialog,
+    /** Holds the results. */
+    area: inSight.area,
     runNow: useLatestCallback(runNow),
     turnTo,
     retry: () => turnTo(shown?.result.page ?? 0),

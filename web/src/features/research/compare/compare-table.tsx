@@ -14,6 +14,18 @@ import { COMPARE_ROWS, CompareCell } from "./compare-rows.tsx";
 import { bestProfitAt } from "./comparison.ts";
 import type { ComparedProduct, Comparison } from "./use-comparison.ts";
 
+/** What a typed cost decides stands right under the table's head, where one can watch it. */
+function showDecisiveRows(field: HTMLElement): void {
+  const table = field.closest("table");
+  const row = table?.querySelector("[data-decisive]");
+  const head = field.closest("th");
+  if (row && head)
+    table?.parentElement?.scrollBy({
+      top: row.getBoundingClientRect().top - head.getBoundingClientRect().bottom,
+      behavior: "instant",
+    });
+}
+
 const [LABEL_REMS, COLUMN_REMS] = [9.5, 9.5];
 
 /** Cells lie over each other as the table scrolls, so the tint of the best column is drawn on the panel's ground. */
@@ -54,7 +66,7 @@ export function CompareTable({ products, setCost }: Pick<Comparison, "products" 
         </thead>
         <tbody>
           {COMPARE_ROWS.map((row) => (
-            <tr key={row.label}>
+            <tr key={row.label} data-decisive={row.decisive}>
               <th
                 scope="row"
                 className={`${CELL} sticky left-0 z-1 ${row.decisive ? "font-semibold" : "font-normal text-ink-2"}`}
@@ -146,7 +158,10 @@ function CostField({
         aria-label={`Cost price for ${asin}`}
         aria-invalid={error ? true : undefined}
         value={cost.value}
-        onChange={({ target }) => onChange(target.value)}
+        onChange={({ target }) => {
+          onChange(target.value);
+          showDecisiveRows(target);
+        }}
       />
     </FormField>
   );

@@ -68,7 +68,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
         }
       />
       {research.error && !refused.cost && !refused.price ? (
-        <Surface as="div" padding="none">
+        <Surface as="div" padding="none" ref={keepFieldInPlace}>
           <ErrorState
             thing="the figures for these inputs"
             error={research.error}
@@ -87,6 +87,17 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
       <ProductTabList tabs={tabs}>{bodies[tabs.tab]}</ProductTabList>
     </div>
   );
+}
+
+/**
+ * For what comes above the field that somebody types in: the page scrolls by its height. The browser sees to that by
+ * itself, but not at the top of a page.
+ */
+function keepFieldInPlace(message: HTMLElement | null): void {
+  const next = message?.nextElementSibling;
+  if (!next || scrollY > 0 || !next.contains(document.activeElement)) return;
+  const top = next.getBoundingClientRect().top - message.getBoundingClientRect().top;
+  scrollBy({ top, behavior: "instant" });
 }
 
 const SavedAnalysis = ({ product: { asin, research, run }, analysis }: ProductResearchViewProps) => (

@@ -47,6 +47,27 @@ test("the field stays for the next scan, and starts afresh with a query from els
   expect(field(page).value).toBe("mug");
 });
 
+test("from a barcode to its product's cost by Enter alone, unless the next scan has begun", async () => {
+  const page = await openPage("/research");
+  const product = page.control.service.world.products[7]!;
+  await page.user.type(field(page), `${product.upc}{Enter}`);
+  await page.settled();
+  await page.pass(50);
+  expect(document.activeElement?.getAttribute("href")).toBe(`/research/${product.asin}`);
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  expect(document.activeElement).toBe(page.main.getByLabelText("Cost price"));
+
+  await page.go(-1);
+  expect(document.activeElement).not.toBe(field(page));
+  const held = page.hold("POST /products/search");
+  await page.user.clear(field(page));
+  await page.user.type(field(page), `${product.upc}{Enter}40`);
+  await held.release();
+  await page.pass(50);
+  expect([document.activeElement, field(page).value]).toEqual([field(page), "40"]);
+});
+
 test("a query from elsewhere asks Amazon only when told to", async () => {
   const page = await openPage("/research?q=xyzzy&id_type=KEYWORD");
   expect(page.sent("POST *")).toEqual([]);

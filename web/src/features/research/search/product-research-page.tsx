@@ -1,8 +1,9 @@
-import { useState } from "react";
-import type { ProductIdType } from "#core/api/records/research.ts";
+import { useEffect, useState } from "react";
+import type { ProductIdType, ProductSearchResult } from "#core/api/records/research.ts";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
+import { mainElement } from "#ui/keyboard/focus.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Contained } from "#ui/status/contained.tsx";
 import { productPage } from "./catalog-item.ts";
@@ -17,6 +18,7 @@ export function ProductResearchPage() {
   const search = readSearch(useSearchParams());
   const { state, run } = useProductSearch(search);
   const fields = useFieldsKey(search.q);
+  const focusOnlyResult = useOnlyResultFocus();
 
   function onLookUp(typed: string, idType: ProductIdType): void {
     const found = lookUp(typed, idType);
@@ -25,7 +27,7 @@ export function ProductResearchPage() {
       router.push(productPage(found.asin));
       return;
     }
-    run(found);
+    run(found, focusOnlyResult());
     fields.expect(found.q);
     if (searchLink(found) !== searchLink(search)) router.push(searchLink(found));
   }
@@ -65,6 +67,30 @@ function useFieldsKey(q: string) {
   if (q !== shown)
     set(expected === shown ? { shown: q, expected: q, key: key + 1 } : { shown: q, expected, key });
   return { key, expect: (next: string) => set((now) => ({ ...now, expected: next })) };
+}
+
+function focusNow() {
+  const element = document.activeElement;
+  return { element, text: element instanceof HTMLInputElement ? element.value : null };
+}
+
+/**
+ * From the press of a search on: when it finds one product, the focus goes to its link, where Enter opens it. Not
+ * when somebody has gone on meanwhile, such as to the next barcode.
+ */
+function useOnlyResultFocus() {
+  const [pressedAt, setPressedAt] = useState<ReturnType<typeof focusNow>>();
+  useEffect(() => {
+    const link = pressedAt && mainElement()?.querySelector<HTMLElement>("[data-row-index] a[href]");
+    if (!link) return;
+    setPressedAt(undefined);
+    const { element, text } = focusNow();
+    if (element === pressedAt.element && text === pressedAt.text) link.focus();
+  });
+  return () => {
+    const pressed = focusNow();
+    return ({ items }: ProductSearchResult) => setPressedAt(items.length === 1 ? pressed : undefined);
+  };
 }
 
 const STEPS = [

@@ -14,7 +14,7 @@ export type SearchState =
 /** The stored result of the page's search. Only `run` asks Amazon, for whatever search it is given. */
 export function useProductSearch(search: ProductSearch): {
   state: SearchState;
-  run: (search: ProductSearch) => void;
+  run: (search: ProductSearch, onFound?: (result: ProductSearchResult) => void) => void;
 } {
   const stored = useQuery({
     queryKey: qk.search(search.q, search.idType),
@@ -26,7 +26,8 @@ export function useProductSearch(search: ProductSearch): {
     send: ({ q, idType }: ProductSearch) => endpoints.runSearch(q, idType),
     stores: (_result, { q, idType }) => qk.search(q, idType),
   });
-  const run = ({ q, idType }: ProductSearch) => searching.run({ q, idType });
+  const run = ({ q, idType }: ProductSearch, onFound?: (result: ProductSearchResult) => void) =>
+    searching.run({ q, idType }, { onSuccess: onFound });
 
   function stateNow(): SearchState {
     const last = searching.stateOf({ q: search.q, idType: search.idType });

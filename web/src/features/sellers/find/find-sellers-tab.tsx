@@ -82,10 +82,14 @@ export function FindSellersTab() {
         </Panel>
       )}
       {requests.dialogs}
-      <Contained thing="the results">
-        {shown.lookup && <SellerLookupResults lookup={shown.lookup} />}
-        {shown.found && <SellerSearchResults {...shown.found} pending={pending} onSearch={requests.search} />}
-      </Contained>
+      <div ref={requests.area} className="empty:hidden">
+        <Contained thing="the results">
+          {shown.lookup && <SellerLookupResults lookup={shown.lookup} />}
+          {shown.found && (
+            <SellerSearchResults {...shown.found} pending={pending} onSearch={requests.search} />
+          )}
+        </Contained>
+      </div>
       <DiscoveryCoverageCard status={status} />
     </div>
   );

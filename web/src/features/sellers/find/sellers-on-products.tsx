@@ -9,6 +9,7 @@ import { Textarea } from "#ui/controls/textarea.tsx";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
+import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { Contained } from "#ui/status/contained.tsx";
 import { asinOrNothing, splitEntries } from "../seller-search.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
@@ -40,6 +41,7 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: Sellers
     fails: (error) => (isApiError(error) ? keepaErrorText(error) : "Couldn't check offers"),
     onSuccess: setOffers,
   });
+  const { area, expect } = useResultsInSight<HTMLDivElement>(holders ?? offers);
   const plane = hasAmazon && !hasKeepa ? "amazon" : "keepa";
   const request = { keepa, amazon }[plane];
   const isAvailable = hasKeepa || hasAmazon;
@@ -67,7 +69,10 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: Sellers
             variant={plane}
             loading={request.pending}
             disabled={asins.length === 0 || isTooMany || !isAvailable || request.pending}
-            onClick={() => request.run(asins)}
+            onClick={() => {
+              expect(true);
+              void request.run(asins);
+            }}
           >
             <Search aria-hidden="true" />
             Find sellers
@@ -88,10 +93,12 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: Sellers
         )}
       </Panel>
       {keepa.dialog}
-      <Contained thing="the sellers">
-        {plane === "keepa" && holders && <BuyBoxHolderList answer={holders} />}
-        {plane === "amazon" && offers && <CurrentOfferSellersTable answer={offers} />}
-      </Contained>
+      <div ref={area} className="empty:hidden">
+        <Contained thing="the sellers">
+          {plane === "keepa" && holders && <BuyBoxHolderList answer={holders} />}
+          {plane === "amazon" && offers && <CurrentOfferSellersTable answer={offers} />}
+        </Contained>
+      </div>
     </>
   );
 }

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerLookupResult, SellerSearchPage, SellerSearchRequest } from "#core/api/records/sellers.ts";
+import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
 import { hasSellerCriteria } from "./finder-form.ts";
 
@@ -29,8 +30,12 @@ export function useSellerRequests() {
     (lookup) => show({ lookup }),
   );
 
+  const { area, expect } = useResultsInSight<HTMLDivElement>(shown);
+
   return {
     shown,
+    /** Holds the results. */
+    area,
     pending: search.pending || lookup.pending,
     dialogs: (
       <>
@@ -40,10 +45,12 @@ export function useSellerRequests() {
     ),
     search(body: SellerSearchRequest): void {
       if (!hasSellerCriteria(body)) return void toast.info("Enter a name or choose at least one filter.");
+      expect(true);
       lookup.reset();
       void search.run(body);
     },
     lookUp(entries: string[]): void {
+      expect(true);
       search.reset();
       void lookup.run(entries);
     },

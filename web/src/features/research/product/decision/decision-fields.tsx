@@ -8,6 +8,8 @@ import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { formatCurrency } from "#ui/format.ts";
+import { mainElement } from "#ui/keyboard/focus.ts";
+import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Well } from "#ui/page/surface.tsx";
 import type { ProductState } from "../use-product-analysis.ts";
@@ -30,6 +32,11 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
   const priceError = isUnreadableCost(inputs.salePrice) ? "Enter a price of 0 or more." : refused.price;
   const costField = useRef<HTMLInputElement>(null);
   const { text: priceHelp, switchTo } = salePriceSourceNote(analysis.quick_info, inputs.salePrice);
+  // The analysis may have taken a while, in which somebody has gone on to something else.
+  useArrivalFocus(
+    costField,
+    () => cost.value === "" && [document.body, mainElement()].includes(document.activeElement as HTMLElement),
+  );
   const selectCost = () => {
     costField.current?.focus();
     costField.current?.select();

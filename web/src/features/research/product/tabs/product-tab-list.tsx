@@ -5,7 +5,7 @@ import type { ProductTabsState } from "./use-product-tabs.ts";
 
 /** The row of tabs, which stays in sight, over the body of the open one. */
 export const ProductTabList = ({
-  tabs: { tab, setTab },
+  tabs: { tab, openProductTab },
   children,
 }: {
   tabs: ProductTabsState;
@@ -14,7 +14,7 @@ export const ProductTabList = ({
   <Tabs
     mode="tabs"
     value={tab}
-    onValueChange={(key) => setTab(resolveProductTab(key, "") ?? tab)}
+    onValueChange={(key) => openProductTab(resolveProductTab(key, "") ?? tab)}
     // A window high, so that the page keeps its place, and the row stays under the pointer, when a short tab opens.
     className="min-h-[calc(100dvh-var(--app-header-h)-2rem)]"
   >

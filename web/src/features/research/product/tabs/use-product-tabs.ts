@@ -16,7 +16,7 @@ export function useProductTabs() {
   );
   const [openFlag, setOpenFlag] = useState(hash === "#ip-risk" ? "ip" : null);
 
-  /** Leads to a tab from elsewhere on the page. */
+  /** Opens a tab, and brings it up where it lies too low. */
   function openProductTab(next: ProductTabKey, flag?: string): void {
     setTab(next);
     if (flag) setOpenFlag(flag);
@@ -29,5 +29,5 @@ export function useProductTabs() {
     });
   }
 
-  return { tab, setTab, openFlag, setOpenFlag, openProductTab };
+  return { tab, openFlag, setOpenFlag, openProductTab };
 }
