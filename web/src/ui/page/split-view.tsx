@@ -142,7 +142,10 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
           <Contained thing="these details">{children}</Contained>
         </div>
         {footer && (
-          <div data-slot="inspector-footer" className="mt-auto border-rule border-t px-panel py-3">
+          <div
+            data-slot="inspector-footer"
+            className="sticky bottom-0 z-1 mt-auto border-rule border-t bg-panel px-panel py-3"
+          >
             {footer}
           </div>
         )}

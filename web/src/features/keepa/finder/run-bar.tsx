@@ -38,7 +38,7 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
     <Toolbar
       label="Run Product Finder"
       sticky
-      className="min-h-12 flex-nowrap group-has-data-[slot=bulk-bar]/finder:static"
+      className="min-h-12 flex-nowrap group-has-data-[slot=bulk-bar]/finder:static group-has-data-[slot=bulk-bar]/finder:before:hidden"
     >
       <div className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-4 px-3">
         <p className="font-medium text-control">

@@ -63,7 +63,7 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
                 <span className={`${SECOND_LINE} truncate`}>{productLine(product)}</span>
               </TableCell>
               <TableCell className={`*:truncate ${isWide ? "*:max-w-48" : "*:max-w-30"}`}>
-                <span title={product.competitor_name} className="block">
+                <span title={product.competitor_name} className="block max-w-name truncate">
                   {product.competitor_name}
                 </span>
                 <ObservationSourceText product={product} />

@@ -68,7 +68,7 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
   ];
   return (
     <>
-      <TableCell className="min-w-44 whitespace-normal pl-panel">
+      <TableCell className="wrap-anywhere min-w-44 whitespace-normal pl-panel">
         <button
           type="button"
           className={`text-left hover:underline ${display_name ? "font-medium text-ink" : "text-ink-3"}`}
