@@ -1,30 +1,34 @@
+import { capitalize } from "#ui/format.ts";
+
 type Key = string | null | undefined;
 
 const table = (labels: Record<string, string>) => new Map<Key, string>(Object.entries(labels));
 
-const AMAZON_MARKETPLACE_NAMES = table({
-  ATVPDKIKX0DER: "Amazon.com (US)",
-  A2EUQ1WTGCTBG2: "Amazon.ca (Canada)",
-  A1AM78C64UM0Y8: "Amazon.com.mx (Mexico)",
-  A2Q3Y263D00KWC: "Amazon.com.br (Brazil)",
-  A1F83G8C2ARO7P: "Amazon.co.uk (UK)",
-  A1PA6795UKMFR9: "Amazon.de (Germany)",
-  A13V1IB3VIYZZH: "Amazon.fr (France)",
-  APJ6JRA9NG5V4: "Amazon.it (Italy)",
-  A1RKKUPIHCS9HS: "Amazon.es (Spain)",
-  A1805IZSGTT6HS: "Amazon.nl (Netherlands)",
-  A2NODRKZP88ZB9: "Amazon.se (Sweden)",
-  A1C3SOZRARQ6R3: "Amazon.pl (Poland)",
-  AMEN7PMS3EDWL: "Amazon.com.be (Belgium)",
-  A21TJRUUN4KGV: "Amazon.in (India)",
-  A39IBJ37TRP1C6: "Amazon.com.au (Australia)",
-  A1VC38T7YXB528: "Amazon.co.jp (Japan)",
-  A19VAU5U5O7RUS: "Amazon.sg (Singapore)",
-  A2VIGQ35RCS4UG: "Amazon.ae (UAE)",
-  A17E79C6D8DWNP: "Amazon.sa (Saudi Arabia)",
-  A33AVAJ2PDY3EV: "Amazon.com.tr (Turkey)",
-  ARBP9OOSHTCHU: "Amazon.eg (Egypt)",
-});
+const AMAZON_MARKETPLACES = new Map(
+  Object.entries({
+    ATVPDKIKX0DER: { shop: "amazon.com", country: "US" },
+    A2EUQ1WTGCTBG2: { shop: "amazon.ca", country: "Canada" },
+    A1AM78C64UM0Y8: { shop: "amazon.com.mx", country: "Mexico" },
+    A2Q3Y263D00KWC: { shop: "amazon.com.br", country: "Brazil" },
+    A1F83G8C2ARO7P: { shop: "amazon.co.uk", country: "UK" },
+    A1PA6795UKMFR9: { shop: "amazon.de", country: "Germany" },
+    A13V1IB3VIYZZH: { shop: "amazon.fr", country: "France" },
+    APJ6JRA9NG5V4: { shop: "amazon.it", country: "Italy" },
+    A1RKKUPIHCS9HS: { shop: "amazon.es", country: "Spain" },
+    A1805IZSGTT6HS: { shop: "amazon.nl", country: "Netherlands" },
+    A2NODRKZP88ZB9: { shop: "amazon.se", country: "Sweden" },
+    A1C3SOZRARQ6R3: { shop: "amazon.pl", country: "Poland" },
+    AMEN7PMS3EDWL: { shop: "amazon.com.be", country: "Belgium" },
+    A21TJRUUN4KGV: { shop: "amazon.in", country: "India" },
+    A39IBJ37TRP1C6: { shop: "amazon.com.au", country: "Australia" },
+    A1VC38T7YXB528: { shop: "amazon.co.jp", country: "Japan" },
+    A19VAU5U5O7RUS: { shop: "amazon.sg", country: "Singapore" },
+    A2VIGQ35RCS4UG: { shop: "amazon.ae", country: "UAE" },
+    A17E79C6D8DWNP: { shop: "amazon.sa", country: "Saudi Arabia" },
+    A33AVAJ2PDY3EV: { shop: "amazon.com.tr", country: "Turkey" },
+    ARBP9OOSHTCHU: { shop: "amazon.eg", country: "Egypt" },
+  }),
+);
 
 /** Worded to stand inside a sentence. */
 const AMAZON_OPERATION_LABELS = table({
@@ -88,8 +92,15 @@ const PREP_TYPE_LABELS = table({
   ITEM_TAPING: "Taping",
 });
 
-export const marketplaceName = (id: Key) =>
-  id ? (AMAZON_MARKETPLACE_NAMES.get(id) ?? "another marketplace") : "unknown marketplace";
+/** "Amazon.de (Germany)". */
+export function marketplaceName(id: Key): string {
+  if (!id) return "unknown marketplace";
+  const known = AMAZON_MARKETPLACES.get(id);
+  return known ? `${capitalize(known.shop)} (${known.country})` : "another marketplace";
+}
+
+/** "amazon.de"; the American shop for a marketplace that isn't known. */
+export const marketplaceShop = (id: Key) => AMAZON_MARKETPLACES.get(id ?? "")?.shop ?? "amazon.com";
 
 export const operationLabel = (operation: Key) => AMAZON_OPERATION_LABELS.get(operation) ?? "last step";
 

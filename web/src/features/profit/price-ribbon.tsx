@@ -22,6 +22,7 @@ interface PriceRibbonProps {
   showLegend?: boolean;
   unknownReason?: string;
   costLabel?: string;
+  currency?: string;
   className?: string;
 }
 
@@ -36,6 +37,7 @@ export function PriceRibbon({
   showLegend = true,
   unknownReason = "Needs a sale price",
   costLabel = "Your cost",
+  currency,
   className,
 }: PriceRibbonProps) {
   const track = mergeClasses(
@@ -67,12 +69,12 @@ export function PriceRibbon({
       : ({ part: "profit", label: "Profit", amount: profit } as const),
   ];
   const said = parts.map(({ part, label, amount }) =>
-    [part === "profit" || part === "loss" ? part : label, formatCurrency(amount)].join(" "),
+    [part === "profit" || part === "loss" ? part : label, formatCurrency(amount, currency)].join(" "),
   );
 
   return (
     <figure
-      aria-label={[`Sale price ${formatCurrency(price)}`, ...said].join(", ")}
+      aria-label={[`Sale price ${formatCurrency(price, currency)}`, ...said].join(", ")}
       className={mergeClasses("min-w-0", className)}
     >
       <div aria-hidden="true" className={track}>
@@ -103,7 +105,7 @@ export function PriceRibbon({
             <li key={part} className="flex items-center gap-1.5 text-ink-2">
               <span aria-hidden="true" className={`size-2 rounded-pill ${PRICE_RIBBON_DOTS[part]}`} />
               {label}
-              <span className="font-medium text-ink">{formatCurrency(amount)}</span>
+              <span className="font-medium text-ink">{formatCurrency(amount, currency)}</span>
             </li>
           ))}
         </ul>

@@ -56,7 +56,7 @@ export const SOURCING_SETTINGS_SCHEMA = z
     enable_cep_storage: z.boolean(),
     european_fulfillment: z.enum(["EFN", "PAN_EU"]),
 
-    home_marketplace: z.literal("amazon.com"),
+    home_marketplace: z.string(),
     expected_sales_share_pct: percentText("Expected sales share"),
     sale_price_prime_exclusive: z.boolean(),
     ranks_prices_timeframe: z.enum(["current", "avg30", "avg90", "avg180"]),

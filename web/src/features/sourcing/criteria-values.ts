@@ -40,7 +40,7 @@ export const sourcingSettingsToForm = (
   ranks_prices_timeframe: record.ranks_prices_timeframe ?? "current",
   buybox_timeframe: record.buybox_timeframe ?? "avg90",
   analysis_condition: record.analysis_condition ?? "new",
-  home_marketplace: "amazon.com",
+  home_marketplace: record.home_marketplace || "amazon.com",
   seller_history_days: `${record.seller_history_days ?? 90}`,
   settings_template: record.settings_template ?? null,
   use_peak_storage: record.use_peak_storage === true,

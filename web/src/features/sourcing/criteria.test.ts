@@ -50,6 +50,7 @@ test("what was typed becomes a whole record, which reads the same again", () => 
     excluded_brands: "Acme, ,ACME\nBolt; Nut, ",
     ip_risk_window_days: "0",
     ip_risk_cache_hours: "48",
+    home_marketplace: "amazon.de",
   });
   const record = sourcingSettingsFromForm(SOURCING_SETTINGS_SCHEMA.parse(typed));
   expect(record).toMatchObject({

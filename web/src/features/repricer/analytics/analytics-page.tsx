@@ -4,6 +4,7 @@ import { choicesFrom } from "#ui/controls/choices.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import type { ListAnswer } from "#ui/hooks/use-list.ts";
+import { CurrencyProvider, useCurrency } from "#ui/money/money-currency.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { PeriodBar } from "#ui/money/period-bar.tsx";
 import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
@@ -60,6 +61,7 @@ function Figures({
 }: {
   read: ListAnswer<RepricerAnalyticsFilters, RepricerAnalytics>;
 }) {
+  const ownCurrency = useCurrency();
   if (loading)
     return (
       <>
@@ -81,17 +83,20 @@ function Figures({
       </MoneyNoData>
     );
 
+  const currencies = new Set(answer.products.map(({ currency }) => currency));
   return (
-    <div aria-busy={updating} className="grid gap-4 transition-opacity aria-busy:opacity-60">
-      <ResultsPanel {...answer} />
-      <RepricerAnalyticsCharts series={answer.series} />
-      <ProductsPanel {...answer} />
-      <div className="grid items-start gap-4 @5xl/main:grid-cols-[2fr_1fr]">
-        <ActivityPanel {...answer} />
-        <InventoryPanel {...answer} />
+    <CurrencyProvider currency={currencies.size === 1 ? [...currencies][0] : ownCurrency}>
+      <div aria-busy={updating} className="grid gap-4 transition-opacity aria-busy:opacity-60">
+        <ResultsPanel {...answer} />
+        <RepricerAnalyticsCharts series={answer.series} />
+        <ProductsPanel {...answer} />
+        <div className="grid items-start gap-4 @5xl/main:grid-cols-[2fr_1fr]">
+          <ActivityPanel {...answer} />
+          <InventoryPanel {...answer} />
+        </div>
+        <NotesPanel {...answer} />
       </div>
-      <NotesPanel {...answer} />
-    </div>
+    </CurrencyProvider>
   );
 }
 

@@ -5,6 +5,7 @@ import type {
   RepricerStockStatus,
 } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
+import { marketplaceShop } from "#features/listings/amazon-names.ts";
 import { capitalize, formatCurrency } from "#ui/format.ts";
 
 export type RepricerTone = "positive" | "negative" | "warning" | "neutral" | "info";
@@ -116,8 +117,6 @@ export const REPRICER_MARKETPLACES = {
 export const repricerMarketplaceName = (id: string | null | undefined) =>
   entryOf(REPRICER_MARKETPLACES, id) ?? (id || "Unknown");
 
-const STORE_HOSTS = { A2EUQ1WTGCTBG2: "amazon.ca", A1AM78C64UM0Y8: "amazon.com.mx" };
-
 export function productPageUrl(
   channel: string | null,
   itemId: string | null,
@@ -125,7 +124,7 @@ export function productPageUrl(
 ): string | null {
   if (!itemId) return null;
   if (channel === "walmart") return /^\d+$/.test(itemId) ? `https://www.walmart.com/ip/${itemId}` : null;
-  return `https://www.${entryOf(STORE_HOSTS, marketplaceId) ?? "amazon.com"}/dp/${encodeURIComponent(itemId)}`;
+  return `https://www.${marketplaceShop(marketplaceId)}/dp/${encodeURIComponent(itemId)}`;
 }
 
 export const listingPath = (settingsId: string) => `/repricer/listings/${encodeURIComponent(settingsId)}`;

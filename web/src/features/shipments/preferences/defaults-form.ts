@@ -2,7 +2,7 @@ import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipme
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { keepEdits } from "#ui/form/values.ts";
 import { MEASURES, type TypedBoxSize, typedSize } from "../box.ts";
-import { BOX_LABEL_PAGE_TYPES, SHIPMENT_MARKETPLACES } from "../shipment-choices.ts";
+import { BOX_LABEL_PAGE_TYPES } from "../shipment-choices.ts";
 
 export const SHIP_FROM_FIELDS = [
   { key: "name", label: "Contact name", required: true },
@@ -76,8 +76,6 @@ export interface DefaultsValues
   box: TypedBoxSize;
 }
 
-const HOME = SHIPMENT_MARKETPLACES[0].value;
-
 export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   ship_from: {
     ...typedAddress(stored?.ship_from),
@@ -86,7 +84,7 @@ export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   prep_owner: stored?.prep_owner ?? "SELLER",
   label_owner: stored?.label_owner ?? "SELLER",
   box_content_source: stored?.box_content_source ?? "BOX_CONTENT_PROVIDED",
-  marketplace_id: stored?.marketplace_id ?? HOME,
+  marketplace_id: stored?.marketplace_id ?? "",
   box_label_page_type: stored?.box_label_page_type ?? BOX_LABEL_PAGE_TYPES[0].value,
   box: typedSize(stored?.box),
 });
@@ -99,7 +97,7 @@ export function defaultsBody(values: DefaultsValues, stored?: ShipmentDefaults):
     ...stored,
     ...values,
     ship_from: isCompleteAddress(values.ship_from) ? sentAddress(values.ship_from) : null,
-    marketplace_id: !stored?.marketplace_id && values.marketplace_id === HOME ? null : values.marketplace_id,
+    marketplace_id: values.marketplace_id || null,
     box: isBoxUntouched ? (stored?.box ?? null) : { ...values.box, ...measures },
   };
 }

@@ -1,5 +1,6 @@
-import { Fragment } from "react";
+import { Fragment, useState } from "react";
 import { useWatch } from "react-hook-form";
+import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { countryOptions } from "#ui/countries.ts";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
@@ -32,7 +33,7 @@ export const DefaultsSections = (each: DefaultsProps) => (
         label="Box contents sent as"
         options={BOX_CONTENT_SOURCES}
       />
-      <SelectField {...each} name="marketplace_id" label="Marketplace" options={SHIPMENT_MARKETPLACES} />
+      <MarketplaceField {...each} />
       <SelectField
         {...each}
         name="box_label_page_type"
@@ -44,6 +45,17 @@ export const DefaultsSections = (each: DefaultsProps) => (
     </Section>
   </>
 );
+
+function MarketplaceField(each: DefaultsProps) {
+  const [stored] = useState(each.form.getValues("marketplace_id"));
+  const isListed = !stored || SHIPMENT_MARKETPLACES.some(({ value }) => value === stored);
+  const options = [
+    { value: "", label: "Your Amazon account's own" },
+    ...(isListed ? [] : [{ value: stored, label: marketplaceName(stored) }]),
+    ...SHIPMENT_MARKETPLACES,
+  ];
+  return <SelectField {...each} name="marketplace_id" label="Marketplace" options={options} />;
+}
 
 function ShipFromSection(each: DefaultsProps) {
   const address = useWatch({ control: each.form.control, name: "ship_from" });

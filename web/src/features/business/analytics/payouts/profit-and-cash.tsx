@@ -34,6 +34,7 @@ const Ribbon = byLayout<(props: { pnl: ProfitAndLoss }) => ReactNode>(
         fees={size(pnl.amazon_fees)}
         other={size(pnl.refunds) + size(pnl.promotions) || undefined}
         profit={pnl.accrual_profit}
+        currency={pnl.currency}
       />
     ),
 );
