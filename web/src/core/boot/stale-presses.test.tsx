@@ -11,7 +11,7 @@ interface Press {
   address: string;
   read(page: OpenPage): Promise<Stored>;
   colleague(record: Stored): [call: string, change: object];
-  /** What is pressed in the record's row, one after another; the last sends. */
+  /** What is pressed in the record's row, or in what that opened; the last sends. */
   presses: [role: string, name: string | RegExp][];
   sends: string;
 }
@@ -54,6 +54,38 @@ const PRESSES: Record<string, Press> = {
     ],
     sends: "DELETE /listings/submissions/*",
   },
+  "deleting a workflow": {
+    ...workflow,
+    read: listed("/repricer/workflows"),
+    presses: [
+      ["button", /^Delete/],
+      ["button", "Delete workflow"],
+    ],
+    sends: "DELETE /repricer/workflows/*",
+  },
+  "deleting a SKU format": {
+    address: "/settings/sku-formats",
+    read: listed("/listings/sku-templates"),
+    colleague: (record) => [`PUT /listings/sku-templates/${record.id}`, { ...record, pattern: "T-{SEQ}" }],
+    presses: [
+      ["button", "Delete"],
+      ["button", /^Delete ./],
+    ],
+    sends: "DELETE /listings/sku-templates/*",
+  },
+  "making a strategy the default": {
+    address: "/repricer/strategies",
+    read: listed("/repricer/strategies?channel=amazon", ({ is_default }) => !is_default),
+    colleague: (record) => [
+      `PATCH /repricer/strategies/${record.id}`,
+      { ...record, config: { ...(record.config as object), kind: "maven" } },
+    ],
+    presses: [
+      ["button", /^More actions/],
+      ["menuitem", "Make default"],
+    ],
+    sends: "POST /repricer/strategies/*/make-default",
+  },
   "running a workflow": {
     ...workflow,
     read: listed("/repricer/workflows"),
@@ -75,6 +107,11 @@ const PRESSES: Record<string, Press> = {
   },
 };
 
+const rowOf = ({ sku, name }: Stored) =>
+  screen
+    .getAllByText(`${sku ?? name}`, { selector: "main :is(td, li) *" })[0]!
+    .closest<HTMLElement>("tr, li")!;
+
 test.each(Object.entries(PRESSES))(
   "%s is sent only for what was on screen: what a colleague changed is shown first",
   async (_, { address, read, colleague, presses, sends }) => {
@@ -83,8 +120,10 @@ test.each(Object.entries(PRESSES))(
     async function press(): Promise<number> {
       for (const [role, name] of presses) {
         if (page.sent(sends).length > 0) break;
-        const row = screen.getByText(`${record.sku ?? record.name}`, { selector: "td *" }).closest("tr")!;
-        await page.user.click(within(row).getByRole(role, { name }));
+        const asked = screen.queryByRole("menu") ?? document.querySelector<HTMLElement>("[role$=dialog]");
+        const control = within(asked ?? rowOf(record)).queryByRole(role, { name });
+        // After a refusal the question may still stand.
+        if (control) await page.user.click(control);
         await page.settled();
       }
       return page.sent(sends).length;

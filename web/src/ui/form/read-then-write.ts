@@ -49,12 +49,28 @@ export async function sendSeen<Seen, Answer>(
   const isCurrent = rememberSession();
   const stored = await read();
   stopUnless(isCurrent);
-  if (stored !== undefined && !isSame(stored, seen)) throw new ApiError("conflict", 409, CHANGED_MEANWHILE);
+  if (stored !== undefined && !isSame(stored, seen)) throw new ChangedMeanwhile();
   return send();
 }
 
-const CHANGED_MEANWHILE =
-  "This has changed since it was shown here, so nothing was done. Check how it is now, then press again.";
+/** What a press was about is no longer so. */
+export class ChangedMeanwhile extends ApiError {
+  constructor() {
+    super(
+      "conflict",
+      409,
+      "This has changed since it was shown here, so nothing was done. Check how it is now, then press again.",
+    );
+  }
+}
+
+/** `sendSeen` for a record of a list. */
+export const sendListed = <Listed extends { id: string }, Answer>(
+  record: Listed,
+  list: () => Promise<readonly Listed[]>,
+  seenOf: (record: Listed) => unknown,
+  send: (id: string) => Promise<Answer>,
+) => sendSeen(seenOf(record), readListed(list, record.id, seenOf), () => send(record.id));
 
 /** Nothing was sent: the edit makes no sense for what a colleague has made of the record, so the editor shows that. */
 export class OvertakenEdit<Whole> extends ApiError {

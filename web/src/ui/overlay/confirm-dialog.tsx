@@ -3,6 +3,7 @@ import { Button } from "../controls/button.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
 import { PlainForm } from "../form/plain-form.tsx";
+import { ChangedMeanwhile } from "../form/read-then-write.ts";
 import { Dialog, DialogTrigger } from "./dialog.tsx";
 import { Question } from "./question.tsx";
 import { useOpening } from "./use-opening.ts";
@@ -54,8 +55,9 @@ export function ConfirmDialog({
     try {
       await onConfirm();
       if (isSameOpening()) changeOpen(false);
-    } catch {
-      // Whoever gave the action tells of its failure; the dialog stays for another try.
+    } catch (error) {
+      // Whoever gave the action tells of its failure. The dialog stays for another try, unless its question is old.
+      if (error instanceof ChangedMeanwhile && isSameOpening()) changeOpen(false);
     } finally {
       setRunning(false);
     }

@@ -5,6 +5,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Figure } from "#ui/display/figure.tsx";
+import { sendListed } from "#ui/form/read-then-write.ts";
 import { formatRelativeTime } from "#ui/format.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -84,14 +85,11 @@ export function ApprovalRecordDetail(props: ApprovalRecordDetailProps) {
   );
 }
 
-function RecordActions({
-  record: { id, scope, scope_value, approval_link },
-  onEdit,
-  onDeleted,
-}: ApprovalRecordDetailProps) {
+function RecordActions({ record, onEdit, onDeleted }: ApprovalRecordDetailProps) {
+  const { scope, scope_value, approval_link } = record;
   const canEdit = useCanEdit();
   const remove = useWrite({
-    send: endpoints.deleteApproval,
+    send: () => sendListed(record, endpoints.approvals, (whole) => whole, endpoints.deleteApproval),
     says: "Approval record deleted",
     refreshes: APPROVAL_READERS,
     onSuccess: onDeleted,
@@ -126,7 +124,7 @@ function RecordActions({
             }
             description="This removes the record, its checklist and every uploaded document. Nothing changes in Seller Central."
             confirmLabel="Delete record"
-            onConfirm={() => remove.runAsync(id)}
+            onConfirm={() => remove.runAsync()}
           />
         </>
       ) : (

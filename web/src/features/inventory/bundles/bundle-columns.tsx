@@ -16,7 +16,7 @@ const unknownStock = <UnknownCell reason="A part's stock is unknown" />;
 
 export const bundleColumns = (
   onEdit: (bundle: Bundle) => void,
-  onDelete: (id: string) => void,
+  onDelete: (bundle: Bundle) => void,
   isDeleting: boolean,
 ): DataTableColumn<Bundle>[] => [
   {
@@ -116,7 +116,7 @@ export const bundleColumns = (
         <ConfirmDialog
           title={`Delete the bundle ${bundle.bundle_sku}?`}
           description="Its parts are not affected."
-          onConfirm={() => void onDelete(bundle.id)}
+          onConfirm={() => void onDelete(bundle)}
           trigger={
             <Button
               variant="ghost"

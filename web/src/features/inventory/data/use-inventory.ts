@@ -3,8 +3,8 @@ import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
-import type { BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
@@ -17,6 +17,8 @@ export const useInventoryOverview = () =>
 
 export const useSkuCostLots = (sku: string) =>
   useQuery({ queryKey: qk.skuCostLots(sku), queryFn: () => endpoints.costLots(sku) });
+
+const inputOf = (bundle: Bundle) => bundleBody(bundleValues(bundle));
 
 const readBundles = async () => (await endpoints.inventoryOverview()).bundles;
 
@@ -108,7 +110,7 @@ export function useInventoryMutations() {
         id
           ? sendEdit(
               edit,
-              readListed(readBundles, id, (bundle) => bundleBody(bundleValues(bundle))),
+              readListed(readBundles, id, inputOf),
               (bundle) => endpoints.updateBundle(id, bundle),
               { idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku },
             )
@@ -118,7 +120,7 @@ export function useInventoryMutations() {
       fails: "Couldn't save the bundle",
     }),
     deleteBundle: useWrite({
-      send: endpoints.deleteBundle,
+      send: (bundle: Bundle) => sendListed(bundle, readBundles, inputOf, endpoints.deleteBundle),
       refreshes,
       waitsForRefresh: true,
       says: "Bundle deleted",

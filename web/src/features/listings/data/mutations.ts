@@ -7,7 +7,7 @@ import type {
   SkuTemplate,
   SkuTemplateFields,
 } from "#core/api/records/listings.ts";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { draftDeleted, isNotStored, toastListingError } from "./listing-errors.ts";
@@ -68,7 +68,9 @@ export const listingsMutations = {
     const before = templateFields(template);
     return changeTemplate(template.id, { edited: { ...before, is_default: true }, before });
   }),
-  deleteTemplate: write(listingsApi.deleteTemplate),
+  deleteTemplate: write((template: SkuTemplate) =>
+    sendListed(template, listingsApi.templates, ({ pattern }) => pattern, listingsApi.deleteTemplate),
+  ),
   uploadBatch: write(listingsApi.uploadBatch, underItsId),
   submitBatch: write(listingsApi.submitBatch, underItsId),
   retryBatch: write(listingsApi.retryBatch, underItsId),

@@ -16,14 +16,14 @@ interface ListProps {
   onEdit: (format: SkuTemplate) => void;
 }
 
-function useFormatWrites(formats: ListProps["formats"], deleted: (name: string | undefined) => string) {
+function useFormatWrites(deleted: (name: string) => string) {
   return {
     makeDefault: useListingsMutation(listingsMutations.makeDefaultTemplate, {
       says: ({ name }) => `${name} is now the default.`,
     }),
     remove: useListingsMutation(listingsMutations.deleteTemplate, {
       fallback: "Couldn't delete the format",
-      says: (_, id) => deleted(formats.find((format) => format.id === id)?.name),
+      says: (_, { name }) => deleted(name),
     }),
   };
 }
@@ -68,7 +68,7 @@ const SleekFormats = ({ formats, onEdit }: ListProps) => (
 
 function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">) {
   const { canSubmit } = useListingPermissions();
-  const { makeDefault, remove } = useFormatWrites([format], (name) => `Deleted ${name}.`);
+  const { makeDefault, remove } = useFormatWrites((name) => `Deleted ${name}.`);
   const [isAsking, setAsking] = useState(false);
   return (
     <li className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 border-rule border-t py-3 last:pb-0">
@@ -87,7 +87,7 @@ function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">
               variant="danger"
               disabled={remove.pending}
               loading={remove.pending}
-              onClick={() => remove.run(format.id)}
+              onClick={() => remove.run(format)}
             >
               Delete {format.name}
             </Button>
@@ -103,11 +103,11 @@ function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">
 
 function AuraFormats({ formats, onEdit }: ListProps) {
   const { canSubmit } = useListingPermissions();
-  const { makeDefault, remove } = useFormatWrites(formats, (name) => `${name} deleted.`);
+  const { makeDefault, remove } = useFormatWrites((name) => `${name} deleted.`);
   const [armed, setArmed] = useState<string | null>(null);
   const disarm = () => setArmed(null);
-  const press = (id: string) =>
-    id === armed ? remove.run(id, { onSuccess: disarm, onError: disarm }) : setArmed(id);
+  const press = (format: SkuTemplate) =>
+    format.id === armed ? remove.run(format, { onSuccess: disarm, onError: disarm }) : setArmed(format.id);
   return (
     <Table aria-label="SKU formats" resizableColumns={false}>
       <TableHeader>
@@ -148,7 +148,7 @@ function AuraFormats({ formats, onEdit }: ListProps) {
                     size="sm"
                     variant={format.id === armed ? "danger" : "ghost"}
                     disabled={remove.pending}
-                    onClick={() => press(format.id)}
+                    onClick={() => press(format)}
                   >
                     {format.id === armed ? "Confirm delete" : "Delete"}
                   </Button>

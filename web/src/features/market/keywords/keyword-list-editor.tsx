@@ -14,7 +14,7 @@ const schema = z.object({
   asins: z.string().transform(splitAsins),
 });
 
-const bodyOf = ({ name, keywords, asins }: KeywordList) => ({
+export const keywordListBody = ({ name, keywords, asins }: KeywordList) => ({
   name,
   keywords: keywords ?? [],
   asins: asins ?? [],
@@ -40,7 +40,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
       list
         ? sendEdit(
             { edited, before: schema.parse(unedited) },
-            readListed(endpoints.keywordLists, list.id, bodyOf),
+            readListed(endpoints.keywordLists, list.id, keywordListBody),
             (body) => endpoints.updateKeywordList(list.id, body),
           )
         : endpoints.createKeywordList(edited),

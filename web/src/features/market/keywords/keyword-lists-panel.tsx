@@ -3,19 +3,24 @@ import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { sendListed } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
-import { KeywordListEditor } from "./keyword-list-editor.tsx";
+import { KeywordListEditor, keywordListBody } from "./keyword-list-editor.tsx";
 import { useKeywordLists } from "./use-keyword-lists.ts";
 
 export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
   const { data: lists, error, refetch } = useKeywordLists();
   const [editor, setEditor] = useState<{ key: string; list?: KeywordList }>();
   const open = (list?: KeywordList) => setEditor({ key: crypto.randomUUID(), list });
-  const remove = useWrite({ send: endpoints.deleteKeywordList, refreshes: [qk.keywordLists] });
+  const remove = useWrite({
+    send: (list: KeywordList) =>
+      sendListed(list, endpoints.keywordLists, keywordListBody, endpoints.deleteKeywordList),
+    refreshes: [qk.keywordLists],
+  });
 
   return (
     <Panel
@@ -52,7 +57,7 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
                 list={list}
                 canEdit={canEdit}
                 onEdit={() => open(list)}
-                onDelete={() => remove.run(list.id)}
+                onDelete={() => remove.run(list)}
               />
             ))}
           </ul>

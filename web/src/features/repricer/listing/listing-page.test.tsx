@@ -32,6 +32,17 @@ test("a fixed price becomes a decision, which two quick presses send once", asyn
   expect(page.main.queryByText("Submit price")).toBeNull();
 });
 
+test("no price goes out by limits that a colleague has changed unseen", async () => {
+  const { page, press } = await openListing("Settings");
+  const id = page.address().split("/").at(-1);
+  await page.ask(`PATCH /repricer/listings/${id}`, { min_price: "0.01" });
+  await press("Replay & submit");
+  expect(page.sent("POST /repricer/listings/*/replay/submit")).toEqual([]);
+  expect(page.toasts().at(-1)).toMatch(/^This has changed since it was shown/);
+  await press("Replay & submit");
+  expect(page.sent("POST /repricer/listings/*/replay/submit")).toHaveLength(1);
+});
+
 test("the last strategy chosen stays, however slow the answer to the first, and shows meanwhile", async () => {
   const { page } = await openListing("Settings");
   const select = page.main.getByLabelText<HTMLSelectElement>("Strategy");

@@ -45,7 +45,7 @@ export function RepricerListingPage() {
 }
 
 function Listing({ detail }: { detail: RepricerListingDetail }) {
-  const commands = useListingCommands(detail.settings);
+  const commands = useListingCommands(detail);
   const [tab, setTab] = useState("competition");
   const [wereSettingsOpen, setSettingsOpened] = useState(false);
   if (tab === "settings" && !wereSettingsOpen) setSettingsOpened(true);

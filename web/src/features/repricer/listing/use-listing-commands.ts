@@ -1,6 +1,7 @@
 import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
-import type { RepricerDecision, RepricerListingSettings } from "#core/api/records/repricer.ts";
+import type { RepricerDecision, RepricerListingDetail } from "#core/api/records/repricer.ts";
+import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 import { channelName, repricerMoney } from "../parts/vocabulary.ts";
 
@@ -13,7 +14,14 @@ function tellDecision({ status, new_price, error }: RepricerDecision, currency?:
 
 export type ListingCommands = ReturnType<typeof useListingCommands>;
 
-export function useListingCommands({ id, channel, currency }: RepricerListingSettings) {
+/** What the strategy makes a price of, besides the market. */
+const rulesOf = ({ strategy, settings }: RepricerListingDetail) => ({
+  strategy: strategy?.config,
+  limits: [settings.min_price, settings.max_price, settings.map_price, settings.limit_rule],
+});
+
+export function useListingCommands(detail: RepricerListingDetail) {
+  const { id, channel, currency } = detail.settings;
   const marketRead = useRepricerWrite({
     send: () => repricerApi.marketRead(id),
     onSuccess: ({ event, reason }) =>
@@ -23,7 +31,11 @@ export function useListingCommands({ id, channel, currency }: RepricerListingSet
     fails: "Couldn't read offers",
   });
   const replay = useRepricerWrite({
-    send: (submits: boolean) => repricerApi.replay(id, submits),
+    send(submits: boolean) {
+      const replayed = () => repricerApi.replay(id, submits);
+      const read = () => repricerApi.detail(id).then(rulesOf);
+      return submits ? sendSeen(rulesOf(detail), read, replayed) : replayed();
+    },
     onSuccess(decision, submits) {
       if (submits) return tellDecision(decision, currency, ` to ${channelName(channel)}`);
       const outcome =

@@ -4,6 +4,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerChannel, Strategy } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { sendListed } from "#ui/form/read-then-write.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -21,6 +22,8 @@ import { DEFAULT_STRATEGY_CONFIG } from "../strategy-config.ts";
 import { strategyKindLabel } from "./options.ts";
 import { strategySummary } from "./plain-words.ts";
 import { StrategyEditor, type StrategyStart } from "./strategy-editor.tsx";
+
+const configOf = ({ config }: Strategy) => config;
 
 const usersOf = ({ listings }: Strategy) =>
   `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;
@@ -87,7 +90,8 @@ export function StrategiesPage() {
   const [doomed, setDoomed] = useState<Strategy>();
   const strategies = useRepricerStrategies(channel);
   const makeDefault = useRepricerWrite({
-    send: ({ id }: Strategy) => repricerApi.makeDefault(id),
+    send: (strategy: Strategy) =>
+      sendListed(strategy, repricerApi.strategies, configOf, repricerApi.makeDefault),
     says: (_, { name, channel }) => `“${name}” is the default for ${channelName(channel)}.`,
   });
 
@@ -176,7 +180,7 @@ export function StrategiesPage() {
 
 function DeleteStrategyDialog({ strategy, onClose }: { strategy: Strategy; onClose: () => void }) {
   const remove = useRepricerWrite({
-    send: repricerApi.deleteStrategy,
+    send: () => sendListed(strategy, repricerApi.strategies, configOf, repricerApi.deleteStrategy),
     says: `Deleted “${strategy.name}”.`,
     fails: "Not deleted",
   });
@@ -193,7 +197,7 @@ function DeleteStrategyDialog({ strategy, onClose }: { strategy: Strategy; onClo
       }
       cancelLabel="Keep it"
       confirmLabel="Delete strategy"
-      onConfirm={() => remove.runAsync(strategy.id)}
+      onConfirm={() => remove.runAsync()}
       onClose={onClose}
     />
   );

@@ -3,7 +3,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { readListed, sendSeen, sendWhole } from "#ui/form/read-then-write.ts";
+import { sendListed, sendWhole } from "#ui/form/read-then-write.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -11,15 +11,13 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { actionSummary, triggerSummary, workflowBody, workflowDeeds } from "./workflow-model.ts";
+import { actionSummary, scheduledDeeds, triggerSummary, workflowBody } from "./workflow-model.ts";
 
 async function readAfresh(id: string) {
   const stored = (await repricerApi.workflows()).find((it) => it.id === id);
   if (!stored) throw new Error("This workflow has been deleted.");
   return workflowBody(stored);
 }
-
-const scheduledDeeds = (workflow: Workflow) => ({ trigger: workflow.trigger, ...workflowDeeds(workflow) });
 
 function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const { id, name, enabled = true } = workflow;
@@ -31,9 +29,7 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const turn = useRepricerWrite({
     send: (enabled: boolean) =>
       enabled
-        ? sendSeen(scheduledDeeds(workflow), readListed(repricerApi.workflows, id, scheduledDeeds), () =>
-            change({ enabled }),
-          )
+        ? sendListed(workflow, repricerApi.workflows, scheduledDeeds, () => change({ enabled }))
         : change({ enabled }),
     says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
     fails: "Not changed",

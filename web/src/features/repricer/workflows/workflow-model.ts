@@ -53,6 +53,11 @@ export const workflowBody = ({
 /** What a run does, and to which listings. */
 export const workflowDeeds = ({ filters, actions }: Workflow) => ({ filters, actions });
 
+export const scheduledDeeds = (workflow: Workflow) => ({
+  trigger: workflow.trigger,
+  ...workflowDeeds(workflow),
+});
+
 export type TriggerKind = WorkflowSchedule["kind"] | "new_listing";
 
 export const newTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger =>

@@ -4,7 +4,7 @@ import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { readListed, sendSeen } from "#ui/form/read-then-write.ts";
+import { sendListed } from "#ui/form/read-then-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
@@ -17,7 +17,13 @@ import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { WORKFLOW_COLUMNS } from "./workflow-columns.tsx";
 import { WorkflowEditor, type WorkflowStart } from "./workflow-editor.tsx";
-import { newWorkflowDraft, runCounts, workflowBody, workflowDeeds } from "./workflow-model.ts";
+import {
+  newWorkflowDraft,
+  runCounts,
+  scheduledDeeds,
+  workflowBody,
+  workflowDeeds,
+} from "./workflow-model.ts";
 
 export function WorkflowsPage() {
   const { canWrite } = useRepricerRole();
@@ -26,15 +32,14 @@ export function WorkflowsPage() {
   const [doomed, setDoomed] = useState<Workflow>();
   const run = useRepricerWrite({
     send: (workflow: Workflow) =>
-      sendSeen(workflowDeeds(workflow), readListed(repricerApi.workflows, workflow.id, workflowDeeds), () =>
-        repricerApi.runWorkflow(workflow.id),
-      ),
+      sendListed(workflow, repricerApi.workflows, workflowDeeds, repricerApi.runWorkflow),
     onSuccess: (result, { name }) =>
       toast.success(`Ran “${name}”: ${runCounts(result)}.`, { description: "Its run log has the details." }),
     fails: "Didn't run",
   });
   const remove = useRepricerWrite({
-    send: ({ id }: Workflow) => repricerApi.deleteWorkflow(id),
+    send: (workflow: Workflow) =>
+      sendListed(workflow, repricerApi.workflows, scheduledDeeds, repricerApi.deleteWorkflow),
     says: (_, { name }) => `Deleted “${name}”.`,
     fails: "Not deleted",
   });

@@ -95,7 +95,7 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
               Delete campaign
             </>
           }
-          onConfirm={() => tab.actions.remove.runAsync(deleting.id)}
+          onConfirm={() => tab.actions.remove.runAsync(deleting)}
         />
       )}
     </Section>

@@ -9,7 +9,7 @@ import type {
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
-import { type Edit, readListed, sendEdit, sendSeen } from "#ui/form/read-then-write.ts";
+import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { campaignToForm, refuseIfScopeMoved, toCampaignInput } from "../campaigns/campaign-form.ts";
@@ -99,11 +99,7 @@ export function useReviewActions() {
     activate: useWrite({
       ...write("Couldn't turn the campaign on"),
       send: (campaign: ReviewCampaign) =>
-        sendSeen(
-          campaignToForm(campaign),
-          readListed(endpoints.reviewCampaigns, campaign.id, campaignToForm),
-          () => endpoints.activateReviewCampaign(campaign.id),
-        ),
+        sendListed(campaign, endpoints.reviewCampaigns, campaignToForm, endpoints.activateReviewCampaign),
       says: "Campaign on: the next scheduled run sends requests for due orders",
     }),
     pause: useWrite({
@@ -113,7 +109,8 @@ export function useReviewActions() {
     }),
     remove: useWrite({
       ...write("Couldn't delete the campaign"),
-      send: endpoints.deleteReviewCampaign,
+      send: (campaign: ReviewCampaign) =>
+        sendListed(campaign, endpoints.reviewCampaigns, campaignToForm, endpoints.deleteReviewCampaign),
       says: "Campaign deleted",
     }),
     block: useWrite({

@@ -1,5 +1,6 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -41,6 +42,18 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   });
   expect(sent.at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z9" }] });
   page.main.getByText("in transit");
+});
+
+test("a plan that a colleague has changed is shown before it is sent", async () => {
+  const page = await openReady();
+  const planId = page.address().split(/[/?]/)[2];
+  const { items } = await page.ask<ShipmentPlan>(`GET /shipments/${planId}`);
+  await page.ask(`PATCH /shipments/${planId}/items/${items[0]!.id}`, { prep_owner: "AMAZON" });
+  await page.press("Send to Amazon");
+  expect(page.toasts().at(-1)).toMatch(/^This has changed since it was shown/);
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+  await page.press("Send to Amazon");
+  expect(page.sent("POST */amazon/*")).toHaveLength(1);
 });
 
 test("a plan that is cancelled late leaves the settings open that were opened since", async () => {

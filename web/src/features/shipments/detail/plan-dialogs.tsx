@@ -39,7 +39,7 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
 
 export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps & { onDeleted(): void }) {
   const navigate = useAppNavigate();
-  const remove = useDeleteShipment();
+  const remove = useDeleteShipment(plan);
   function leave() {
     onDeleted();
     onClose();
@@ -52,7 +52,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
       title={`Delete the draft “${plan.name}”?`}
       confirmLabel="Delete the draft"
       pending={remove.pending}
-      onConfirm={() => remove.run(plan.id, { onSuccess: leave })}
+      onConfirm={() => remove.run(undefined, { onSuccess: leave })}
       // The deleted draft must not stay on screen.
       onClose={() => remove.pending || onClose()}
     >

@@ -5,6 +5,7 @@ import { countOf, formatInteger } from "#ui/format.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";
+import { useSeenPlan } from "./use-seen-plan.ts";
 
 export const useShipmentList = (filters: ShipmentListFilters) =>
   useListAnswer(filters, { queryKey: shipmentKeys.list(filters), queryFn: () => shipmentsApi.list(filters) });
@@ -32,13 +33,15 @@ export const useCloneShipment = () =>
     fails: failsWith("Couldn't clone"),
   });
 
-export const useDeleteShipment = () =>
-  useWrite({
-    send: shipmentsApi.remove,
+export function useDeleteShipment(plan: ShipmentPlan) {
+  const sendSeen = useSeenPlan(plan);
+  return useWrite({
+    send: () => sendSeen(() => shipmentsApi.remove(plan.id)),
     // Going back to it must not show it as if it were there.
-    refreshes: (id) => [...refreshes, { queryKey: shipmentKeys.plan(id), refetchType: "none" }],
+    refreshes: () => [...refreshes, { queryKey: shipmentKeys.plan(plan.id), refetchType: "none" }],
     fails: failsWith("Couldn't delete"),
   });
+}
 
 export const useImportAmazonPlans = () =>
   useWrite({

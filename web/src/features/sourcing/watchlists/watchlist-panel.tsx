@@ -1,7 +1,9 @@
 import { Bell, Trash2 } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { Watchlist } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
+import { sendListed } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Panel } from "#ui/page/panel.tsx";
@@ -12,7 +14,13 @@ import { AddWatchItemForm } from "./watchlist-forms.tsx";
 export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
   const { id, name, plane, items } = list;
   const deletion = useWrite({
-    send: () => endpoints.deleteWatchlist(id, plane),
+    send: () =>
+      sendListed<Watchlist, unknown>(
+        list,
+        () => endpoints.watchlists(plane),
+        ({ items }) => items.map((item) => item.id),
+        () => endpoints.deleteWatchlist(id, plane),
+      ),
     refreshes: [qk.watchlists],
     says: `Deleted “${name}”`,
   });
