@@ -66,12 +66,14 @@ export function orderIds({ seed, importedOrders }: Books): (number: number) => s
   return (number) => imported.get(number) ?? orderId(salt, number);
 }
 
-/** Newest first. */
-export function ordersOf(books: Books, from: Day, to: Day): Order[] {
+type Numbered = Map<number, Order>;
+
+/** The orders of these days by their numbers, but for their refunds. Newest first. */
+function read(books: Books, from: Day, to: Day): Numbered {
   const idOf = orderIds(books);
   const { startOf, endOf } = calendarOf({ marketplace: books.home });
-  const orders = new Map<number, Order>();
-  books.ledger.each(from, Math.min(to, books.through), (line, day) => {
+  const orders: Numbered = new Map();
+  books.ledger.each(from, to, (line, day) => {
     const sku = books.skus[line.sku];
     if (!sku || !line.order || (line.kind !== "sale" && line.kind !== "cancelled")) return;
     const order = orders.get(line.order) ?? {
@@ -92,11 +94,37 @@ export function ordersOf(books: Books, from: Day, to: Day): Order[] {
     order.total += line.amount;
     order.promoted ||= line.promotion !== 0;
   });
-  books.ledger.each(from, books.through, (line) => {
-    const order = line.kind === "refund" && orders.get(line.order);
+  return new Map([...orders].sort(([, a], [, b]) => b.at - a.at));
+}
+
+/** The latest days are asked for every day anew, and an order that came in by itself never changes. */
+const latest = new WeakMap<Books, Map<Day, Numbered>>();
+const DAYS_KEPT = 70;
+
+function ofDay(books: Books, day: Day): Numbered {
+  const kept = latest.get(books) ?? new Map<Day, Numbered>();
+  latest.set(books, kept);
+  const orders = kept.get(day) ?? read(books, day, day);
+  if (day > books.through - DAYS_KEPT) kept.set(day, orders);
+  for (const old of kept.keys()) if (old <= books.through - DAYS_KEPT) kept.delete(old);
+  return orders;
+}
+
+/** Newest first. */
+export function ordersOf(books: Books, from: Day, to: Day): Order[] {
+  const first = Math.max(from, FIRST_DAY);
+  const last = Math.min(to, books.through);
+  // An imported order may have lines on several days.
+  const hasImports = books.importedOrders.size > 0;
+  const days = hasImports
+    ? [read(books, first, last)]
+    : Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => ofDay(books, last - i));
+  books.ledger.each(first, books.through, (line) => {
+    const order =
+      line.kind === "refund" && days[hasImports ? 0 : last - dayOfOrder(line.order)]?.get(line.order);
     if (order) order.refunded = true;
   });
-  return [...orders.values()].sort((a, b) => b.at - a.at);
+  return days.flatMap((orders) => [...orders.values()]);
 }
 
 export function findOrder(books: Books, id: string): Order | undefined {
