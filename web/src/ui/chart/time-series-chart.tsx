@@ -75,11 +75,16 @@ export function TimeSeriesChart({
 
   const leader = kept.find(({ key }) => key === primary) ?? kept[0]!;
   const ordered = [leader, ...kept.filter((one) => one !== leader)];
-  const styleOf = (one: ChartSeries) => chartSeriesStyle(ordered.indexOf(one));
+  const styleOf = (one: ChartSeries) => {
+    const style = chartSeriesStyle(ordered.indexOf(one));
+    // An equal value below it shows between the dashes.
+    return one.color ? { ...style, color: one.color, width: 2, dash: "6 4" } : style;
+  };
   const isChosen = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
   // What was chosen may have no values here.
   const isShown = kept.some(isChosen) ? isChosen : (one: ChartSeries) => one === leader;
   const shown = ordered.filter(isShown);
+  const lowestFirst = shown.toReversed().toSorted((a, b) => Number(!!a.color) - Number(!!b.color));
 
   const axes = valueAxes(kept, isShown, time.rows);
   const isReversed = { left: reverseLeft, right: reverseRight };
@@ -168,7 +173,7 @@ export function TimeSeriesChart({
               );
             }}
           />
-          {shown.toReversed().flatMap((one) => {
+          {lowestFirst.flatMap((one) => {
             const { color, width, dash } = styleOf(one);
             const { key, axis: side = "left" } = one;
             return [

@@ -20,6 +20,8 @@ export interface ChartSeries {
   axis?: "left" | "right";
   /** Whether it is shown until somebody toggles it; by default the first three are. */
   defaultOn?: boolean;
+  /** Sets it off from the others; it is drawn above them. */
+  color?: string;
 }
 
 interface TimeWindow {

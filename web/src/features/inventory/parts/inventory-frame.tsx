@@ -25,6 +25,8 @@ interface InventoryFrameHeaderProps {
   /** The page's own actions. */
   extra?: ReactNode;
   metrics?: ReactNode;
+  /** Stands beside the age of the stock. */
+  explainer?: ReactNode;
   children: ReactNode;
 }
 
@@ -36,6 +38,7 @@ export function InventoryFrameHeader({
   mutations,
   extra,
   metrics,
+  explainer,
   children,
 }: InventoryFrameHeaderProps) {
   const { sync, syncError, checkListings } = mutations;
@@ -48,7 +51,16 @@ export function InventoryFrameHeader({
         about={about}
         secondaryActions={extra}
         primaryAction={<SyncButton sync={sync} />}
-        tabs={<InventoryViews note={syncedAgo && `FBA stock synced ${syncedAgo}`} />}
+        tabs={
+          <InventoryViews
+            note={
+              <span className="flex items-center gap-2">
+                {explainer}
+                {syncedAgo && `FBA stock synced ${syncedAgo}`}
+              </span>
+            }
+          />
+        }
       />
       <div className="grid gap-5">
         {metrics}

@@ -1,9 +1,29 @@
-import { Disclosure } from "#ui/controls/disclosure.tsx";
+import { ChevronRight } from "lucide-react";
+import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
+
+const SUMMARY = "How these numbers are built";
 
 export const NumbersExplainer = ({ notes }: { notes: readonly string[] }) =>
   notes.length > 0 && (
-    <Disclosure summary="How these numbers are built">
-      <Bullets items={notes} className="-mt-2 max-w-[100ch] pl-9 text-ink-2 text-label" />
-    </Disclosure>
+    <Popover>
+      <PopoverTrigger asChild>
+        <Button
+          type="button"
+          variant="plain"
+          size="sm"
+          className="group/explainer -mx-1 w-fit gap-1 px-1 font-normal text-label"
+        >
+          <ChevronRight
+            aria-hidden="true"
+            className="transition-transform group-aria-expanded/explainer:rotate-90"
+          />
+          {SUMMARY}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent align="end" aria-label={SUMMARY} className="w-[min(32rem,calc(100vw-2rem))]">
+        <Bullets items={notes} className="text-ink-2 text-label" />
+      </PopoverContent>
+    </Popover>
   );

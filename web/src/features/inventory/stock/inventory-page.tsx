@@ -18,7 +18,7 @@ import { InventoryImportDialog } from "../parts/import-dialog.tsx";
 import { CALLOUT_LINE, InventoryFrameHeader, SyncButton } from "../parts/inventory-frame.tsx";
 import { NumbersExplainer } from "../parts/numbers-explainer.tsx";
 import { useStockTable } from "../table/use-stock-table.ts";
-import { InventorySummary } from "./inventory-summary.tsx";
+import { InventorySummary, LOW_FIGURES } from "./inventory-summary.tsx";
 import { StockBySku } from "./stock-by-sku.tsx";
 import { aboutInventory, inventoryNotes } from "./stock-words.ts";
 
@@ -59,24 +59,22 @@ export function InventoryPage() {
       metrics={
         hasRows &&
         overview?.kpis && (
-          <div className="grid gap-2.5">
-            <InventorySummary
-              kpis={overview.kpis}
-              rows={rows}
-              status={filters.status}
-              onStatusChange={(status) => setFilters({ ...filters, status })}
-            />
-            <NumbersExplainer notes={inventoryNotes(overview)} />
-          </div>
+          <InventorySummary
+            kpis={overview.kpis}
+            rows={rows}
+            status={filters.status}
+            onStatusChange={(status) => setFilters({ ...filters, status })}
+          />
         )
       }
+      explainer={hasRows && overview?.kpis && <NumbersExplainer notes={inventoryNotes(overview)} />}
     >
       {!overview ? (
         error ? (
           <ErrorState thing="your inventory" error={error} onRetry={refetch} />
         ) : (
           <>
-            <FiguresSkeleton className="pb-7" />
+            <FiguresSkeleton className={LOW_FIGURES} />
             <Skeleton className="-mb-2 h-20 rounded-card @max-4xl/main:h-29" />
             <TableSkeleton rows={8} />
           </>

@@ -1,6 +1,7 @@
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { countOf, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import type { StatusFilter } from "../data/rows.ts";
@@ -14,6 +15,13 @@ interface InventorySummaryProps {
   onStatusChange: (status: StatusFilter) => void;
 }
 
+/** The lines under the figures break before a figure moves to the next row. */
+const FIGURES_FIT = "gap-x-[clamp(24px,3vw,52px)] *:min-w-min *:max-w-max *:flex-1";
+
+/** In a small window the table needs the room more. */
+export const LOW_FIGURES =
+  "@max-5xl/main:[--type-hero:1.375rem] @max-5xl/main:[--type-stat:1.125rem] @max-5xl/main:aura:[--type-hero:1.75rem] @max-5xl/main:aura:[--type-stat:1.375rem]";
+
 const leftOut = (skus: number, lacking: string) =>
   skus > 0 && `${countOf(skus, "SKU")} without ${lacking} not included`;
 
@@ -25,7 +33,7 @@ export function InventorySummary({ kpis, rows, status, onStatusChange }: Invento
   const isFiltered = status === "reorder";
 
   return (
-    <SummaryBand label="Inventory summary" className="flex-nowrap gap-x-[clamp(24px,3vw,52px)] *:min-w-min">
+    <SummaryBand label="Inventory summary" className={mergeClasses(FIGURES_FIT, LOW_FIGURES)}>
       <HeroMetric
         label={STOCK_AT_COST_LABEL}
         value={

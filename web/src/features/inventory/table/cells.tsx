@@ -78,7 +78,7 @@ export const ProductCell = ({ row, folded, density }: OfRow & { folded: string; 
         {row.asin && <span className="shrink-0 max-2xl:hidden">· {row.asin}</span>}
         {row.hidden && <EyeOff role="img" aria-label="Hidden" className="size-3 shrink-0" />}
       </span>
-      <span data-fold="low" className="truncate text-ink-3 text-meta">
+      <span data-fold="low" className="whitespace-normal text-ink-3 text-meta">
         {folded}
       </span>
     </span>

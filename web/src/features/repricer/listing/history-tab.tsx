@@ -4,6 +4,7 @@ import type {
   RepricerDecision,
   RepricerListingDetail,
 } from "#core/api/records/repricer.ts";
+import { CHART_COLORS } from "#ui/chart/chart-style.tsx";
 import { type ChartSeries, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -50,6 +51,7 @@ function PriceHistoryChart({ history, currency }: { history: PriceHistoryPoint[]
         ([key, label, field]): ChartSeries => ({
           key,
           label,
+          color: key === "buybox" ? CHART_COLORS.revenue : undefined,
           unit: "dollars",
           points: history
             .map((point) => [point.at, toNumberOrNull(point[field])] as const)
