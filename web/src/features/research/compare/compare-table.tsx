@@ -160,7 +160,8 @@ function CostField({
         value={cost.value}
         onChange={({ target }) => {
           onChange(target.value);
-          showDecisiveRows(target);
+          // The note under the field may take another line now.
+          requestAnimationFrame(() => showDecisiveRows(target));
         }}
       />
     </FormField>

@@ -90,14 +90,20 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
 }
 
 /**
- * For what comes above the field that somebody types in: the page scrolls by its height. The browser sees to that by
- * itself, but not at the top of a page.
+ * For what comes and goes above the field that somebody types in: the page scrolls by its height. The browser sees to
+ * that by itself, but not while something above the message is in view.
  */
-function keepFieldInPlace(message: HTMLElement | null): void {
-  const next = message?.nextElementSibling;
-  if (!next || scrollY > 0 || !next.contains(document.activeElement)) return;
-  const top = next.getBoundingClientRect().top - message.getBoundingClientRect().top;
-  scrollBy({ top, behavior: "instant" });
+function keepFieldInPlace(message: HTMLElement) {
+  const { previousElementSibling: before, nextElementSibling: next } = message;
+  const topOf = (element: Element) => element.getBoundingClientRect().top;
+  if (before && before.getBoundingClientRect().bottom > 0 && next?.contains(document.activeElement))
+    scrollBy({ top: topOf(next) - topOf(message), behavior: "instant" });
+  return () => {
+    const field = document.activeElement;
+    if (!field || !next?.contains(field)) return;
+    const top = topOf(field);
+    requestAnimationFrame(() => scrollBy({ top: topOf(field) - top, behavior: "instant" }));
+  };
 }
 
 const SavedAnalysis = ({ product: { asin, research, run }, analysis }: ProductResearchViewProps) => (
