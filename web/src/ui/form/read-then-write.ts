@@ -1,4 +1,4 @@
-import { ApiError } from "#core/api/api-error.ts";
+import { ApiError, isApiError } from "#core/api/api-error.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
 import { type EditedParts, isSame, keepEdits } from "./values.ts";
 
@@ -47,7 +47,11 @@ export async function sendSeen<Seen, Answer>(
   send: () => Promise<Answer>,
 ): Promise<Answer> {
   const isCurrent = rememberSession();
-  const stored = await read();
+  const stored = await read().catch((error) => {
+    // Of a record that is gone the answer tells, also to a press that is repeated because its answer was lost.
+    if (isApiError(error) && error.status === 404) return undefined;
+    throw error;
+  });
   stopUnless(isCurrent);
   if (stored !== undefined && !isSame(stored, seen)) throw new ChangedMeanwhile();
   return send();

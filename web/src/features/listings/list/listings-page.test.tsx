@@ -102,6 +102,19 @@ test("links choose tab, SKU and submission; a draft is deleted after asking", as
   expect(page.address()).toBe("/listings?tab=submissions");
 });
 
+test("a draft's deletion whose answer was lost can be pressed again", async () => {
+  const page = await openPage("/listings");
+  const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions?status=draft")).items;
+  await page.go(`/listings?tab=submissions&sku=${draft!.sku}&submission=${draft!.id}`);
+  await press(page, "Delete draft");
+  const deletion = page.hold("DELETE *");
+  page.control.fault({ method: "GET", path: "/listings/submissions", status: 503 });
+  await press(page, "Delete draft");
+  await deletion.lose();
+  await press(page, "Delete draft");
+  expect(page.toasts().at(-1)).toBe(`Draft ${draft!.sku} deleted.`);
+});
+
 test("a page past the last one goes to the last", async () => {
   const page = await openPage("/listings?tab=submissions");
   await press(page, "Next", page.main);

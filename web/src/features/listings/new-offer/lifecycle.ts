@@ -132,7 +132,7 @@ export function answerMessage({ mode, sub }: OfferAnswer): Message {
 
 /** For an offer that a colleague has sent, or that was edited here after it was sent. */
 export const sentOtherwise = ({ sku, payload, currency }: ListingSubmission, usualCurrency?: string | null) =>
-  `${sku} was sent already, at ${moneyText(textOf(payload?.price), currency ?? usualCurrency)}. What this form says now wasn't sent.`;
+  `${sku} was sent already, at ${moneyText(textOf(payload?.price), currency ?? usualCurrency)}. What you changed since wasn't sent.`;
 
 export function checkMessage(sub: ListingSubmission): Message | null {
   if (sub.status === "unknown") return null;

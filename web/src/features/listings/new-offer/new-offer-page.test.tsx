@@ -134,7 +134,7 @@ test.each(["Submit to Amazon", "Validate with Amazon"])(
     await page.ask(`POST /listings/submissions/${draft!.id}/submit`);
     await type(page, "Price", "19.99");
     await press(page, name);
-    const told = `${draft!.sku} was sent already, at $24.99. What this form says now wasn't sent.`;
+    const told = `${draft!.sku} was sent already, at $24.99. What you changed since wasn't sent.`;
     expect(page.toasts()).toContain(told);
     page.main.getByText(told);
   },
