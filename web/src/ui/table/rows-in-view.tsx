@@ -8,13 +8,14 @@ import {
   useRef,
   useState,
 } from "react";
+import { clamp } from "../arithmetic.ts";
 import { useIsPrinting } from "../hooks/use-is-printing.ts";
 import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
 
 /** Up to this many rows are all drawn. */
 export const MOST_ROWS_DRAWN = 200;
-/** Rows come and go in blocks of this many, with one block to spare at each end. */
-const BLOCK = 8;
+/** Rows come and go in blocks, with one to spare at each end. Costly rows have smaller ones. */
+const blockSize = (most: number) => clamp(Math.floor(most / 10), 2, 8);
 const GUESSED_HEIGHT = 40;
 
 /** Goes onto the first element of a row. What follows it unmarked, such as its details, counts as part of it. */
@@ -48,7 +49,7 @@ export function RowsInView<Row>({
 }: RowsInViewProps<Row>) {
   const isPrinting = useIsPrinting();
   const isWindowed = rows.length > most && !isPrinting;
-  const { start, stretches, height } = useRowWindow(rows.length, isWindowed, keep);
+  const { start, stretches, height } = useRowWindow(rows.length, isWindowed, keep, blockSize(most));
   const draw = (row: Row, index: number) => (
     <Fragment key={rowKey(row)}>{children(row, { "data-row-index": index })}</Fragment>
   );
@@ -75,7 +76,12 @@ export function RowsInView<Row>({
 }
 
 /** Which rows to draw, and where each stands in a list of the whole height. */
-function useRowWindow(count: number, enabled: boolean, keep: RowsInViewProps<unknown>["keep"]) {
+function useRowWindow(
+  count: number,
+  enabled: boolean,
+  keep: RowsInViewProps<unknown>["keep"],
+  block: number,
+) {
   const [firstGap, start] = useState<HTMLElement | null>(null);
   const list = firstGap?.parentElement;
   const table = list?.parentElement instanceof HTMLTableElement ? list.parentElement : null;
@@ -86,7 +92,7 @@ function useRowWindow(count: number, enabled: boolean, keep: RowsInViewProps<unk
     count,
     enabled,
     estimateSize: () => usualHeight.current,
-    rangeExtractor: (range) => rowsToDraw(range, [keep, focused].flat()),
+    rangeExtractor: (range) => rowsToDraw(range, block, [keep, focused].flat()),
     useFlushSync: false,
     // The list is measured against the window, so it is all the same what scrolls: the page, a sheet or a panel.
     getScrollElement: () => firstGap,
@@ -103,8 +109,8 @@ function useRowWindow(count: number, enabled: boolean, keep: RowsInViewProps<unk
     if (!list) return;
     if (table) holdColumnWidths(table);
     const heights = measureRows(list);
-    const leading = [...Array(BLOCK).keys()].map((index) => heights.get(index) ?? 0).sort((a, b) => a - b);
-    const usual = leading[BLOCK / 2]!;
+    const leading = [...Array(block).keys()].map((index) => heights.get(index) ?? 0).sort((a, b) => a - b);
+    const usual = leading[block >> 1]!;
     // Only at the top of the list: further down, another guess for the rows above would move those in view.
     if (leading[0]! > 0 && Math.abs(usual - usualHeight.current) > 0.5) {
       usualHeight.current = usual;
@@ -152,10 +158,14 @@ function watchPage(tell: () => void): () => void {
   };
 }
 
-function rowsToDraw({ startIndex, endIndex, count }: Range, kept: (number | undefined)[]): number[] {
-  const first = (Math.floor(startIndex / BLOCK) - 1) * BLOCK;
+function rowsToDraw(
+  { startIndex, endIndex, count }: Range,
+  block: number,
+  kept: (number | undefined)[],
+): number[] {
+  const first = (Math.floor(startIndex / block) - 1) * block;
   const inView = Array.from(
-    { length: (Math.floor(endIndex / BLOCK) + 2) * BLOCK - first },
+    { length: (Math.floor(endIndex / block) + 2) * block - first },
     (_, n) => first + n,
   );
   return [...new Set([...inView, ...kept])]
