@@ -3,7 +3,7 @@ import type { Ref } from "react";
 import type { InventoryEligibilityItem } from "#core/api/records/eligibility.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import {
   ANSWER_BLOCK,
@@ -43,6 +43,7 @@ export function InventoryEligibilityCell({
   ref,
   ...tracking
 }: InventoryEligibilityCellProps) {
+  const age = useAge(item?.checked_at);
   if (!hasAsin) {
     return (
       <span title="No ASIN for this SKU, so there is nothing to check" className="text-ink-3">
@@ -51,7 +52,6 @@ export function InventoryEligibilityCell({
     );
   }
   const state = eligibilityStateOf(item);
-  const age = formatRelativeTime(item?.checked_at);
   return (
     <div
       ref={ref}

@@ -3,6 +3,7 @@ import { ShieldCheck } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -52,7 +53,7 @@ export function AmazonConnectionCheck() {
           as="h3"
           id="spapi-check"
           title="Amazon connection check"
-          description={lastChecked(report)}
+          description={<TimedText of={() => lastChecked(report)} />}
           className="sleek:pt-1.5"
           actions={
             <Button

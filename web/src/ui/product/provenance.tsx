@@ -1,4 +1,5 @@
-import { formatDateTime, formatRelativeTime } from "../format.ts";
+import { formatDateTime } from "../format.ts";
+import { useAge } from "../hooks/use-age.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from "../overlay/tooltip.tsx";
 
@@ -53,9 +54,9 @@ interface DataStatusBadgeProps {
 
 /** Marks an estimated figure, and only that. */
 export function DataStatusBadge({ provenance, compact = false, className }: DataStatusBadgeProps) {
+  const age = useAge(provenance?.as_of);
   if (provenance?.status !== "estimated") return null;
   const { as_of, confidence, note } = provenance;
-  const age = formatRelativeTime(as_of);
   return (
     <TooltipProvider>
       <Tooltip>

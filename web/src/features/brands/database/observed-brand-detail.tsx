@@ -9,6 +9,7 @@ import { EntityImage } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { formatPercent } from "#ui/format.ts";
 import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
 import { asSent, categoryLine, coveragePercent, priceOrUnknown, timeAgo } from "../parts/brand-format.ts";
@@ -63,7 +64,7 @@ export function ObservedBrandDetail({
         </LinkButton>
       </div>
       <p className="text-ink-3 text-label">
-        Last observed {timeAgo(row.last_observed_at)}. Price variation over 90 days:{" "}
+        Last observed <TimedText of={() => timeAgo(row.last_observed_at)} />. Price variation over 90 days:{" "}
         {formatPercent(row.price_stability_pct) ?? "Unknown (needs 3+ prices)"}.
       </p>
     </>

@@ -8,6 +8,7 @@ import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells
 import { EntityHeader } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Tabs } from "#ui/controls/tabs.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
@@ -129,7 +130,13 @@ function Researched({
     <>
       <EntityHeader
         name={profile.brand}
-        meta={`${profile.main_category ?? "Category unknown"} · researched ${timeAgo(profile.researched_at)} · ${formatInteger(profile.tokens)} Keepa tokens`}
+        meta={
+          <TimedText
+            of={() =>
+              `${profile.main_category ?? "Category unknown"} · researched ${timeAgo(profile.researched_at)} · ${formatInteger(profile.tokens)} Keepa tokens`
+            }
+          />
+        }
         stats={HEADER.hasFigures && <HeaderFigures profile={profile} />}
         actions={
           <>

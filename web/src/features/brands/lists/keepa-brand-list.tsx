@@ -6,8 +6,9 @@ import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { matching } from "#ui/controls/typed-text.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { Age } from "#ui/display/relative-time.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
-import { formatRelativeTime, plural } from "#ui/format.ts";
+import { plural } from "#ui/format.ts";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 
@@ -81,7 +82,13 @@ const KeepaBrandDetail = ({
       ))}
     </KeyValueList>
     <p className="text-ink-3 text-label">
-      {row.researched_at ? `Researched ${formatRelativeTime(row.researched_at)}` : "Not researched yet"}
+      {row.researched_at ? (
+        <>
+          Researched <Age at={row.researched_at} />
+        </>
+      ) : (
+        "Not researched yet"
+      )}
     </p>
     {row.notes && <p className="wrap-anywhere whitespace-pre-line text-copy text-ink-2">{row.notes}</p>}
     <div className="flex flex-wrap gap-2">

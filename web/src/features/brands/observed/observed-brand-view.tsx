@@ -12,6 +12,7 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs } from "#ui/controls/tabs.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { formatPercent } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
@@ -122,7 +123,13 @@ const Header = ({ brand, summary, onResearch }: ResearchProps & { summary: Brand
   <EntityHeader
     name={summary.brand}
     image={summary.image}
-    meta={`${categoryLine(summary)} · ${formatCountOrUnknown(summary.products)} observed products · last observed ${timeAgo(summary.last_observed_at)}`}
+    meta={
+      <TimedText
+        of={() =>
+          `${categoryLine(summary)} · ${formatCountOrUnknown(summary.products)} observed products · last observed ${timeAgo(summary.last_observed_at)}`
+        }
+      />
+    }
     stats={HEADER.hasFigures && <HeaderFigures summary={summary} />}
     actions={
       <>

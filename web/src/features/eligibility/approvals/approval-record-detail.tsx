@@ -5,8 +5,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Figure } from "#ui/display/figure.tsx";
+import { Age } from "#ui/display/relative-time.tsx";
 import { sendListed } from "#ui/form/read-then-write.ts";
-import { formatRelativeTime } from "#ui/format.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -38,7 +38,7 @@ export function ApprovalRecordDetail(props: ApprovalRecordDetailProps) {
       <div>
         <h3 className="wrap-anywhere font-semibold text-ink text-title">{record.scope_value}</h3>
         <p className="text-ink-3 text-label">
-          {scopeLabel(record.scope)} approval · updated {formatRelativeTime(record.updated_at)}
+          {scopeLabel(record.scope)} approval · updated <Age at={record.updated_at} />
         </p>
       </div>
       <div className="flex flex-wrap gap-x-10 gap-y-3">

@@ -2,7 +2,7 @@ import { RefreshCw } from "lucide-react";
 import { type ReactNode, useEffect, useEffectEvent } from "react";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { Button, type ButtonProps } from "#ui/controls/button.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { INVENTORY_SUB_NAV, SubNav } from "#ui/page/sub-nav.tsx";
@@ -42,7 +42,7 @@ export function InventoryFrameHeader({
   children,
 }: InventoryFrameHeaderProps) {
   const { sync, syncError, checkListings } = mutations;
-  const syncedAgo = formatRelativeTime(overview?.fba_as_of);
+  const syncedAgo = useAge(overview?.fba_as_of);
   const listings = overview?.is_demo ? undefined : overview?.listings_status;
   return (
     <CurrencyProvider currency={overview?.currency}>

@@ -5,8 +5,9 @@ import {
   ELIGIBILITY_STATE_LABELS,
   ELIGIBILITY_STATE_TONES,
 } from "#features/eligibility/vocabulary.ts";
+import { Age } from "#ui/display/relative-time.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
-import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { formatDateTime } from "#ui/format.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import type { OfRow } from "../table/cells.tsx";
@@ -53,7 +54,7 @@ export function RowEligibilityCell({ row }: OfRow) {
         {item?.reason && state !== "eligible" && <p>{item.reason}</p>}
         {item?.checked_at && (
           <p className="text-ink-3 text-label">
-            Checked {formatDateTime(item.checked_at)} ({formatRelativeTime(item.checked_at)})
+            Checked {formatDateTime(item.checked_at)} (<Age at={item.checked_at} />)
             {!item.fresh && state !== "not_checked" && ". Re-check for today's answer."}
           </p>
         )}

@@ -3,6 +3,7 @@ import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { countOf, dotted } from "#ui/format.ts";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { formatIpRiskIndex, IP_RISK_TEXTS, ipRiskSensitivityLabel } from "../vocabulary.ts";
 import { indicatorSummary } from "../wording/figures.ts";
@@ -86,14 +87,15 @@ function MainIndicators({ assessment }: { assessment: IpRiskAssessment }) {
 }
 
 function IpRiskCostLine({ assessment }: { assessment: IpRiskAssessment }) {
-  const { exact, relative } = ipRiskTimeTexts(assessment.computed_at);
+  const { exact } = ipRiskTimeTexts(assessment.computed_at);
+  const age = useAsTimePasses(() => ipRiskTimeTexts(assessment.computed_at).relative);
   const { cached, tokens_spent } = assessment.cost;
   return (
     <p title={`Analysed ${exact}`} className="text-label">
       {dotted(
         windowLabelOf(assessment),
         ipRiskSensitivityLabel(assessment.sensitivity),
-        `analysed ${relative ?? exact}`,
+        `analysed ${age ?? exact}`,
         cached ? IP_RISK_TEXTS.cached : `${countOf(tokens_spent, "token")} spent`,
       )}
     </p>

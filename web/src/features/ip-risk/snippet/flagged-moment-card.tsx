@@ -2,6 +2,7 @@ import { Crosshair } from "lucide-react";
 import { memo, useId, useMemo } from "react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { useElementWidth } from "#ui/hooks/use-element-width.ts";
 import { Eyebrow } from "#ui/page/surface.tsx";
 import { InlineFigures, Likelihood, StrengthMeter } from "../card/marks.tsx";
@@ -32,7 +33,8 @@ export const FlaggedMomentCard = memo(function FlaggedMomentCard({
   const width = Math.max(LEAST_WIDTH, measured);
   const geometry = useMemo(() => buildSnippetGeometry(event.snippet, event.at, { width }), [event, width]);
   const caption = geometry.empty ? "" : snippetCaption(event, geometry);
-  const { exact, relative } = ipRiskTimeTexts(event.at);
+  const { exact } = ipRiskTimeTexts(event.at);
+  const age = useAsTimePasses(() => ipRiskTimeTexts(event.at).relative);
   const alternatives = eventAlternatives(assessment, event);
 
   return (
@@ -50,7 +52,7 @@ export const FlaggedMomentCard = memo(function FlaggedMomentCard({
         </h4>
         <p className="text-ink-3">
           <time dateTime={event.at}>{exact}</time>
-          {relative && ` · ${relative}`}
+          {age && ` · ${age}`}
         </p>
       </div>
       <div ref={chartBlock} className="grid gap-2">

@@ -1,5 +1,6 @@
 import type { ListingBatch } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import { countOf, formatDateTime, formatInteger, formatRelativeTime, plural } from "#ui/format.ts";
@@ -81,7 +82,7 @@ export function BatchView({ bulk }: { bulk: BulkUpload }) {
     <>
       <Panel
         title={WORDS.title(batch)}
-        description={WORDS.about(batch)}
+        description={<TimedText of={() => WORDS.about(batch)} />}
         actions={canSubmit && <RunButtons batch={batch} bulk={bulk} />}
         bodyClassName="grid gap-3"
       >

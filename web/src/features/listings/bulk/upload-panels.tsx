@@ -4,6 +4,7 @@ import type { ListingBatchSummary } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { dotted, formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -133,7 +134,9 @@ export function RecentUploads({ bulk }: PanelProps) {
               className="grid rounded-ctl px-2 py-1.5 text-left -outline-offset-2 transition-colors hover:bg-hover aria-pressed:bg-well"
             >
               <span className="truncate font-medium text-copy text-ink">{batch.filename || "Upload"}</span>
-              <span className="text-ink-2 text-label">{sizeAndAge(batch)}</span>
+              <span className="text-ink-2 text-label">
+                <TimedText of={() => sizeAndAge(batch)} />
+              </span>
             </button>
           ))}
         </fieldset>

@@ -5,7 +5,8 @@ import type { ListingImport } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { formatDateTime, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
+import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
@@ -120,7 +121,7 @@ const LastImportLine = ({ last }: { last: ListingImport | null }) => (
     <PlaneMark plane="amazon" />
     {last ? (
       <span>
-        Last import {formatRelativeTime(last.finished_at) ?? "at an unknown time"}:{" "}
+        Last import <Age at={last.finished_at} fallback="at an unknown time" />:{" "}
         {formatInteger(last.items) ?? "an unknown number of"} listings
         {!last.complete && ", incomplete"}
         {last.message && `. ${last.message}`}

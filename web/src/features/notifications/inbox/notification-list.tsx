@@ -3,6 +3,7 @@ import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { useToday } from "#ui/hooks/use-age.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { type FeedFilter, type FeedItem, itemKey } from "../feed/feed.ts";
@@ -19,6 +20,7 @@ export function NotificationList({ feed, show }: { feed: NotificationFeed; show:
   const navigate = useAppNavigate();
   const nameOf = useSellerNaming(rows);
   const setRead = useSetRead();
+  const today = useToday();
   const [expanded, setExpanded] = useState<readonly string[]>([]);
 
   const toggleRead = ({ id, plane, read_at }: FeedItem) => setRead.run({ id, plane, read: !read_at });
@@ -51,7 +53,7 @@ export function NotificationList({ feed, show }: { feed: NotificationFeed; show:
   return (
     <>
       <div {...listProps}>
-        {groupNotificationsByDay(rows).map(({ key, label, items }) => (
+        {groupNotificationsByDay(rows, today).map(({ key, label, items }) => (
           <section key={key} aria-label={label}>
             <h3 className={`${LABEL_STYLE} border-rule border-t bg-band px-panel py-1.5`}>{label}</h3>
             <ul>

@@ -2,7 +2,8 @@ import { ArrowRight, ChevronDown, FlaskConical, Mail, MailOpen } from "lucide-re
 import type { ComponentProps } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
+import { formatDateTime } from "#ui/format.ts";
 import { RowActions } from "#ui/table/row-actions.tsx";
 import type { FeedItem } from "../feed/feed.ts";
 import type { NamedNotification } from "../seller-naming.ts";
@@ -85,7 +86,7 @@ export function NotificationRow({
               </span>
             )}
             <time dateTime={item.created_at} title={time}>
-              {expanded ? time : formatRelativeTime(item.created_at)}
+              {expanded ? time : <Age at={item.created_at} />}
             </time>
           </p>
         </div>

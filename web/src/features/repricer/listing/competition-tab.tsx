@@ -5,9 +5,9 @@ import type {
 } from "#core/api/records/repricer.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { Age, RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
@@ -102,8 +102,7 @@ function CompetitorOffersTable({ detail: { market, competitors } }: OfDetail) {
   return (
     <>
       <p className="px-panel pb-2 text-ink-2 text-label">
-        {sourceName(market.source)} · {formatRelativeTime(market.observed_at)} · Amazon lists at most the top
-        20 offers
+        {sourceName(market.source)} · <Age at={market.observed_at} /> · Amazon lists at most the top 20 offers
       </p>
       <PlainTable
         caption="Competing offers, cheapest landed price first"

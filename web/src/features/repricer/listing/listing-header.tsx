@@ -5,7 +5,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { dotted, formatCurrency, formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { dotted, formatCurrency, formatDateTime } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { AutomationBadge } from "../parts/badges.tsx";
@@ -27,8 +28,9 @@ const FIGURE_TONES: Partial<Record<RepricerTone, FigureTone>> = {
   warning: "caution",
 };
 
-function aboutReplay(at: string | null): string {
-  const when = at ? `${formatRelativeTime(at)}, ${formatDateTime(at)}` : "none received yet";
+function useAboutReplay(at: string | null): string {
+  const age = useAge(at);
+  const when = at ? `${age}, ${formatDateTime(at)}` : "none received yet";
   return `Replay re-runs the last competitor offer change (${when}) through the strategy. Replay & submit also sends the result once; nothing is retried automatically.`;
 }
 
@@ -41,6 +43,7 @@ interface ListingHeaderProps {
 export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }: ListingHeaderProps) {
   const { settings, listing, strategy } = detail;
   const { canWrite } = useRepricerRole();
+  const aboutReplay = useAboutReplay(settings.last_competitor_event_at);
   const isAmazon = settings.channel === "amazon";
   const url = productPageUrl(settings.channel, settings.asin, settings.marketplace_id);
   const names = dotted(
@@ -56,7 +59,7 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
       plane={isAmazon ? "amazon" : null}
       status={<AutomationBadge automation={detail.automation} />}
       media={listing.image_url && <ProductThumbnail src={listing.image_url} size="lg" />}
-      about={canWrite ? aboutReplay(settings.last_competitor_event_at) : undefined}
+      about={canWrite ? aboutReplay : undefined}
       description={
         <p>
           {names}

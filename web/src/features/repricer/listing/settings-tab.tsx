@@ -1,7 +1,7 @@
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
@@ -78,7 +78,7 @@ function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
       {maven ? (
         <div>
           <p className="text-ink">
-            Last decision {formatRelativeTime(maven.at)}: <Amount of={maven.new_price} />
+            Last decision <Age at={maven.at} />: <Amount of={maven.new_price} />
           </p>
           <p>{maven.explanation}</p>
         </div>

@@ -3,7 +3,8 @@ import { useState } from "react";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { FiguresSkeleton } from "#ui/status/loading.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { AutomationBadge } from "../parts/badges.tsx";
@@ -20,7 +21,7 @@ export function RepricerListingsPage() {
   const [isCsvOpen, setCsvOpen] = useState(false);
   const { answer } = table.list;
   const existing = answer?.counts.all ?? 0;
-  const imported = formatRelativeTime(answer?.last_listings_import_at);
+  const imported = useAge(answer?.last_listings_import_at);
   const canEdit = useRepricerRole().canWrite && existing > 0;
   return (
     <RepricerPageFrame

@@ -5,7 +5,8 @@ import type { CostImportSource } from "#core/api/records/repricer.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
+import { formatInteger } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
@@ -163,7 +164,7 @@ function RecentImports() {
             <span className="min-w-0 flex-1 truncate text-ink-2">{it.filename}</span>
             <span className="text-ink-3 text-label">
               {formatInteger(it.rows)} rows · {formatInteger(it.updated)} updated ·{" "}
-              {formatInteger(it.created)} new · {formatRelativeTime(it.created_at)}
+              {formatInteger(it.created)} new · <Age at={it.created_at} />
             </span>
           </li>
         ))}

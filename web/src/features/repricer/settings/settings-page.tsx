@@ -4,7 +4,7 @@ import { SettingsFrame } from "#features/settings/settings-frame.tsx";
 import { SettingsRow, SettingsSection } from "#features/settings/settings-section.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { OnOrOff } from "../parts/badges.tsx";
@@ -48,6 +48,7 @@ function AutomationCard({
         ? "Automatic repricing is on."
         : "Automatic repricing is off: the next automatic request is refused.",
   });
+  const since = useAge(enabled_at);
   const isBarred = !enabled && !can_enable;
   return (
     <SettingsSection
@@ -55,10 +56,7 @@ function AutomationCard({
       description="Background price changes for listings with repricing on."
       bodyClassName="grid gap-3"
     >
-      <SettingsRow
-        label="Automatic repricing"
-        description={enabled && enabled_at && `Since ${formatRelativeTime(enabled_at)}`}
-      >
+      <SettingsRow label="Automatic repricing" description={enabled && since && `Since ${since}`}>
         <span className="flex items-center justify-end gap-3">
           <OnOrOff on={enabled} />
           <Switch

@@ -2,7 +2,7 @@ import { ArrowRight } from "lucide-react";
 import { KeyCombo } from "#frame/keyboard/key-combo.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { useRecentProducts } from "../recent-products.ts";
 import { nameOf, productPage } from "./catalog-item.ts";
@@ -68,7 +68,9 @@ function RecentProducts() {
                     {product.brand && ` · ${product.brand}`}
                   </span>
                 </span>
-                <span className="shrink-0 text-ink-3 text-label max-sm:hidden">{ageOf(product.at)}</span>
+                <span className="shrink-0 text-ink-3 text-label max-sm:hidden">
+                  <Age at={isoTime(product.at)} />
+                </span>
               </Link>
             </li>
           ))}
@@ -79,7 +81,7 @@ function RecentProducts() {
 }
 
 /** Nothing for a number that is no time. */
-function ageOf(at: number): string | null {
+function isoTime(at: number): string | null {
   const date = new Date(at);
-  return Number.isNaN(date.getTime()) ? null : formatRelativeTime(date.toISOString());
+  return Number.isNaN(date.getTime()) ? null : date.toISOString();
 }

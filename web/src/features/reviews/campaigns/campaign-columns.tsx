@@ -1,7 +1,8 @@
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
@@ -92,8 +93,9 @@ function CampaignSwitch({
 function CampaignLines({ campaign }: { campaign: ReviewCampaign }) {
   const { name, active, authorized, last_run_note: note } = campaign;
   const { scope, rule } = campaignSummary(campaign);
-  const ran = formatRelativeTime(campaign.last_run_at);
-  const paused = !active && formatRelativeTime(campaign.paused_at);
+  const ran = useAge(campaign.last_run_at);
+  const pausedAt = useAge(campaign.paused_at);
+  const paused = !active && pausedAt;
   return (
     <div className="grid gap-0.5 py-1.5 text-label">
       <p className="flex flex-wrap items-baseline gap-x-2">

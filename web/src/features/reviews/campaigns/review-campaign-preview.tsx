@@ -3,7 +3,8 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ReviewCampaignPreview, ReviewCampaignSettings } from "#core/api/records/reviews.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
@@ -32,7 +33,7 @@ function useReviewCampaignPreview(settings: ReviewCampaignSettings | null) {
 /** What a campaign would do with the stored orders. `settings` is null while the form has problems. */
 export function ReviewCampaignPreviewPanel({ settings }: { settings: ReviewCampaignSettings | null }) {
   const { data, error } = useReviewCampaignPreview(settings);
-  const synced = formatRelativeTime(data?.as_of);
+  const synced = useAge(data?.as_of);
 
   function body() {
     if (!settings) return <p>Complete the form to see what it would do.</p>;

@@ -6,7 +6,8 @@ import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
-import { countOf, formatDate, formatRelativeTime } from "#ui/format.ts";
+import { countOf, formatDate } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { Toolbar, ToolbarGroup } from "#ui/page/toolbar.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
@@ -41,7 +42,7 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
   );
   const { values, set } = list.filters;
   const { q, from, to, inWindow } = list.shown;
-  const synced = formatRelativeTime(list.answer?.as_of);
+  const synced = useAge(list.answer?.as_of);
 
   return (
     <div className="grid gap-3">

@@ -3,8 +3,9 @@ import type { ReviewOverview } from "#core/api/records/reviews.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { countOf, formatRelativeTime } from "#ui/format.ts";
+import { countOf } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { tintedBox } from "#ui/status/callout.tsx";
 import { HeaderSkeleton, LoadingBlock } from "#ui/status/loading.tsx";
@@ -79,7 +80,7 @@ export function ReviewRequestsPage() {
 }
 
 function OverviewLine({ overview, onLook }: { overview: ReviewOverview; onLook: () => void }) {
-  const synced = formatRelativeTime(overview.orders_synced_at);
+  const synced = useAge(overview.orders_synced_at);
   const doubtful = (overview.counts.failed ?? 0) + (overview.counts.unknown ?? 0);
   const dot = <Muted> · </Muted>;
   return (

@@ -7,6 +7,7 @@ import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { groupByDay } from "#ui/filter/day-groups.ts";
 import { formatInteger } from "#ui/format.ts";
+import { useToday } from "#ui/hooks/use-age.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
@@ -41,10 +42,12 @@ interface EventsByDayProps {
 }
 
 export function EventsByDay({ events, namesSellers }: EventsByDayProps) {
+  const today = useToday();
   const { rows, headings } = useMemo(() => {
-    const rows = groupByDay(events, ({ occurred_at }) => occurred_at).flatMap((day) => [day, ...day.items]);
+    const days = groupByDay(events, ({ occurred_at }) => occurred_at, today);
+    const rows = days.flatMap((day) => [day, ...day.items]);
     return { rows, headings: rows.flatMap((row, index) => ("items" in row ? index : [])) };
-  }, [events]);
+  }, [events, today]);
 
   return (
     <Panel

@@ -8,7 +8,8 @@ import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import { formatCurrency, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
@@ -117,6 +118,7 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
       <dd className="text-ink text-label tabular-nums">{value || <PlainUnknownValue why={why} />}</dd>
     </div>
   );
+  const seen = useAge(item.keepa_last_seen_at ?? item.last_observed_at);
   const amazon = item.amazon_on_listing ? (
     <span className="text-warning">Selling {formatCurrency(item.amazon_price)}</span>
   ) : (
@@ -136,7 +138,7 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
       {figure("Amazon", amazon)}
       {figure("Sales rank", rank)}
       {figure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
-      {figure("Seen", formatRelativeTime(item.keepa_last_seen_at ?? item.last_observed_at))}
+      {figure("Seen", seen)}
       {figure("Eligible to sell", children)}
     </dl>
   );

@@ -4,7 +4,8 @@ import { sellerLink } from "#features/sellers/seller-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
-import { formatDate, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
+import { formatDate, formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { BackLink, PageHeader } from "#ui/page/page-header.tsx";
 import { marketplaceNameOf, savedSeller, tokensPerDayText } from "../parts/seller-facts.ts";
@@ -74,11 +75,13 @@ function StorefrontSummary({ seller, last_snapshot: last }: TrackedSellerDetail)
         <span>Baseline {formatDate(seller.sf_baseline_at) ?? "at the first check (no alerts from it)"}</span>
         {last && (
           <span>
-            Last check {formatRelativeTime(last.observed_at)}: {last.status}
+            Last check <Age at={last.observed_at} />: {last.status}
           </span>
         )}
         {seller.sf_next_check_at && seller.status === "active" && (
-          <span>Next check {formatRelativeTime(seller.sf_next_check_at)}</span>
+          <span>
+            Next check <Age at={seller.sf_next_check_at} />
+          </span>
         )}
       </p>
     </div>

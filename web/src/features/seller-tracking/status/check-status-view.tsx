@@ -1,7 +1,6 @@
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { Age, RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -61,7 +60,9 @@ export function CheckStatusView({ blockedReason }: Blocked) {
                 <TableCell className="text-ink-2 in-data-snug:whitespace-normal">
                   <RelativeTime at={seller.sf_last_success_at ?? seller.sf_last_check_at} fallback="Never" />
                 </TableCell>
-                <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>
+                <TableCell className="text-ink-2">
+                  <TimedText of={() => nextCheckText(seller)} />
+                </TableCell>
                 <TableCell numeric>
                   <StorefrontSize seller={seller} />
                 </TableCell>
@@ -103,7 +104,11 @@ function CheckStatusCell({ seller, blockedReason }: OfSeller & Blocked) {
       <StatusText {...CHECK_STATUS_WORDS[state.kind]} />
       <span className="block max-w-64 whitespace-normal text-ink-3 text-meta">
         {state.kind === "blocked" && state.reason}
-        {state.kind === "overdue" && `Due ${formatRelativeTime(state.since)}: waiting for the next run`}
+        {state.kind === "overdue" && (
+          <>
+            Due <Age at={state.since} />: waiting for the next run
+          </>
+        )}
       </span>
     </>
   );

@@ -3,7 +3,7 @@ import { sellerLink } from "#features/sellers/seller-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
 import { dotted, formatDate, formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
@@ -71,7 +71,9 @@ export function SellerInspector({ seller, keepaAvailable, amazonConnected, inAle
           <KeyValueRow label="Last check">
             <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
           </KeyValueRow>
-          <KeyValueRow label="Next check">{nextCheckText(seller)}</KeyValueRow>
+          <KeyValueRow label="Next check">
+            <TimedText of={() => nextCheckText(seller)} />
+          </KeyValueRow>
           {seller.sf_last_error && (
             <KeyValueRow label="Last problem" valueClassName="text-negative">
               {seller.sf_last_error}

@@ -2,7 +2,7 @@ import { PanelRight } from "lucide-react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
-import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel, PanelBody } from "#ui/page/panel.tsx";
@@ -161,7 +161,7 @@ export function SellerRows({
                     </TableCell>
                     {isWide && (
                       <TableCell priority="medium" className={TIME}>
-                        {nextCheckText(seller)}
+                        <TimedText of={() => nextCheckText(seller)} />
                       </TableCell>
                     )}
                     <TableCell sticky="end">

@@ -2,7 +2,8 @@ import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
+import { formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { percentAsSent } from "../entity-format.ts";
 import { Dollars } from "../parts/cells.tsx";
@@ -14,7 +15,7 @@ export const ObservedSellerDetail = ({ row }: { row: ObservedSellerRow }) => (
     <div>
       <h3 className="font-semibold text-ink text-section">{observedName(row)}</h3>
       <p className="text-ink-3 text-label">
-        {row.seller_id} · first seen {formatRelativeTime(row.first_observed_at)}
+        {row.seller_id} · first seen <Age at={row.first_observed_at} />
       </p>
     </div>
     <KeyValueList>

@@ -1,6 +1,7 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
@@ -52,7 +53,7 @@ export const MarketplaceProfile = ({ profile }: { profile: KeepaSellerProfile })
 function ProfileFigures({ profile }: { profile: KeepaSellerProfile }) {
   const isWhole = !CHIEF_FIGURES.inHeader;
   const ratings = formatInteger(profile.rating_count);
-  const counted = formatRelativeTime(profile.storefront_asins_at);
+  const counted = useAge(profile.storefront_asins_at);
   return (
     <KnownFigures
       cols={4}

@@ -1,7 +1,8 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
-import { formatDay, formatInteger, formatPercent, formatRelativeTime } from "#ui/format.ts";
+import { formatDay, formatInteger, formatPercent } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { percentAsSent } from "../entity-format.ts";
@@ -28,6 +29,7 @@ export const OffersPerDay = ({
 
 export function ObservedSummary({ seller }: { seller: ObservedSeller }) {
   const { summary } = seller;
+  const seen = useAge(summary.last_observed_at);
   const { inHeader } = CHIEF_FIGURES;
   return (
     <>
@@ -38,7 +40,7 @@ export function ObservedSummary({ seller }: { seller: ObservedSeller }) {
           { label: "Offers observed", value: formatInteger(summary.offers) },
           { label: "FBA share of offers", value: formatPercent(summary.fba_pct, 0) },
           { label: "Feedback on offers", value: percentAsSent(summary.feedback_pct) },
-          inHeader && { label: "Last seen", size: "sm", value: formatRelativeTime(summary.last_observed_at) },
+          inHeader && { label: "Last seen", size: "sm", value: seen },
         ]}
       />
       {inHeader && (

@@ -1,6 +1,7 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
@@ -28,7 +29,7 @@ export function ProductsView({ research, seller }: { research: SellerResearch; s
         research={research}
         title="Storefront ASINs"
         flush={Boolean(storefront)}
-        description={storefront && storefrontSentence(storefront)}
+        description={storefront && <TimedText of={() => storefrontSentence(storefront)} />}
         actions={
           !storefront && (
             <Button

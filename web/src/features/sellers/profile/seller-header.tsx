@@ -4,6 +4,7 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { capitalize } from "#ui/format.ts";
@@ -32,7 +33,11 @@ export function SellerHeader(props: SellerHeaderProps) {
   const { sellerId, title, research } = props;
   const { answer, failed } = props.seller.observed;
   const { inHeader } = CHIEF_FIGURES;
-  const sentence = <span>{profileSentence(research.keepa)}</span>;
+  const sentence = (
+    <span>
+      <TimedText of={() => profileSentence(research.keepa)} />
+    </span>
+  );
   const id = title !== sellerId && <span className="tabular-nums">{sellerId}</span>;
   return (
     <PageHeader

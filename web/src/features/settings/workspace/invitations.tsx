@@ -6,8 +6,8 @@ import type { WorkspaceInvitation } from "#core/api/records/settings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
+import { Age } from "#ui/display/relative-time.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Table, TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { ROLE_LABELS } from "../roles.ts";
@@ -89,7 +89,6 @@ export function InvitationList({ invitations }: { invitations: WorkspaceInvitati
           {open.map((invitation) => {
             const { id, email, role, expires_at } = invitation;
             const state = invitationState(invitation);
-            const expiry = state === "pending" && formatRelativeTime(expires_at);
             return (
               <TableRow key={id}>
                 <TableCell className="w-full max-w-0">
@@ -99,7 +98,12 @@ export function InvitationList({ invitations }: { invitations: WorkspaceInvitati
                   <div className="whitespace-normal pt-0.5 pb-1.5 text-ink-3 text-label">
                     <RoleLead>{ROLE_LABELS[role]}</RoleLead>
                     {INVITATION_STATE_LABELS[state]}
-                    {expiry && ` · expires ${expiry}`}
+                    {state === "pending" && expires_at && (
+                      <>
+                        {" "}
+                        · expires <Age at={expires_at} />
+                      </>
+                    )}
                   </div>
                 </TableCell>
                 <TableCell>

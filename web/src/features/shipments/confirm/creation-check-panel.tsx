@@ -2,8 +2,9 @@ import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import type { PlanCreation } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { Age } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { formatDateTime } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
@@ -46,7 +47,7 @@ export function CreationCheckPanel({ creation, runner, canSettle }: CreationChec
       </p>
       {creation.candidates_checked_at && (
         <p className="text-ink-3 text-label">
-          Amazon's list was checked {formatRelativeTime(creation.candidates_checked_at)}.
+          Amazon's list was checked <Age at={creation.candidates_checked_at} />.
         </p>
       )}
       {creation.candidates.length > 0 && (

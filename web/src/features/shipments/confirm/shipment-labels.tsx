@@ -4,9 +4,10 @@ import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/r
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Input } from "#ui/controls/input.tsx";
+import { Age } from "#ui/display/relative-time.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
-import { dotted, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#ui/format.ts";
 import { isFreight } from "../amazon-shipping-terms.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
@@ -94,7 +95,15 @@ export function DocumentsRow({
 }) {
   const line = (kind: ShipmentDocumentKind, name: string, fetchedAt: string | null, viewLabel: string) => (
     <div className="flex items-center gap-2">
-      <span className="mr-1 text-ink-2">{dotted(name, formatRelativeTime(fetchedAt))}</span>
+      <span className="mr-1 text-ink-2">
+        {name}
+        {fetchedAt && (
+          <>
+            {" "}
+            · <Age at={fetchedAt} />
+          </>
+        )}
+      </span>
       <Button size="sm" disabled={documents.isBusy} onClick={() => documents.open(shipment.id, kind, "view")}>
         {viewLabel}
       </Button>

@@ -1,7 +1,6 @@
 import type { InboundShipment, PlanEvent, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { actorLabel } from "#features/listings/amazon-names.ts";
-import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { Age, RelativeTime } from "#ui/display/relative-time.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { useFirstRows } from "#ui/table/first-rows.tsx";
@@ -38,7 +37,7 @@ function CheckInList({ shipments }: { shipments: readonly InboundShipment[] }) {
           <ShipmentCheckIn shipment={shipment} />
           {shipment.items_observed_at && (
             <p className="text-ink-3 text-label">
-              Quantities from Amazon · {formatRelativeTime(shipment.items_observed_at)}
+              Quantities from Amazon · <Age at={shipment.items_observed_at} />
             </p>
           )}
         </li>

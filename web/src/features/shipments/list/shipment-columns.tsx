@@ -1,6 +1,7 @@
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { formatInteger, formatRelativeTime, parseServerTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
+import { formatInteger, parseServerTime } from "#ui/format.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
@@ -91,6 +92,10 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
     align: "end",
     sortable: true,
     sortValue: ({ updated_at }) => parseServerTime(updated_at),
-    cell: ({ updated_at }) => <span className="text-ink-2">{formatRelativeTime(updated_at)}</span>,
+    cell: ({ updated_at }) => (
+      <span className="text-ink-2">
+        <Age at={updated_at} />
+      </span>
+    ),
   },
 ];

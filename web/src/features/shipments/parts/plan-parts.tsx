@@ -1,7 +1,9 @@
 import type { ComponentProps } from "react";
 import type { InboundShipment, StoredOfferPrice } from "#core/api/records/shipments.ts";
+import { Age } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -19,7 +21,7 @@ export function StageBadge({ stage, className }: { stage: string; className?: st
 
 export const ObservedAt = ({ at, source = "Amazon" }: { at: string | null; source?: string }) => (
   <span className="text-ink-3 text-label">
-    {source} · {formatRelativeTime(at) ?? "not read yet"}
+    {source} · <Age at={at} fallback="not read yet" />
   </span>
 );
 
@@ -36,8 +38,8 @@ export function FeaturedOfferPrice({
   price: StoredOfferPrice | null;
   compact?: boolean;
 }) {
+  const age = useAge(price?.observed_at);
   if (!price) return <UnknownValue why="No stored featured-offer price for this product" />;
-  const age = formatRelativeTime(price.observed_at);
   return (
     <span title={`${price.source_label}, ${age ?? "time unknown"}`} className="grid text-right tabular-nums">
       <span className="text-ink">{formatCurrency(price.amount, price.currency)}</span>

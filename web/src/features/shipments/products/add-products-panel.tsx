@@ -8,7 +8,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
@@ -149,7 +150,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
 
 function Hit({ hit, action }: { hit: ProductSearchHit; action: ReactNode }) {
   const name = hit.title ?? hit.seller_sku ?? hit.asin ?? "";
-  const age = formatRelativeTime(hit.inventory_observed_at);
+  const age = useAge(hit.inventory_observed_at);
   const details = [
     hit.seller_sku && `SKU ${hit.seller_sku}`,
     hit.asin && `ASIN ${hit.asin}`,

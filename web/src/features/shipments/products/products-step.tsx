@@ -3,7 +3,8 @@ import { useState } from "react";
 import type { PlanItem, PrepCoverage, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
@@ -115,7 +116,7 @@ export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
 
 function PrepCoverageNote({ coverage }: { coverage: PrepCoverage }) {
   const { marketplace_id, observed_at, requested, returned, missing, unknown_category, stale } = coverage;
-  const age = formatRelativeTime(observed_at);
+  const age = useAge(observed_at);
   const gaps = [
     missing.length > 0 && ` Unknown for ${missing.join(", ")}.`,
     unknown_category.length > 0 && ` Prep category still to set for ${unknown_category.join(", ")}.`,

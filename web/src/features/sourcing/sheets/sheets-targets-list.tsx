@@ -9,7 +9,7 @@ import {
 import { Button } from "#ui/controls/button.tsx";
 import { RenameInput } from "#ui/controls/rename-input.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { ErrorState } from "#ui/status/states.tsx";
 import { NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
@@ -54,7 +54,7 @@ function SheetsTargetRow({ target, removal }: SheetsTargetRowProps) {
   const { id, name, mine } = target;
   const [{ scope }, update] = useSheetsTargetChoices(target);
   const isOthers = !mine && scope === "personal";
-  const sent = formatRelativeTime(target.last_synced_at);
+  const sent = useAge(target.last_synced_at);
   return (
     <li className="grid grid-cols-[minmax(0,1fr)_auto_auto_auto] items-center gap-x-2 gap-y-1">
       <RenameInput

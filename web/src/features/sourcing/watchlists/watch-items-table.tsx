@@ -6,7 +6,9 @@ import { TARGET_BUY_COST_LABEL, watchItemFacts } from "#features/alerts/item-fac
 import { useAlertRules } from "#features/alerts/use-alert-rules.ts";
 import { isKeepaOrigin, researchLink } from "#features/research/product-links.ts";
 import { Link } from "#ui/controls/link.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { formatCurrency, formatDate } from "#ui/format.ts";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
@@ -112,7 +114,8 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
 
 function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules }) {
   const { asin, note } = item;
-  const { title, image, price, priceKnown, change, eligibility, provenance } = watchItemFacts(item);
+  const { title, image, price, priceKnown, change, eligibility } = watchItemFacts(item);
+  const provenance = useAsTimePasses(() => watchItemFacts(item).provenance);
   return (
     <>
       <TableCell className="w-full min-w-72 max-w-0 in-data-snug:w-[30%] in-data-snug:min-w-40 pl-panel">
@@ -142,7 +145,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
           <span
             className={`block text-meta ${change.direction === "up" ? "text-negative" : "text-positive"}`}
           >
-            {change.text}
+            <TimedText of={() => watchItemFacts(item).change?.text} />
           </span>
         )}
         {provenance && (

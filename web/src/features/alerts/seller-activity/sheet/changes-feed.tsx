@@ -9,6 +9,7 @@ import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { groupByDay } from "#ui/filter/day-groups.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { countOf } from "#ui/format.ts";
+import { useToday } from "#ui/hooks/use-age.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
@@ -100,7 +101,7 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
 }
 
 const ChangeDays = ({ changes }: { changes: OfferWatchChange[] }) =>
-  groupByDay(changes, ({ occurred_at }) => occurred_at).map(({ key, label, items }) => (
+  groupByDay(changes, ({ occurred_at }) => occurred_at, useToday()).map(({ key, label, items }) => (
     <section
       key={key}
       aria-label={label}

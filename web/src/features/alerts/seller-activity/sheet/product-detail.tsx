@@ -5,14 +5,8 @@ import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
-import {
-  dotted,
-  formatDateTime,
-  formatInteger,
-  formatRelativeTime,
-  humanizeLabel,
-  yesNo,
-} from "#ui/format.ts";
+import { dotted, formatDateTime, formatInteger, humanizeLabel, yesNo } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
@@ -76,7 +70,7 @@ const TheirOffer = ({ product }: OfProduct) => (
 
 function Competition({ product }: OfProduct) {
   const { total_offers, fba_offers, fbm_offers, research } = product;
-  const checkedWhen = formatRelativeTime(research.eligibility_checked_at);
+  const checkedWhen = useAge(research.eligibility_checked_at);
   return (
     <Part title="Competition on this listing">
       <KeyValueList>

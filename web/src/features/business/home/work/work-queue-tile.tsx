@@ -5,7 +5,8 @@ import { nameSellers } from "#features/notifications/seller-naming.ts";
 import { buttonVariants } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import type { HomeDashboardData } from "../data/use-home-dashboard-data.ts";
@@ -158,7 +159,7 @@ function LatestAlertRow({ alert }: { alert: Notification }) {
   const { severity, read_at, link, created_at } = alert;
   const { title, body } = nameSellers(alert);
   const badge = ALERT_SEVERITY_BADGES.get(severity ?? "info");
-  const time = formatRelativeTime(created_at);
+  const time = useAge(created_at);
   return (
     <li>
       <RowLink

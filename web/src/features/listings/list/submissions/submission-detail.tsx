@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { Age } from "#ui/display/relative-time.tsx";
+import { formatDateTime } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
@@ -90,12 +91,12 @@ interface DetailLook {
   Top: (props: OfSubmission) => ReactNode;
   Facts: (props: OfSubmission) => ReactNode;
   throttled?: string;
-  when: (time: string | null) => string | null;
+  when: (time: string | null) => ReactNode;
   roleNote: "last" | "with the actions";
 }
 
 const DETAIL = byLayout<DetailLook>(
-  { Top: SleekTop, Facts: SleekFacts, when: formatRelativeTime, roleNote: "last" },
+  { Top: SleekTop, Facts: SleekFacts, when: (time) => <Age at={time} />, roleNote: "last" },
   {
     Top: AuraTop,
     Facts: AuraFacts,

@@ -6,10 +6,11 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductNote } from "#core/api/records/research.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
+import { Age } from "#ui/display/relative-time.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { countOf, formatRelativeTime } from "#ui/format.ts";
+import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
@@ -128,7 +129,7 @@ const Note = ({ body, mine, author, created_at, tags }: ProductNote) => (
     <p className="wrap-break-word max-w-[90ch] whitespace-pre-wrap text-copy text-ink">{body}</p>
     <p className="flex flex-wrap items-center gap-1.5 text-ink-3 text-label">
       <span className="mr-1">
-        {mine ? "You" : (author ?? "A former member")} · {formatRelativeTime(created_at)}
+        {mine ? "You" : (author ?? "A former member")} · <Age at={created_at} />
       </span>
       {tags?.map((tag) => (
         <Badge key={tag} variant="outline" className="max-w-full overflow-hidden">

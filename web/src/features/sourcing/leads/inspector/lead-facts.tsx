@@ -2,6 +2,7 @@ import { ExternalLink } from "lucide-react";
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
@@ -40,7 +41,9 @@ export function LeadNumbers({ lead }: { lead: Lead }) {
           {score ?? <UnknownValue why={headline} />}
         </KeyValueRow>
       </KeyValueList>
-      <p className="text-ink-3 text-label">{leadAnalysisAge(lead)}</p>
+      <p className="text-ink-3 text-label">
+        <TimedText of={() => leadAnalysisAge(lead)} />
+      </p>
     </>
   );
 }

@@ -1,0 +1,30 @@
+import { act, render, screen } from "@testing-library/react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { RelativeTime } from "../display/relative-time.tsx";
+
+const MINUTE = 60_000;
+
+test("an age stays true while the window is shown, and catches up after it was hidden", () => {
+  vi.useFakeTimers({ now: Date.parse("2026-03-09T12:00:00Z") });
+  onTestFinished(() => void vi.useRealTimers());
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(false);
+  const turn = (isHidden: boolean) => {
+    hidden.mockReturnValue(isHidden);
+    act(() => void document.dispatchEvent(new Event("visibilitychange")));
+  };
+  const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+  const { unmount } = render(<RelativeTime at="2026-03-09T11:00:00Z" />);
+  screen.getByText("1 hour ago");
+  pass(60 * MINUTE);
+  screen.getByText("2 hours ago");
+
+  turn(true);
+  pass(24 * 60 * MINUTE);
+  screen.getByText("2 hours ago");
+  turn(false);
+  screen.getByText("yesterday");
+
+  unmount();
+  expect(vi.getTimerCount()).toBe(0);
+});
