@@ -41,7 +41,7 @@ export function PriceRibbon({
   className,
 }: PriceRibbonProps) {
   const track = mergeClasses(
-    "relative flex overflow-hidden rounded-pill bg-well-2",
+    "relative flex overflow-hidden rounded-pill bg-track",
     compact ? "h-1.5" : "h-2.5",
   );
   const price = toNumberOrNull(givenPrice);

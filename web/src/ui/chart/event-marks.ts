@@ -15,6 +15,21 @@ export function groupByPixelDistance<T>(
   return groups;
 }
 
+/** Numbers stand closer than they can be read: together they are one text, such as "2–4". */
+const NUMBER_GAP = 30;
+
+export const groupedNumbers = (
+  marks: readonly { number: number; time: number }[],
+  toPixel: (time: number) => number,
+): { time: number; text: string }[] =>
+  groupByPixelDistance(marks, ({ time }) => time, toPixel, NUMBER_GAP).map((group) => {
+    const numbers = group.map(({ number }) => number);
+    return {
+      time: group[0]!.time,
+      text: [...new Set([Math.min(...numbers), Math.max(...numbers)])].join("–"),
+    };
+  });
+
 export type Interval = readonly [start: number, end: number];
 
 /** Joins intervals that overlap or touch. */

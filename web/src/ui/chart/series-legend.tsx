@@ -24,9 +24,11 @@ export const SeriesSwatch = ({ style, muted }: SeriesSwatchProps) => (
 interface SeriesToggleLegendProps {
   items: readonly { key: string; label: string; style: SeriesStyle; on: boolean }[];
   onToggle?: (key: string) => void;
+  /** An entry is pointed at or has the focus; null when none is any more. */
+  onPoint?: (key: string | null) => void;
 }
 
-export function SeriesToggleLegend({ items, onToggle }: SeriesToggleLegendProps) {
+export function SeriesToggleLegend({ items, onToggle, onPoint }: SeriesToggleLegendProps) {
   const isLast = items.filter(({ on }) => on).length === 1;
   return (
     <ul aria-label="Chart legend" className="flex flex-wrap gap-x-1 text-label text-ink-2">
@@ -47,6 +49,10 @@ export function SeriesToggleLegend({ items, onToggle }: SeriesToggleLegendProps)
                 title={`${on ? "Hide" : "Show"} ${label}`}
                 disabled={on && isLast}
                 onClick={() => onToggle(key)}
+                onPointerEnter={() => onPoint?.(key)}
+                onPointerLeave={() => onPoint?.(null)}
+                onFocus={() => onPoint?.(key)}
+                onBlur={() => onPoint?.(null)}
                 className={`${look} outline-focus focus-visible:outline-2 enabled:hover:bg-hover`}
               >
                 {entry}

@@ -1,9 +1,10 @@
 import { useMemo, useState } from "react";
-import { ComposedChart, Line, ReferenceArea, ReferenceLine } from "recharts";
+import { ComposedChart, Line, ReferenceArea, ReferenceLine, usePlotArea, useXAxisScale } from "recharts";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "./chart-parts.tsx";
 import { type BucketRow, toEpochMs } from "./chart-series.ts";
 import { CHART_COLORS, chartSeriesStyle } from "./chart-style.tsx";
 import { TipBody } from "./chart-tip.tsx";
+import { groupedNumbers } from "./event-marks.ts";
 import { Extremes } from "./extremes.tsx";
 import { Plot } from "./plot.tsx";
 import { formatAxisTick, formatSeriesValue } from "./series-format.ts";
@@ -50,6 +51,7 @@ interface TimeSeriesChartProps {
 
 const AXIS_WIDTHS = { left: 52, right: 48 };
 const RANK_AXIS_WIDTH = 58;
+const LIFTED_WIDTH = 2.5;
 
 /** Dated values as step lines: each holds until the next, a gap stays open, an outlier is marked at the edge. */
 export function TimeSeriesChart({
@@ -69,6 +71,7 @@ export function TimeSeriesChart({
   ariaLabel,
 }: TimeSeriesChartProps) {
   const [toggled, setToggled] = useState<Record<string, boolean>>({});
+  const [lifted, setLifted] = useState<string | null>(null);
   const kept = useMemo(() => series.filter(({ points }) => points.length > 0), [series]);
   const time = useMemo(() => timeWindow(kept, start, end), [kept, start, end]);
   if (!time) return null;
@@ -85,6 +88,9 @@ export function TimeSeriesChart({
   const isShown = kept.some(isChosen) ? isChosen : (one: ChartSeries) => one === leader;
   const shown = ordered.filter(isShown);
   const lowestFirst = shown.toReversed().toSorted((a, b) => Number(!!a.color) - Number(!!b.color));
+
+  // Beyond five lines their looks repeat.
+  const isLifting = shown.length > 1 && shown.some(({ key }) => key === lifted);
 
   const axes = valueAxes(kept, isShown, time.rows);
   const isReversed = { left: reverseLeft, right: reverseRight };
@@ -104,6 +110,7 @@ export function TimeSeriesChart({
           onToggle={(key) =>
             setToggled({ ...toggled, [key]: !isShown(kept.find((one) => one.key === key)!) })
           }
+          onPoint={setLifted}
         />
       )}
       <Plot label={ariaLabel} height={height}>
@@ -150,7 +157,8 @@ export function TimeSeriesChart({
               })}
             />
           ))}
-          {marks.map((mark, index) => markOf(mark, index + 1, axes[0]!.side))}
+          {marks.map((mark) => markOf(mark, axes[0]!.side))}
+          <MarkNumbers marks={marks} start={time.start} end={time.end} />
           <ChartTooltip
             content={({ active, payload }) => {
               const row = payload[0]?.payload as BucketRow | undefined;
@@ -192,7 +200,8 @@ export function TimeSeriesChart({
                 isAnimationActive={false}
                 dataKey={key}
                 stroke={color}
-                strokeWidth={width}
+                strokeWidth={key === lifted ? LIFTED_WIDTH : width}
+                strokeOpacity={isLifting && key !== lifted ? 0.25 : 1}
                 strokeDasharray={dash}
                 strokeLinejoin="round"
                 dot={false}
@@ -211,7 +220,22 @@ export function TimeSeriesChart({
   );
 }
 
-function markOf({ id, at, start, end, active }: ChartMark, number: number, side: "left" | "right") {
+/** The marks' numbers above the plot, in which two close together would print on top of each other. */
+function MarkNumbers({ marks, start, end }: { marks: readonly ChartMark[]; start: number; end: number }) {
+  const toX = useXAxisScale();
+  const plot = usePlotArea();
+  if (!toX || !plot) return null;
+  const numbered = marks
+    .map(({ at }, index) => ({ number: index + 1, time: toEpochMs(at) }))
+    .filter(({ time }) => time >= start && time <= end);
+  return groupedNumbers(numbered, (time) => toX(time)!).map(({ time, text }) => (
+    <text key={text} x={toX(time)} y={plot.y - 5} textAnchor="middle" fontSize={10} fill={CHART_COLORS.axis}>
+      {text}
+    </text>
+  ));
+}
+
+function markOf({ id, at, start, end, active }: ChartMark, side: "left" | "right") {
   const span = start !== undefined && end !== undefined && [toEpochMs(start), toEpochMs(end)];
   return [
     span && span[1]! > span[0]! && (
@@ -232,7 +256,6 @@ function markOf({ id, at, start, end, active }: ChartMark, number: number, side:
       x={toEpochMs(at)}
       stroke={active ? CHART_COLORS.caution : CHART_COLORS.axis}
       strokeDasharray={active ? undefined : "3 3"}
-      label={{ value: number, position: "top", fontSize: 10, fill: CHART_COLORS.axis }}
     />,
   ];
 }

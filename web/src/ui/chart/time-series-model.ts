@@ -94,13 +94,19 @@ export function valueAxes(
   });
 }
 
-/** A count that hardly moves would get an axis from 1.99 to 2.02. */
+/** Nobody sees 2.5 offers, and a count that hardly moves would get an axis from 1.99 to 2.02. */
 function inWholeSteps(domain: ValueDomain): ValueDomain {
+  if (domain.ticks.every(Number.isInteger)) return domain;
   const [first = 0, second = 1] = domain.ticks;
-  if (second - first >= 1) return domain;
-  const min = Math.floor(domain.min);
-  const max = Math.ceil(domain.max);
-  return { ...domain, min, max, ticks: Array.from({ length: max - min + 1 }, (_, n) => min + n) };
+  const step = Math.max(1, Math.floor(second - first));
+  const min = Math.floor(domain.min / step) * step;
+  const max = Math.ceil(domain.max / step) * step;
+  return {
+    ...domain,
+    min,
+    max,
+    ticks: Array.from({ length: (max - min) / step + 1 }, (_, n) => min + n * step),
+  };
 }
 
 /** What a step line can't show of its buckets: values that came and went, and those beyond the axis. */

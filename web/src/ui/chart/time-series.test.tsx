@@ -124,8 +124,11 @@ test.each<[SeriesUnit, number, string, string]>([
   expect([formatSeriesValue(value, unit), formatAxisTick(value, unit)]).toEqual([full, short]);
 });
 
-test("a count that hardly moves has an axis of whole numbers", () => {
-  const rows = Array.from({ length: 200 }, (_, t) => ({ t, offers: t < 199 ? 2 : 3 }));
+test.each([
+  { from: 2, to: 3, at: 199, ticks: [1, 2, 3] },
+  { from: 0, to: 9, at: 100, ticks: [0, 2, 4, 6, 8, 10] },
+])("an axis of counts from $from to $to has whole steps", ({ from, to, at, ticks }) => {
+  const rows = Array.from({ length: 200 }, (_, t) => ({ t, offers: t < at ? from : to }));
   const [axis] = valueAxes([{ key: "offers", label: "Offers", unit: "count", points: [] }], () => true, rows);
-  expect(axis?.domain).toMatchObject({ min: 1, max: 3, ticks: [1, 2, 3] });
+  expect(axis?.domain?.ticks).toEqual(ticks);
 });

@@ -12,7 +12,7 @@ interface PercentTrackProps {
 export const PercentTrack = ({ percent, fill = "bg-accent", className }: PercentTrackProps) => (
   <span
     aria-hidden="true"
-    className={mergeClasses("block h-1.5 overflow-hidden rounded-pill bg-well-2", className)}
+    className={mergeClasses("block h-1.5 overflow-hidden rounded-pill bg-track", className)}
   >
     <span className={`block h-full rounded-pill ${fill}`} style={{ width: `${clampPercent(percent)}%` }} />
   </span>

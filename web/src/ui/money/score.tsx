@@ -49,7 +49,7 @@ export const ScoreMeter = ({ score, label, invert = false }: ScoreMeterProps) =>
         aria-valuemin={0}
         aria-valuemax={MAX}
         aria-valuenow={score}
-        className="h-1.5 overflow-hidden rounded-pill bg-well-2"
+        className="h-1.5 overflow-hidden rounded-pill bg-track"
       >
         <div
           className={`h-full rounded-pill ${judge(invert ? MAX - score : score)}`}

@@ -53,7 +53,7 @@ export const ToolbarGroup = ({ label, grow = false, className, ...attributes }: 
     data-grow={grow || undefined}
     className={mergeClasses(
       "flex min-w-0 flex-wrap items-center gap-0.5",
-      grow && "flex-[1_1_14rem] max-sm:basis-full",
+      grow && "flex-[1_1_12rem] max-sm:basis-full",
       className,
     )}
     {...attributes}

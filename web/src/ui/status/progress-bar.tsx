@@ -11,7 +11,7 @@ export const ProgressBar = ({ value, className, ...attributes }: ProgressBarProp
   <Progress.Root
     data-slot="progress"
     value={value ?? 0}
-    className={mergeClasses("h-1 w-full overflow-hidden rounded-pill bg-well-2 aura:h-2", className)}
+    className={mergeClasses("h-1 w-full overflow-hidden rounded-pill bg-track aura:h-2", className)}
     {...attributes}
   >
     <Progress.Indicator

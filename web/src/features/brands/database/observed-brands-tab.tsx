@@ -1,9 +1,8 @@
 import { ChevronLeft, ChevronRight, ChevronsLeft, ChevronsRight, Search } from "lucide-react";
-import { useState } from "react";
+import { useId, useState } from "react";
 import type { BrandListPage } from "#core/api/records/brands.ts";
 import { brandLink } from "#features/sellers/entity-format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -86,21 +85,35 @@ export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
   );
 }
 
-const Coverage = ({ answer }: { answer: BrandListPage }) => (
-  <Panel
-    title="What this database covers"
-    description={answer.coverage_note}
-    bodyClassName="pt-1.5! text-copy text-ink-2"
-  >
-    <Disclosure summary="Not available: estimated sales and revenue, reviews, market share">
-      <ul className="list-disc pl-5">
+function Coverage({ answer }: { answer: BrandListPage }) {
+  const [isOpen, setOpen] = useState(false);
+  const listId = useId();
+  return (
+    <Panel
+      title="What this database covers"
+      actions={
+        <Button
+          variant="ghost"
+          size="sm"
+          aria-expanded={isOpen}
+          aria-controls={listId}
+          onClick={() => setOpen(!isOpen)}
+        >
+          <ChevronRight aria-hidden="true" className={isOpen ? "rotate-90" : undefined} />
+          Not available: estimated sales and revenue, reviews, market share
+        </Button>
+      }
+      bodyClassName="pt-0! pb-3 text-label text-ink-3"
+    >
+      <p>{answer.coverage_note}</p>
+      <ul id={listId} hidden={!isOpen} className="mt-2 list-disc pl-5 text-copy text-ink-2">
         {Object.entries(answer.unavailable).map(([key, sentence]) => (
           <li key={key}>{sentence}</li>
         ))}
       </ul>
-    </Disclosure>
-  </Panel>
-);
+    </Panel>
+  );
+}
 
 function NoBrands({ brands: { list, loading, filtered, isInvalid } }: { brands: ObservedBrands }) {
   if (list.error) return <ErrorState thing="the brands" error={list.error} onRetry={list.retry} />;

@@ -32,6 +32,7 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
     cell: ({ asin, title, image, category }) => (
       <PicturedName
         name={title || asin}
+        lines={2}
         href={`/keepa?asin=${encodeURIComponent(asin)}`}
         image={productImageUrl(image)}
         sub={category ? `${asin} · ${category}` : asin}

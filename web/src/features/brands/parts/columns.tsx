@@ -62,8 +62,12 @@ interface NameProps {
   href: string;
 }
 
-export const CutName = ({ name, href }: NameProps) => (
-  <NameLink href={href} title={name} className="truncate">
+export const CutName = ({ name, href, lines = 1 }: NameProps & { lines?: 1 | 2 }) => (
+  <NameLink
+    href={href}
+    title={name}
+    className={lines === 2 ? "line-clamp-2 whitespace-normal leading-tight" : "truncate"}
+  >
     {name}
   </NameLink>
 );
@@ -71,11 +75,12 @@ export const CutName = ({ name, href }: NameProps) => (
 export const PicturedName = ({
   image,
   sub,
+  lines,
   ...link
-}: NameProps & { image?: string | null; sub: ReactNode }) => (
+}: NameProps & { image?: string | null; sub: ReactNode; lines?: 1 | 2 }) => (
   <span className="flex items-center gap-2.5">
     <EntityThumb src={image} alt={link.name} />
-    <TwoLineCell main={<CutName {...link} />} sub={sub} />
+    <TwoLineCell main={<CutName {...link} lines={lines} />} sub={sub} />
   </span>
 );
 

@@ -117,7 +117,7 @@ export function HomePartsBar({
   const whole = sumOf(drawn, ({ value }) => value);
   return (
     <div aria-hidden="true" className={mergeClasses("relative flex h-2 shrink-0 gap-0.75", className)}>
-      {drawn.length === 0 && <span className="flex-1 rounded-pill bg-well-2" />}
+      {drawn.length === 0 && <span className="flex-1 rounded-pill bg-track" />}
       {drawn.map(({ key, value, color }, index) => (
         <span
           key={key}

@@ -47,7 +47,7 @@ export function ChecklistProgress({ record }: { record: ApprovalRecord }) {
         aria-valuemax={total}
         aria-valuenow={done}
         aria-valuetext={`${done} of ${total} steps done`}
-        className="h-1 w-12 in-data-snug:w-7 shrink-0 overflow-hidden rounded-pill bg-well-2"
+        className="h-1 w-12 in-data-snug:w-7 shrink-0 overflow-hidden rounded-pill bg-track"
       >
         <span
           className="block h-full bg-accent transition-[width]"

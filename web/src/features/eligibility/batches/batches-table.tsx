@@ -67,7 +67,7 @@ const ELIGIBILITY_BAR_TONES: Record<EligibilityState, string> = {
   approval_required: "bg-warning",
   not_eligible: "bg-negative",
   unknown: "bg-ink-3",
-  not_checked: "bg-well-2",
+  not_checked: "bg-transparent",
 };
 
 function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch }) {
@@ -81,7 +81,7 @@ function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch 
   );
   return (
     <div className="relative grid min-w-28 gap-1.5">
-      <div aria-hidden="true" className="flex h-1 overflow-hidden rounded-pill bg-well-2 aura:h-1.5">
+      <div aria-hidden="true" className="flex h-1 overflow-hidden rounded-pill bg-track aura:h-1.5">
         {present.map((state) => (
           <span
             key={state}

@@ -146,7 +146,7 @@ function Winner({ winner }: { winner: IpRiskAssessment["buy_box"]["winners"][num
           </p>
         )}
       </div>
-      <div className="h-1.5 overflow-hidden rounded-pill bg-well-2">
+      <div className="h-1.5 overflow-hidden rounded-pill bg-track">
         <div
           className={`h-full rounded-pill ${is_amazon ? "bg-(--chart-ink-2)" : "bg-(--chart-bar)"}`}
           style={{ width: `${clampPercent(share_pct)}%` }}

@@ -1,9 +1,8 @@
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { groupByPixelDistance, type Interval, mergeIntervals } from "#ui/chart/event-marks.ts";
+import { groupedNumbers, type Interval, mergeIntervals } from "#ui/chart/event-marks.ts";
 import { isContextEvent } from "../wording/labels.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 
-const TAB_GAP = 30;
 const MOST_SHADED = 0.35;
 
 /** Where the events are marked. Context is marked only while it is the active event, and else counted as hidden. */
@@ -29,13 +28,7 @@ export function flaggedMomentMarks(
     ]),
     active: markable.find(({ active, span }) => active && span[1] > span[0])?.span,
     lines,
-    tabs: groupByPixelDistance(lines, ({ time }) => time, toPixel, TAB_GAP).map((group) => {
-      const numbers = group.map(({ number }) => number);
-      return {
-        time: group[0]!.time,
-        text: [...new Set([Math.min(...numbers), Math.max(...numbers)])].join("–"),
-      };
-    }),
+    tabs: groupedNumbers(lines, toPixel),
     hidden: events.length - markable.length,
   };
 }

@@ -195,7 +195,7 @@ function WaterfallBar({ row: { share, tone, kind } }: { row: WaterfallRow }) {
   return (
     <span
       aria-hidden="true"
-      className={mergeClasses("h-1.5 overflow-hidden rounded-pill", kind !== "line" && "bg-well-2")}
+      className={mergeClasses("h-1.5 overflow-hidden rounded-pill", kind !== "line" && "bg-track")}
     >
       <span
         className={mergeClasses(

@@ -16,7 +16,7 @@ export const ScoreBar = ({ label, score, className }: ScoreBarProps) => (
     aria-valuemax={100}
     aria-valuenow={Math.round(score ?? 0)}
     aria-valuetext={score == null ? "Unknown" : `${Math.round(score)} of 100`}
-    className={mergeClasses("block h-1.5 overflow-hidden rounded-pill bg-well-2", className)}
+    className={mergeClasses("block h-1.5 overflow-hidden rounded-pill bg-track", className)}
   >
     <span
       className="block h-full rounded-pill bg-chart-1"

@@ -15,7 +15,7 @@ export function ReviewWindowBar({ window }: Pick<ReviewOrder, "window">) {
       <div
         role="img"
         aria-label={`Day ${window.age_days} after ordering: ${state} (window estimated as days ${open}–${close}, later only if delivery was late)`}
-        className="relative my-1.5 h-1.5 w-32 rounded-pill bg-well-2 *:absolute"
+        className="relative my-1.5 h-1.5 w-32 rounded-pill bg-track *:absolute"
       >
         <span
           className="inset-y-0 bg-positive/45"

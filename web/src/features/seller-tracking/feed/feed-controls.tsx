@@ -22,7 +22,7 @@ interface FeedToolbarProps {
 
 export const FeedToolbar = ({ filters: { values, set }, hasEligibility, noteId }: FeedToolbarProps) => (
   <Toolbar label="Product filters">
-    <ToolbarGroup label="Search" grow className="basis-48!">
+    <ToolbarGroup label="Search" grow>
       <FilterSearch
         label="Search products"
         placeholder="Title, brand or ASIN"

@@ -36,13 +36,16 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
 
   if (error && !detail) {
     return (
-      <ErrorState
-        error={error}
-        onRetry={refetch}
-        thing="this tracked seller"
-        object="tracked seller"
-        back={{ href: "/competitors", label: "Back to Seller Tracking" }}
-      />
+      <>
+        <h1 className="sr-only">Tracked seller</h1>
+        <ErrorState
+          error={error}
+          onRetry={refetch}
+          thing="this tracked seller"
+          object="tracked seller"
+          back={{ href: "/competitors", label: "Back to Seller Tracking" }}
+        />
+      </>
     );
   }
   if (!detail) {

@@ -4,55 +4,65 @@ import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { Dollars } from "../parts/cells.tsx";
 import { keepaProductLink, priceChangeMark } from "./seller-profile.ts";
 
+const FIRST_ROWS = 10;
 const ROWS_AT_ONCE = 60;
 
-export const ObservedPrices = ({ seller: { products, price_changes } }: { seller: ObservedSeller }) => (
-  <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
-    <Table aria-label="Offer prices">
-      <TableHeader>
-        <TableRow>
-          <TableHead>Product</TableHead>
-          <TableHead numeric>Price</TableHead>
-          <TableHead>Last observed</TableHead>
-        </TableRow>
-      </TableHeader>
-      <TableBody>
-        <RowsInView as="tr" rows={products ?? []} rowKey={({ asin }) => asin} most={ROWS_AT_ONCE}>
-          {({ asin, title, price, last_observed_at }, marks) => (
-            <TableRow {...marks}>
-              <TableCell className="w-full max-w-0 truncate" title={title ?? undefined}>
-                <NameLink href={keepaProductLink(asin)}>{title || asin}</NameLink>
-              </TableCell>
-              <TableCell numeric>
-                <Dollars value={price} reason="No price observed" />
-              </TableCell>
-              <TableCell className="text-ink-2">
-                <RelativeTime at={last_observed_at} />
-              </TableCell>
+export function ObservedPrices({ seller: { products, price_changes } }: { seller: ObservedSeller }) {
+  const prices = useFirstRows(products ?? [], FIRST_ROWS, "mx-panel my-3");
+  const changes = useFirstRows(price_changes ?? [], FIRST_ROWS, "mt-3");
+  return (
+    <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
+      <div>
+        <Table aria-label="Offer prices">
+          <TableHeader>
+            <TableRow>
+              <TableHead>Product</TableHead>
+              <TableHead numeric>Price</TableHead>
+              <TableHead>Last observed</TableHead>
             </TableRow>
-          )}
-        </RowsInView>
-      </TableBody>
-    </Table>
-    <div className="px-panel pb-panel">
-      <PanelSubhead>Price changes</PanelSubhead>
-      {!price_changes?.length ? (
-        <QuietLine>No price changes observed.</QuietLine>
-      ) : (
-        <ul>
-          {price_changes.map((change) => (
-            <PriceChange key={`${change.asin} ${change.at}`} change={change} />
-          ))}
-        </ul>
-      )}
+          </TableHeader>
+          <TableBody>
+            <RowsInView as="tr" rows={prices.shown} rowKey={({ asin }) => asin} most={ROWS_AT_ONCE}>
+              {({ asin, title, price, last_observed_at }, marks) => (
+                <TableRow {...marks}>
+                  <TableCell className="w-full max-w-0 truncate" title={title ?? undefined}>
+                    <NameLink href={keepaProductLink(asin)}>{title || asin}</NameLink>
+                  </TableCell>
+                  <TableCell numeric>
+                    <Dollars value={price} reason="No price observed" />
+                  </TableCell>
+                  <TableCell className="text-ink-2">
+                    <RelativeTime at={last_observed_at} />
+                  </TableCell>
+                </TableRow>
+              )}
+            </RowsInView>
+          </TableBody>
+        </Table>
+        {prices.toggle}
+      </div>
+      <div className="px-panel pb-panel">
+        <PanelSubhead>Price changes</PanelSubhead>
+        {changes.shown.length === 0 ? (
+          <QuietLine>No price changes observed.</QuietLine>
+        ) : (
+          <ul>
+            {changes.shown.map((change) => (
+              <PriceChange key={`${change.asin} ${change.at}`} change={change} />
+            ))}
+          </ul>
+        )}
+        {changes.toggle}
+      </div>
     </div>
-  </div>
-);
+  );
+}
 
 function PriceChange({ change }: { change: NonNullable<ObservedSeller["price_changes"]>[number] }) {
   const mark = priceChangeMark(change.old, change.new);

@@ -96,7 +96,7 @@ function SalesSplitList({
   const [pointed, point] = useState<string>();
   const shareOf = (amount: number) => `${Math.round((amount / revenue) * 100)}%`;
   const advertising = d.figure("advertising");
-  const noteRow = { color: "bg-well-2", amountClass: "text-ink-3" };
+  const noteRow = { color: "bg-track", amountClass: "text-ink-3" };
   const footnote = [
     parts.some(({ partial }) => partial) &&
       "* Some units sold have no buy cost, so cost of goods and profit are partial.",
@@ -189,7 +189,7 @@ function SalesSplitList({
   );
 }
 
-const GHOST_PARTS = [34, 26, 8, 10, 22].map((value) => ({ key: String(value), value, color: "bg-well-2" }));
+const GHOST_PARTS = [34, 26, 8, 10, 22].map((value) => ({ key: String(value), value, color: "bg-track" }));
 
 function emptyText({ posted, hasBusiness }: HomeDashboardData): string {
   if (posted) return "Your cost breakdown appears once a sale is posted.";

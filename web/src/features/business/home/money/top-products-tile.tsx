@@ -43,7 +43,7 @@ export const TopProductsTile = ({ d, className }: TileProps) => (
                     {place + 1}
                   </span>
                   <ProductLine image={image ?? null} name={title ?? seller_sku}>
-                    <div className="mt-1.5 h-1 rounded-pill bg-well-2">
+                    <div className="mt-1.5 h-1 rounded-pill bg-track">
                       <div
                         className={`h-full rounded-pill ${profit < 0 ? "bg-negative" : "bg-positive"}`}
                         style={{ width: `${Math.max(2, (profit / scale) * 100)}%` }}

@@ -24,11 +24,13 @@ const DESCRIBE_PANEL = "leads-describe";
 interface LeadFilterBarProps {
   view: LeadViewState;
   list: LeadList;
+  /** Beside open details in a small window, only the filters that are set stand in the bar. */
+  isTight: boolean;
   describing: boolean;
   onDescribing: (open: boolean) => void;
 }
 
-export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilterBarProps) {
+export function LeadFilterBar({ view, list, isTight, describing, onDescribing }: LeadFilterBarProps) {
   const { q, filters } = view.values;
   const tagNames = offeredTagNames(
     useLeadTags().tags,
@@ -47,7 +49,7 @@ export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilt
         label: "Search leads by title, ASIN, brand or supplier",
       }}
       facets={leadFacets(tagNames, filters)}
-      maxVisibleFacets={3}
+      maxVisibleFacets={isTight ? 0 : 3}
       values={toFacetValues(filters)}
       onFacetsChange={(values) => view.setFilters(fromFacetValues(values))}
       onClear={view.clear}

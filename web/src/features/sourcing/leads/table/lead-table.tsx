@@ -2,6 +2,7 @@ import { Pencil, Search, SquareCheck } from "lucide-react";
 import { useCallback, useMemo, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
@@ -42,6 +43,7 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive
   const { colorOf } = useLeadTags();
   const marksSamples = items.some(isSampleLead) && !items.every(isSampleLead);
   const isInspecting = activeKey !== undefined;
+  const isSmallWindow = useMediaQuery("(width < 80rem)");
   const columns = useMemo(
     () => leadColumns({ marksSamples, isInspecting, colorOf }),
     [marksSamples, isInspecting, colorOf],
@@ -124,7 +126,15 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive
       error={list.error}
       onRetry={list.refetch}
       filtered={view.isFiltered || total > 0}
-      toolbar={<LeadFilterBar view={view} list={list} describing={describing} onDescribing={setDescribing} />}
+      toolbar={
+        <LeadFilterBar
+          view={view}
+          list={list}
+          isTight={isInspecting && isSmallWindow}
+          describing={describing}
+          onDescribing={setDescribing}
+        />
+      }
       note={
         ((describing && !isFirstRun) || list.truncated) && (
           <div className="grid grid-cols-1 gap-3">
