@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef } from "react";
 import { scrollBelowBars } from "./scroll-list-top.ts";
 
 /** Results that begin lower than this share of the window are as good as out of sight. */
-const LOW = 0.5;
+const LOW = 0.55;
 
 /**
  * Brings the results of a pressed search up below the app's header and bars, once they are there and where they lie

@@ -43,27 +43,29 @@ export function BrandDiscoverTab({ initial }: { initial: BrandDiscoverInitial })
   return (
     <>
       <BrandSearchPanel search={search} />
-      {hits.length === 0 ? (
-        <NoBrands search={search} />
-      ) : (
-        <SplitView
-          storageKey="brands-discover"
-          inspectorLabel={hit ? `${hit.brand} · ${BRAND_SOURCE_LABELS[source]}` : "Brand"}
-          onClose={() => setSelected(null)}
-          inspector={hit && <BrandHitCard hit={hit} actions={actions} />}
-          list={
-            <BrandResultsPanel search={search}>
-              <BrandHitsTable
-                hits={hits}
-                searching={search.searching}
-                selected={selected}
-                onSelect={setSelected}
-                actions={actions}
-              />
-            </BrandResultsPanel>
-          }
-        />
-      )}
+      <div ref={search.area} className="empty:hidden">
+        {hits.length === 0 ? (
+          <NoBrands search={search} />
+        ) : (
+          <SplitView
+            storageKey="brands-discover"
+            inspectorLabel={hit ? `${hit.brand} · ${BRAND_SOURCE_LABELS[source]}` : "Brand"}
+            onClose={() => setSelected(null)}
+            inspector={hit && <BrandHitCard hit={hit} actions={actions} />}
+            list={
+              <BrandResultsPanel search={search}>
+                <BrandHitsTable
+                  hits={hits}
+                  searching={search.searching}
+                  selected={selected}
+                  onSelect={setSelected}
+                  actions={actions}
+                />
+              </BrandResultsPanel>
+            }
+          />
+        )}
+      </div>
       {search.isAvailable && (
         <Panel title="How brand discovery works">
           <p className="max-w-[100ch] text-copy text-ink-2">

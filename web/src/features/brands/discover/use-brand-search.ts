@@ -11,6 +11,7 @@ import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
 import { useDiscoveryStatus } from "#features/sellers/use-discovery-status.ts";
 import { useKeepaRequest } from "#features/sellers/use-keepa-request.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import {
   asCatalogHit,
   type BrandDiscoverInitial,
@@ -87,6 +88,10 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
   const keepa = useKeepaSearch();
   const catalog = useCatalogSearch();
 
+  const keepaAnswer = isKeepa ? keepa.shown?.answer : undefined;
+  const catalogAnswer = isKeepa ? undefined : catalog.shown?.answer;
+  const inSight = useResultsInSight<HTMLDivElement>(keepaAnswer ?? catalogAnswer);
+
   function send(search: LastBrandSearch, page = 0): void {
     setLast(search);
     if (search.source === "keepa") void keepa.run({ search, page });
@@ -96,6 +101,7 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
   function submitBrandSearch(text: string): void {
     const { mode, category } = form;
     if (!available[source]) return;
+    inSight.expect(true);
     if (mode === "category" && category) send({ source, query: categoryName(category), category });
     else if (mode === "category") toast.error("Choose a category first");
     else if (text.trim().length < 2) toast.error("Enter at least two characters");
@@ -115,8 +121,10 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     /** What the rows answer; nothing before the first answer. */
     answered: isKeepa ? keepa.shown?.search.query : catalog.shown?.query,
     hits: (isKeepa ? keepa.shown && keepaHits(keepa.shown.answer) : catalog.shown?.rows) ?? [],
-    keepaAnswer: isKeepa ? keepa.shown?.answer : undefined,
-    catalogAnswer: isKeepa ? undefined : catalog.shown?.answer,
+    keepaAnswer,
+    catalogAnswer,
+    /** Holds the results. */
+    area: inSight.area,
     goToPage: (page: number) => keepa.shown && send(keepa.shown.search, page),
     loadMore: () => catalog.shown && catalog.run(catalog.shown.query, catalog.shown.answer.next_page_token),
     tokenDialog: keepa.dialog,

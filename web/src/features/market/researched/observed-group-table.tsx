@@ -20,7 +20,7 @@ const FIGURES = [
   "Median rank",
   "Opportunity",
 ];
-const FIRST_ROWS = 20;
+const FIRST_BRANDS = 20;
 const nameOf = ({ name }: ObservedGroupRow) => name;
 
 interface ObservedGroupTableProps {
@@ -31,7 +31,7 @@ interface ObservedGroupTableProps {
 }
 
 export function ObservedGroupTable({ title, nodes, onOpen, brandLinks = false }: ObservedGroupTableProps) {
-  const { shown, toggle } = useFirstRows(nodes, FIRST_ROWS, "mx-panel my-3");
+  const { shown, toggle } = useFirstRows(nodes, brandLinks ? FIRST_BRANDS : Infinity, "mx-panel my-3");
   return (
     <Panel
       flush
