@@ -43,7 +43,7 @@ export function SettingsSection({
       aria-labelledby={headingId}
       data-settings-group={tone}
       className={mergeClasses(
-        "grid grid-cols-1 gap-4 outline-none [section:has([data-slot=section-body]>div[aria-busy=true])~&]:held-back",
+        "grid grid-cols-1 gap-4 outline-none [&:has([data-slot=section-body]>div[aria-busy=true])~:is(section,details,p)]:held-back",
         FOLLOWS_ON_SHEET,
         className,
       )}
