@@ -14,6 +14,9 @@ type Part = Bundle["components"][number];
 const partText = ({ quantity, seller_sku }: Part) => `${quantity}× ${seller_sku}`;
 const unknownStock = <UnknownCell reason="A part's stock is unknown" />;
 
+/** Goes before the parts do. */
+const WHILE_ROOMY = "@max-[64rem]/table:hidden";
+
 export const bundleColumns = (
   onEdit: (bundle: Bundle) => void,
   onDelete: (bundle: Bundle) => void,
@@ -41,7 +44,7 @@ export const bundleColumns = (
   {
     id: "parts",
     header: "Parts",
-    minWidth: 160,
+    minWidth: 220,
     priority: "medium",
     className: "w-1/3 max-w-0 truncate text-ink-2",
     cell: ({ components }) => components.map(partText).join(", "),
@@ -73,6 +76,8 @@ export const bundleColumns = (
     id: "limit",
     header: "Limited by",
     priority: "medium",
+    className: WHILE_ROOMY,
+    headerClassName: WHILE_ROOMY,
     cell({ components }) {
       const part = limitingPart(components);
       return part ? (

@@ -94,7 +94,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
         Not set
       </span>
     ) : (
-      <span title={`Source: ${limits_source}`} className="@max-7xl/main:whitespace-normal">
+      <span title={`Source: ${limits_source}`} className="@max-[66rem]/table:whitespace-normal">
         {repricerMoney(min_price, currency)}&nbsp;– {repricerMoney(max_price, currency)}
       </span>
     ),
@@ -103,11 +103,13 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
     quantity === null ? (
       <UnknownCell reason="Stock unknown: sync inventory or import listings" />
     ) : (
-      <span className="flex flex-col items-end">
-        {formatInteger(quantity)}
+      <>
+        <span className="flex items-center justify-end gap-1.5">
+          {status !== "in_stock" && status !== "unknown" && <RepricerStockBadge status={status} />}
+          {formatInteger(quantity)}
+        </span>
         {Boolean(inbound) && <span className={NOTE}>+{formatInteger(inbound)} inbound</span>}
-        {status !== "in_stock" && status !== "unknown" && <RepricerStockBadge status={status} />}
-      </span>
+      </>
     ),
   rank: ({ sales_rank, sales_rank_category }) =>
     sales_rank === null ? (
@@ -122,7 +124,10 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
       <>
         <span
           title={strategy_name}
-          className="line-clamp-2 max-w-56 whitespace-normal in-data-snug:max-w-32 @7xl/main:min-w-30"
+          className={mergeClasses(
+            "max-w-56 whitespace-normal in-data-snug:max-w-32 @7xl/main:min-w-30",
+            strategy_kind === "maven" ? "line-clamp-1 break-all" : "line-clamp-2",
+          )}
         >
           {strategy_name}
         </span>
@@ -153,19 +158,22 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
 /** Ten columns share the width, and the titles need it most. */
 const NARROW = "@max-7xl/main:[--cell-x:6px] @max-7xl/main:[--handle-room:6px]";
 
-const GIVING_WAY = ["competitors", "strategy", "last_change"];
-const FIRST_TO_GO = ["sku", "competitors"];
+const PRIORITIES: Partial<Record<string, "low" | "medium">> = {
+  competitors: "low",
+  strategy: "medium",
+  last_change: "medium",
+};
 
 export const LISTING_COLUMNS = REPRICER_COLUMNS.map(
   ({ key, label, sortKey, right }): DataTableColumn<RepricerListingRow> => {
-    const className = mergeClasses(NARROW, FIRST_TO_GO.includes(key) && WHILE_ROOMY);
+    const className = mergeClasses(NARROW, key === "sku" && WHILE_ROOMY);
     return {
       id: key,
       header: label,
       cell: CELLS[key],
       numeric: right,
       sortable: sortKey !== undefined,
-      priority: GIVING_WAY.includes(key) ? "medium" : undefined,
+      priority: PRIORITIES[key],
       hideable: key !== "product",
       ...(key === "product"
         ? { width: 352, minWidth: 188, maxWidth: 352 }

@@ -65,6 +65,9 @@ const condition = (why?: string): Column => ({
   cell: ({ condition_type }) => (condition_type ? conditionLabel(condition_type) : <NotReported why={why} />),
 });
 
+/** The last column is the first to go. */
+const WHILE_ROOMY = "@max-[66rem]/table:hidden";
+
 /** The columns from the price on. */
 const figures = (words: { noPrice: string; between: string; source: string }): Column[] => [
   {
@@ -107,7 +110,9 @@ const figures = (words: { noPrice: string; between: string; source: string }): C
   {
     id: "synced",
     header: words.source,
-    priority: "low",
+    priority: "medium",
+    className: `${WHILE_ROOMY} min-w-34 whitespace-normal`,
+    headerClassName: WHILE_ROOMY,
     cell: (listing) => <SyncLine listing={listing} />,
   },
 ];
