@@ -90,13 +90,15 @@ function dropColumns(table: HTMLTableElement): void {
   const least = leastWidths(table, cells);
   let room = table.parentElement!.clientWidth + 1;
   for (const [i, width] of least.entries()) if (!places.includes(i + 1)) room -= width;
-  const dropped = places.filter((place) => {
+  const isHigh = (place: number) => cells[place - 1]!.dataset.priority === "high";
+  const kept = new Set<number>();
+  for (const place of [...places.filter(isHigh), ...places]) {
     const width = least[place - 1]!;
-    if (width > room) return true;
+    if (kept.has(place) || width > room) continue;
     room -= width;
-    return false;
-  });
-  table.dataset.dropped = dropped.join(" ");
+    kept.add(place);
+  }
+  table.dataset.dropped = places.filter((place) => !kept.has(place)).join(" ");
 }
 
 /** How narrow each column could be. */

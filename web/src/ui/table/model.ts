@@ -29,8 +29,8 @@ export interface DataTableColumn<Row> {
   width?: number;
   minWidth?: number;
   maxWidth?: number;
-  /** The column drops out when the table is narrow, "low" before "medium". */
-  priority?: "medium" | "low";
+  /** The column drops out when the table is narrow, "low" before "medium"; beside details "high" goes last. */
+  priority?: "low" | "medium" | "high";
   truncate?: boolean | "middle";
   /** A column of row actions, shown on demand. */
   actions?: boolean;

@@ -92,7 +92,7 @@ function useRowWindow(
     count,
     enabled,
     estimateSize: () => usualHeight.current,
-    rangeExtractor: (range) => rowsToDraw(range, block, [keep, focused].flat()),
+    rangeExtractor: (range) => rowsToDraw(range, block, [keep, around(focused)].flat()),
     useFlushSync: false,
     // The list is measured against the window, so it is all the same what scrolls: the page, a sheet or a panel.
     getScrollElement: () => firstGap,
@@ -141,6 +141,9 @@ function useRowWindow(
 
   return { start, stretches, height: virtualizer.getTotalSize() };
 }
+
+/** The arrows lead from the row with the focus to its neighbours, also when the page was scrolled away from it. */
+const around = (index: number | undefined) => (index === undefined ? [] : [index - 1, index, index + 1]);
 
 const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
 

@@ -74,8 +74,8 @@ export const TableCaption = slotted(
 );
 
 interface CellLook {
-  /** Drops the column where the table is narrow, "low" before "medium". */
-  priority?: "low" | "medium";
+  /** Drops the column where the table is narrow, "low" before "medium"; beside details "high" goes last. */
+  priority?: "low" | "medium" | "high";
   numeric?: boolean;
   /** Pins the column to an edge; true is the start. */
   sticky?: boolean | "start" | "end";

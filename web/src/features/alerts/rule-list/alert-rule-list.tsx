@@ -9,6 +9,7 @@ import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState, PartMissing } from "#ui/status/states.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import { alertRuleToForm } from "../alert-rule-values.ts";
 import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
@@ -16,6 +17,9 @@ import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";
 import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
 import { AlertRuleRow, type RuleTask } from "./alert-rule-row.tsx";
 import { RuleColumnHeads } from "./rule-row.tsx";
+
+/** A rule is costly to draw. */
+const MOST_DRAWN = 40;
 
 interface AlertRuleListProps {
   onCreate: () => void;
@@ -80,13 +84,11 @@ function Rules({
     <ul ref={steppedRows} aria-label="Alert rules" className="@container/rules">
       <RuleColumnHeads />
       {leading}
-      {rules.map((rule) => (
-        <AlertRuleRow
-          key={`${rule.plane} ${rule.id}`}
-          rule={rule}
-          onTask={(task) => onOpen({ task, rule })}
-        />
-      ))}
+      <RowsInView as="li" rows={rules} rowKey={({ plane, id }) => `${plane} ${id}`} most={MOST_DRAWN}>
+        {(rule, marks) => (
+          <AlertRuleRow rule={rule} marks={marks} onTask={(task) => onOpen({ task, rule })} />
+        )}
+      </RowsInView>
     </ul>
   );
 }

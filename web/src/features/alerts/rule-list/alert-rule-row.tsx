@@ -8,6 +8,7 @@ import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import {
   alertChannelsText,
   alertCooldownSummary,
@@ -22,10 +23,11 @@ export type RuleTask = "edit" | "copy" | "delete";
 
 interface AlertRuleRowProps {
   rule: PlaneAlertRule;
+  marks: RowMarks;
   onTask: (task: RuleTask) => void;
 }
 
-export function AlertRuleRow({ rule, onTask }: AlertRuleRowProps) {
+export function AlertRuleRow({ rule, marks, onTask }: AlertRuleRowProps) {
   const { id, name, asin, plane } = rule;
   const [{ enabled = true }, choices] = useChoices(rule, {
     key: [...qk.alertRulesOf(plane), id],
@@ -40,6 +42,7 @@ export function AlertRuleRow({ rule, onTask }: AlertRuleRowProps) {
   const copy = { label: "Duplicate", onSelect: () => onTask("copy") };
   return (
     <RuleRow
+      marks={marks}
       name={name}
       enabled={enabled}
       toggle={{ onCheckedChange: turn }}

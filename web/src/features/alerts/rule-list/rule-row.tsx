@@ -4,6 +4,7 @@ import { Switch } from "#ui/controls/switch.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 
 const COLUMNS =
   "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem] @3xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";
@@ -17,6 +18,7 @@ export const RuleColumnHeads = () => (
 );
 
 interface RuleRowProps {
+  marks?: RowMarks;
   name: string;
   enabled: boolean;
   toggle: Pick<ComponentProps<typeof Switch>, "onCheckedChange" | "disabled" | "title">;
@@ -31,6 +33,7 @@ interface RuleRowProps {
 }
 
 export const RuleRow = ({
+  marks,
   name,
   enabled,
   toggle,
@@ -44,6 +47,7 @@ export const RuleRow = ({
 }: RuleRowProps) => (
   <RowActions actions={{ heading: name, ...actions }}>
     <li
+      {...marks}
       data-testid={testId}
       className={`${COLUMNS} group/rule grid-rows-[auto_1fr] items-start gap-y-1 border-rule border-t py-3 text-label hover:bg-row-hover ${enabled ? "text-ink-2" : "text-ink-3"}`}
     >

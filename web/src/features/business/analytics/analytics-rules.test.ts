@@ -13,6 +13,7 @@ test.each([
   ["money", "0", "±$0.00"],
   ["money", -12.5, "−$12.50"],
   ["pct", -1.24, "−1.2 pts"],
+  ["pct", -0.04, "±0.0 pts"],
   ["count", 1200, "+1,200"],
   ["count", null, null],
 ] as const)("a change of %s by %s reads %s", (unit, delta_abs, text) => {

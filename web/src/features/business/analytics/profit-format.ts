@@ -25,10 +25,12 @@ export function formatFigure(kind: FigureKind, value: unknown, currency?: string
 export const formatKpiValue = ({ unit, value }: Pick<ProfitKpi, "unit" | "value">, currency?: string) =>
   formatFigure(unit, value, currency);
 
+/** A change that rounds to nothing is none. */
 function signed(value: unknown, sizeText: (size: number) => string | null): string | null {
   const change = toNumberOrNull(value);
   if (change === null) return null;
-  return `${change > 0 ? "+" : change < 0 ? "−" : "±"}${sizeText(Math.abs(change))}`;
+  const size = sizeText(Math.abs(change));
+  return `${size === sizeText(0) ? "±" : change > 0 ? "+" : "−"}${size}`;
 }
 
 /** A percentage changes in points. */
@@ -40,6 +42,8 @@ export const formatKpiDelta = (
     unit === "pct" ? `${size.toFixed(1)} pts` : formatFigure(unit, size, currency),
   );
 
+export const hasRoundedAway = (kpi: ProfitKpi) => Boolean(formatKpiDelta(kpi)?.startsWith("±"));
+
 export const formatKpiDeltaPct = (percent: unknown) => signed(percent, formatPercent);
 
 export function changeTone(value: unknown, higherIsBetter = true): ChangeTone {
@@ -48,6 +52,7 @@ export function changeTone(value: unknown, higherIsBetter = true): ChangeTone {
   return change > 0 === higherIsBetter ? "good" : "bad";
 }
 
-export const kpiChangeTone = (kpi: ProfitKpi) => changeTone(kpi.delta_abs, kpi.higher_is_better ?? true);
+export const kpiChangeTone = (kpi: ProfitKpi) =>
+  hasRoundedAway(kpi) ? "neutral" : changeTone(kpi.delta_abs, kpi.higher_is_better ?? true);
 
 export const isBelowZero = (value: unknown) => Number(value) < 0;

@@ -30,7 +30,7 @@ function ReportBuilder({ query }: { query: URLSearchParams }) {
   const [prefill] = useState(() => reportParamsFromUrl(query));
   const state = useReport(prefill);
   return (
-    <div className="grid grid-cols-[14rem_minmax(0,1fr)] items-start gap-5 @5xl/main:grid-cols-[17.5rem_minmax(0,1fr)] @5xl/main:gap-8">
+    <div className="grid grid-cols-1 items-start gap-5 @5xl/main:grid-cols-[17.5rem_minmax(0,1fr)] @5xl/main:gap-8">
       <ReportTypePicker value={state.type} onChange={state.chooseType} />
       <div className="grid gap-4">
         <ReportOptionsForm state={state} prefill={prefill} />

@@ -14,7 +14,7 @@ export function ReportTypePicker({
 }) {
   const id = useId();
   return (
-    <StickyColumn>
+    <StickyColumn className="@max-5xl/main:static">
       <nav aria-labelledby={id}>
         <h2 id={id} className="sr-only">
           Report type
@@ -23,11 +23,11 @@ export function ReportTypePicker({
           aria-labelledby={id}
           value={value}
           onValueChange={(type) => isReportType(type) && onChange(type)}
-          className="grid gap-5"
+          className="grid gap-5 @max-5xl/main:gap-3"
         >
           {REPORT_GROUPS.map(({ title, note, types }) => (
-            <div key={title} className="grid gap-0.5">
-              <div className="mb-1 px-2.5">
+            <div key={title} className="grid gap-0.5 @max-5xl/main:grid-cols-3">
+              <div className="col-span-full mb-1 px-2.5 @max-5xl/main:mb-0">
                 <Eyebrow>{title}</Eyebrow>
                 <p className="text-ink-3 text-meta">{note}</p>
               </div>

@@ -88,8 +88,12 @@ export function SellerRows({
                 {...sorting}
               />
               <TableHead>Storefront</TableHead>
-              <TableHead numeric>Products</TableHead>
-              <TableHead numeric>New 7d</TableHead>
+              <TableHead numeric priority="high">
+                Products
+              </TableHead>
+              <TableHead numeric priority="high">
+                New 7d
+              </TableHead>
               <TableHead numeric>Removed 7d</TableHead>
               <TableHead priority="medium">Last check</TableHead>
               {isWide && <TableHead priority="medium">Next check</TableHead>}
@@ -151,10 +155,12 @@ export function SellerRows({
                     <TableCell>
                       <TrackingStatusBadge seller={seller} />
                     </TableCell>
-                    <TableCell numeric>
+                    <TableCell numeric priority="high">
                       <StorefrontSize seller={seller} />
                     </TableCell>
-                    <TableCell numeric>{formatInteger(seller.sf_new_7d)}</TableCell>
+                    <TableCell numeric priority="high">
+                      {formatInteger(seller.sf_new_7d)}
+                    </TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
                     <TableCell priority="medium" className={TIME}>
                       <RelativeTime at={seller.sf_last_check_at} fallback="Never" />

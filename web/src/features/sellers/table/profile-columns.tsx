@@ -21,11 +21,17 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
       <div className="flex items-center gap-2.5">
         <SellerInitialsAvatar name={row.name} id={row.seller_id} />
         <div>
-          <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-name truncate">
+          <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-name truncate @max-md/table:max-w-30">
             {nameOf(row)}
           </NameLink>
           <SecondLine>
-            {row.seller_id} {row.tracked && <Badge variant="keepa">Tracked</Badge>}
+            {row.seller_id}{" "}
+            {row.tracked && (
+              // Beside details the row's end says it.
+              <Badge variant="keepa" className="in-data-beside-details:hidden">
+                Tracked
+              </Badge>
+            )}
           </SecondLine>
         </div>
       </div>
@@ -37,7 +43,7 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
     priority: "medium",
     cell: ({ country }) => country || <PlainUnknownValue why="Keepa has no business address" />,
   },
-  figureColumn("Rating", (row) => countOrUnknown(row.rating_pct, "%")),
+  { ...figureColumn("Rating", (row) => countOrUnknown(row.rating_pct, "%")), priority: "high" },
   figureColumn("Ratings", (row) => countOrUnknown(row.rating_count)),
   { ...figureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)), priority: "medium" },
   { id: "fba", header: "FBA", cell: ({ has_fba }) => <UnknownOr>{fbaText(has_fba)}</UnknownOr> },

@@ -3,7 +3,13 @@ import type { ComponentProps } from "react";
 import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { CHANGE_TONE_CLASS, formatKpiDelta, formatKpiDeltaPct, kpiChangeTone } from "../profit-format.ts";
+import {
+  CHANGE_TONE_CLASS,
+  formatKpiDelta,
+  formatKpiDeltaPct,
+  hasRoundedAway,
+  kpiChangeTone,
+} from "../profit-format.ts";
 
 interface ChangeProps {
   kpi: ProfitKpi;
@@ -19,7 +25,7 @@ function Chip({
   ...marks
 }: ComponentProps<"span"> & { kpi: ProfitKpi; direction: unknown }) {
   const tone = kpiChangeTone(kpi);
-  const change = toNumberOrNull(direction);
+  const change = hasRoundedAway(kpi) ? null : toNumberOrNull(direction);
   const Arrow = change && (change > 0 ? ArrowUp : ArrowDown);
   return (
     <span

@@ -62,7 +62,7 @@ export function ProductProfitTable({
       <Table stickyHeader aria-label="Profit per product">
         <TableHeader>
           <TableRow>
-            <TableHead className="w-full in-data-snug:min-w-40 min-w-72">Product</TableHead>
+            <TableHead className="w-full in-data-snug:min-w-40 min-w-112">Product</TableHead>
             {PRODUCT_PROFIT_COLUMNS.map(({ key, label, priority }) => (
               <TableHead
                 key={key}
@@ -111,7 +111,7 @@ function actionsOf({ seller_sku: sku, asin }: ProductProfitRow): RowActionSet {
           key="open"
           href={href}
           aria-label={`Open ${asin} in Product Research`}
-          className="@max-4xl/table:hidden"
+          className="@max-5xl/table:hidden"
         >
           Open
         </ArrowLink>

@@ -133,17 +133,22 @@ function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolea
         hint="Net profit as a share of revenue: how much of each sales dollar you kept."
         value={margin.value}
         format={formatPercent}
-        sub={
-          marginPoints !== null && (
-            <span className={`font-medium ${profitColor(marginPoints)}`}>
-              {marginPoints < 0 ? "−" : "+"}
-              {Math.abs(marginPoints).toFixed(1)} pts
-            </span>
-          )
-        }
+        sub={marginPoints !== null && <PointsChange points={marginPoints} />}
         note={noteOf(margin, "Net profit as a share of revenue")}
       />
     </>
+  );
+}
+
+/** No change at all reads as a gain; one too small to be read has neither sign nor colour. */
+function PointsChange({ points }: { points: number }) {
+  const size = Math.abs(points).toFixed(1);
+  const isNone = points !== 0 && size === "0.0";
+  return (
+    <span className={`font-medium ${isNone ? "text-ink-3" : profitColor(points)}`}>
+      {isNone ? "" : points < 0 ? "−" : "+"}
+      {size} pts
+    </span>
   );
 }
 
