@@ -21,7 +21,10 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
       <div className="flex items-center gap-2.5">
         <SellerInitialsAvatar name={row.name} id={row.seller_id} />
         <div>
-          <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-name truncate @max-md/table:max-w-30">
+          <NameLink
+            href={sellerLink(row.seller_id)}
+            className="block w-fit max-w-name truncate @max-md/table:max-w-30"
+          >
             {nameOf(row)}
           </NameLink>
           <SecondLine>
