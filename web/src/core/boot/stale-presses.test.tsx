@@ -34,6 +34,7 @@ const draft = {
 
 const workflow = {
   address: "/repricer/workflows",
+  read: listed("/repricer/workflows"),
   colleague: (record: Stored): [string, object] => [
     `PUT /repricer/workflows/${record.id}`,
     { ...record, actions: [{ type: "disable" }] },
@@ -56,7 +57,6 @@ const PRESSES: Record<string, Press> = {
   },
   "deleting a workflow": {
     ...workflow,
-    read: listed("/repricer/workflows"),
     presses: [
       ["button", /^Delete/],
       ["button", "Delete workflow"],
@@ -88,7 +88,6 @@ const PRESSES: Record<string, Press> = {
   },
   "running a workflow": {
     ...workflow,
-    read: listed("/repricer/workflows"),
     presses: [["button", "Run now"]],
     sends: "POST /repricer/workflows/*/run",
   },
@@ -134,3 +133,20 @@ test.each(Object.entries(PRESSES))(
     expect(await press()).toBe(1);
   },
 );
+
+test("what was just saved can be pressed before the list has been read anew", async () => {
+  const page = await openPage("/repricer/workflows");
+  const { name } = await workflow.read(page);
+  const press = async (inside: HTMLElement, button: string) => {
+    await page.user.click(within(inside).getByRole("button", { name: button }));
+    await page.settled();
+  };
+  await press(rowOf({ id: "", name }), "Edit");
+  await press(screen.getByRole("dialog"), "Add an action");
+  const save = page.hold("PUT /repricer/workflows/*");
+  await press(screen.getByRole("dialog"), "Save workflow");
+  page.hold("GET /repricer/workflows");
+  await save.release();
+  await press(rowOf({ id: "", name }), "Run now");
+  expect(page.sent("POST /repricer/workflows/*/run")).toHaveLength(1);
+});

@@ -10,7 +10,7 @@ import {
 } from "@tanstack/react-query";
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
-import { isAbort } from "#core/api/api-error.ts";
+import { isAbort, isRecord } from "#core/api/api-error.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
@@ -225,6 +225,7 @@ async function carryOut<Input, Answer>(
 
   stopUnless(isCurrent);
   if (stores) storeAnswer(cache, stores(answer, input), answer);
+  showAtOnce(cache, typeof refreshes === "function" ? refreshes(input) : refreshes, answer);
   const words = typeof says === "function" ? says(answer, input) : says;
   if (words) toast.success(words);
   await onSuccess?.(answer, input);
@@ -249,6 +250,27 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
       return cache.invalidateQueries(filters);
     }),
   );
+}
+
+/**
+ * A record that a write answers with is shown wherever it stands, before that is read anew: the next press may come
+ * sooner, and is about what was saved.
+ */
+function showAtOnce(cache: QueryClient, refreshed: Refreshed, answer: unknown): void {
+  if (!isRecord(answer) || answer.id === undefined) return;
+  // A shorter answer, such as that of a run, may bear the id too.
+  const isIt = (part: unknown) =>
+    isRecord(part) && part.id === answer.id && Object.keys(part).every((name) => name in answer);
+  const placed = (part: unknown) =>
+    Array.isArray(part) ? part.map((entry) => (isIt(entry) ? answer : entry)) : isIt(part) ? answer : part;
+  const has = (part: unknown) => isIt(part) || (Array.isArray(part) && part.some(isIt));
+  for (const entry of refreshed) {
+    cache.setQueriesData(isKey(entry) ? { queryKey: entry } : entry, (stored: unknown) => {
+      if (has(stored)) return placed(stored);
+      if (!isRecord(stored) || !Object.values(stored).some(has)) return undefined;
+      return Object.fromEntries(Object.entries(stored).map(([name, part]) => [name, placed(part)]));
+    });
+  }
 }
 
 const isKey = (entry: Refreshed[number]): entry is QueryKey => Array.isArray(entry);

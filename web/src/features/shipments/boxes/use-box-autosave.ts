@@ -58,6 +58,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
       entry
         .write(() => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }), {
           mayBeOld: isRepeat,
+          changes: ["boxes"],
         })
         .then((saved) => ({ plan: saved }), failedSave),
     );

@@ -56,6 +56,21 @@ test("a plan that a colleague has changed is shown before it is sent", async () 
   expect(page.sent("POST */amazon/*")).toHaveLength(1);
 });
 
+test.each([
+  ["goes out once one's own boxes are saved", false],
+  ["with units that a colleague has changed doesn't go out with one's own boxes", true],
+])("a plan %s", async (_, isChanged) => {
+  const page = await openPlan("Best sellers", "?step=pack");
+  if (isChanged) await page.ask(`PATCH ${page.path}/items/${page.plan.items[0]!.id}`, { quantity: 900 });
+  const save = page.hold("PUT */boxes");
+  await page.user.type(field("Weight of box 1"), "1");
+  await page.press(/Placement, transport/);
+  await page.press("Send to Amazon");
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+  await save.release();
+  expect(page.sent("POST */amazon/*")).toHaveLength(isChanged ? 0 : 1);
+});
+
 test("a plan that is cancelled late leaves the settings open that were opened since", async () => {
   const page = await openReady();
   await page.press("Send to Amazon");

@@ -128,11 +128,15 @@ interface AddressFormProps {
 
 function AddressForm({ planId, start, onClose, children }: AddressFormProps) {
   const [defaults] = useState(() => typedAddress(start));
-  const write = usePlanWriteOptions(planId, async ({ edited, before }: Edit<ShipFromAddress>) => {
-    const stored = named((await shipmentsApi.get(planId)).ship_from);
-    const ship_from = stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited;
-    return shipmentsApi.update(planId, { ship_from });
-  });
+  const write = usePlanWriteOptions(
+    planId,
+    async ({ edited, before }: Edit<ShipFromAddress>) => {
+      const stored = named((await shipmentsApi.get(planId)).ship_from);
+      const ship_from = stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited;
+      return shipmentsApi.update(planId, { ship_from });
+    },
+    () => ["ship_from"],
+  );
   const form = useForm({
     schema: addressSchema,
     defaults,

@@ -29,7 +29,8 @@ export function useCasePack(planId: string, store: BoxAutosave) {
   });
 
   const fill = useWrite<Boxes, ShipmentPlan>({
-    send: () => entry.write(() => shipmentsApi.casePack(planId, true, store.get().revision)),
+    send: () =>
+      entry.write(() => shipmentsApi.casePack(planId, true, store.get().revision), { changes: ["boxes"] }),
     fails: failsWith("Couldn't make the case-pack boxes"),
     onSuccess(plan, before) {
       store.discard(plan);

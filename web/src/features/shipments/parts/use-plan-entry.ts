@@ -5,9 +5,15 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { refresh, storeAnswer } from "#ui/hooks/use-write.ts";
 
+interface PlanWrite {
+  /** Items by their ids or SKUs, "boxes", or a field of the plan. */
+  changes: readonly string[];
+  answer: Promise<unknown>;
+}
+
 /** The writes of one plan that are on their way. */
 interface Traffic {
-  running: number;
+  running: PlanWrite[];
   /** The answer that arrives last may not be the newest. */
   isInDoubt: boolean;
 }
@@ -16,7 +22,7 @@ const traffic = new WeakMap<QueryClient, Map<string, Traffic>>();
 
 function trafficOf(cache: QueryClient, id: string): Traffic {
   const plans = traffic.get(cache) ?? new Map<string, Traffic>();
-  const own = plans.get(id) ?? { running: 0, isInDoubt: false };
+  const own = plans.get(id) ?? { running: [], isInDoubt: false };
   traffic.set(cache, plans.set(id, own));
   return own;
 }
@@ -34,13 +40,14 @@ export function usePlanEntry(id: string) {
     /** After writes that overlapped or failed, the plan is read once more. */
     async function write<Answer extends ShipmentPlan | { plan: ShipmentPlan }>(
       send: () => Promise<Answer>,
-      { mayBeOld = false } = {},
+      { mayBeOld = false, changes = [] }: { mayBeOld?: boolean; changes?: PlanWrite["changes"] } = {},
     ): Promise<Answer> {
       const own = trafficOf(cache, id);
-      own.isInDoubt ||= mayBeOld || own.running > 0;
-      own.running++;
+      own.isInDoubt ||= mayBeOld || own.running.length > 0;
+      const running = { changes, answer: send() };
+      own.running.push(running);
       try {
-        const answer = await send();
+        const answer = await running.answer;
         if (isCurrent()) {
           storeAnswer(cache, queryKey, "plan" in answer ? answer.plan : answer);
           void refresh(cache, [shipmentKeys.list()]);
@@ -51,7 +58,8 @@ export function usePlanEntry(id: string) {
         own.isInDoubt = true;
         throw error;
       } finally {
-        if (--own.running === 0 && own.isInDoubt) {
+        own.running.splice(own.running.indexOf(running), 1);
+        if (own.running.length === 0 && own.isInDoubt) {
           own.isInDoubt = false;
           readAgain();
         }
@@ -59,6 +67,7 @@ export function usePlanEntry(id: string) {
     }
 
     const fetchAfresh = () => write(() => shipmentsApi.get(id));
-    return { write, readAgain, fetchAfresh };
+    const underWay = () => [...trafficOf(cache, id).running];
+    return { write, readAgain, fetchAfresh, underWay };
   }, [cache, id]);
 }

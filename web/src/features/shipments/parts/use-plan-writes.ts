@@ -18,10 +18,11 @@ import { usePlanEntry } from "./use-plan-entry.ts";
 export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
   id: string,
   send: (input: Input) => Promise<Answer>,
+  changes: (input: Input) => readonly string[] = () => [],
 ) {
   const entry = usePlanEntry(id);
   return {
-    send: (input: Input) => entry.write(() => send(input)),
+    send: (input: Input) => entry.write(() => send(input), { changes: changes(input) }),
     fails: failsWith("Couldn't save"),
   } satisfies WriteOptions<Input, Answer>;
 }
@@ -29,25 +30,45 @@ export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLot
 export const usePlanChoices = (plan: ShipmentPlan) =>
   useChoices(plan, {
     key: shipmentKeys.plan(plan.id),
-    ...usePlanWriteOptions(plan.id, (changes: PlanChanges) => shipmentsApi.update(plan.id, changes)),
+    ...usePlanWriteOptions(
+      plan.id,
+      (changes: PlanChanges) => shipmentsApi.update(plan.id, changes),
+      Object.keys,
+    ),
   });
 
 export const useAddItems = (id: string) =>
-  useWrite(usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)));
+  useWrite(
+    usePlanWriteOptions(
+      id,
+      (items: NewPlanItem[]) => shipmentsApi.addItems(id, items),
+      (items) => items.map(({ seller_sku }) => seller_sku),
+    ),
+  );
 
 export type ItemChoices = Partial<Pick<PlanItem, "prep_owner" | "label_owner" | "supplier_id">>;
 
 export const useItemChoices = (id: string, item: PlanItem) =>
   useChoices(item, {
     key: [...shipmentKeys.plan(id), item.id],
-    ...usePlanWriteOptions(id, ({ supplier_id, ...changes }: ItemChoices) => {
-      const supplier = supplier_id === null ? { clear_supplier: true as const } : { supplier_id };
-      return shipmentsApi.patchItem(id, item.id, { ...changes, ...supplier });
-    }),
+    ...usePlanWriteOptions(
+      id,
+      ({ supplier_id, ...changes }: ItemChoices) => {
+        const supplier = supplier_id === null ? { clear_supplier: true as const } : { supplier_id };
+        return shipmentsApi.patchItem(id, item.id, { ...changes, ...supplier });
+      },
+      () => [item.id],
+    ),
   });
 
 export const useDeleteItem = (id: string, itemId: string) =>
-  useWrite<void, ShipmentPlan>(usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, itemId)));
+  useWrite<void, ShipmentPlan>(
+    usePlanWriteOptions(
+      id,
+      () => shipmentsApi.deleteItem(id, itemId),
+      () => [itemId],
+    ),
+  );
 
 function useCostLotsWrite<Answer extends CostLotsAnswer>(
   id: string,

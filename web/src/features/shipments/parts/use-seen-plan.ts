@@ -2,27 +2,31 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { sendSeen } from "#ui/form/read-then-write.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 
-const contentsOf = ({ ship_from, items, boxes }: ShipmentPlan) => ({
-  ship_from,
-  items: items.map(({ seller_sku, quantity, prep_owner, label_owner, expiration }) => ({
-    seller_sku,
-    quantity,
-    prep_owner,
-    label_owner,
-    expiration,
-  })),
-  boxes: boxes.map(({ contents, length, width, height, weight }) => ({
-    contents,
-    length,
-    width,
-    height,
-    weight,
-  })),
+/** But for what this person is just changing, which `own` names. */
+const contentsOf = ({ ship_from, items, boxes }: ShipmentPlan, own: ReadonlySet<string>) => ({
+  ship_from: !own.has("ship_from") && ship_from,
+  items: items
+    .filter(({ id, seller_sku }) => !own.has(id) && !own.has(seller_sku))
+    .map(({ seller_sku, quantity, prep_owner, label_owner, expiration }) => ({
+      seller_sku,
+      quantity,
+      prep_owner,
+      label_owner,
+      expiration,
+    })),
+  boxes:
+    !own.has("boxes") &&
+    boxes.map(({ contents, length, width, height, weight }) => ({ contents, length, width, height, weight })),
 });
 
 /** `sendSeen` for what takes a whole plan. If that has changed, the page shows it at once. */
 export function useSeenPlan(plan: ShipmentPlan) {
-  const { fetchAfresh } = usePlanEntry(plan.id);
-  return <Answer>(send: () => Promise<Answer>) =>
-    sendSeen(contentsOf(plan), () => fetchAfresh().then(contentsOf), send);
+  const { fetchAfresh, underWay } = usePlanEntry(plan.id);
+  return async <Answer>(send: () => Promise<Answer>) => {
+    const edits = underWay();
+    const own = new Set(edits.flatMap(({ changes }) => changes));
+    // One that is refused, perhaps for a colleague's change, ends the press too.
+    await Promise.all(edits.map(({ answer }) => answer));
+    return sendSeen(contentsOf(plan, own), () => fetchAfresh().then((now) => contentsOf(now, own)), send);
+  };
 }

@@ -49,12 +49,15 @@ export function useItemEdits(planId: string) {
   const drop = (edit: ItemEdit) => keep(kept().filter((other) => !isSame(other, edit)));
 
   const patch = useWrite({
-    ...usePlanWriteOptions(planId, ({ itemId, field, value }: ItemEdit) =>
-      shipmentsApi.patchItem(
-        planId,
-        itemId,
-        value === null ? { clear_expiration: true } : { [field]: value },
-      ),
+    ...usePlanWriteOptions(
+      planId,
+      ({ itemId, field, value }: ItemEdit) =>
+        shipmentsApi.patchItem(
+          planId,
+          itemId,
+          value === null ? { clear_expiration: true } : { [field]: value },
+        ),
+      ({ itemId }) => [itemId],
     ),
     queued: true,
   });
