@@ -113,7 +113,7 @@ export function fnskuLabelsDocument(
   return labelDocument("FNSKU labels", stock, options, sheets);
 }
 
-const inchesOf = (length: string) => Number.parseFloat(length) / (length.endsWith("mm") ? 25.4 : 1);
+export const inchesOf = (length: string) => Number.parseFloat(length) / (length.endsWith("mm") ? 25.4 : 1);
 
 /** What the rules for `zq-box` leave for its drawing. */
 function symbolRoom({ page }: LabelStock): Room {

@@ -1,21 +1,24 @@
 import type { LabelSettings } from "#core/api/records/shipments.ts";
-import { mergeClasses } from "#ui/merge-classes.ts";
 import { Callout } from "#ui/status/callout.tsx";
 import { findLabelStock } from "../label-stocks.ts";
-import { type FnskuLabel, fnskuLabelsDocument, labelOptionsOf } from "./label-documents.ts";
+import { type FnskuLabel, fnskuLabelsDocument, inchesOf, labelOptionsOf } from "./label-documents.ts";
 import { buildLabels } from "./print.ts";
 
 interface LabelPreviewProps {
   title: string;
   label: FnskuLabel;
   settings: LabelSettings | undefined;
-  className: string;
 }
 
-/** The very document that would be printed, but for the nudge. */
-export function LabelPreview({ title, label, settings, className }: LabelPreviewProps) {
+/** In inches. Only a shipping label is higher, and shown smaller. */
+const MOST_HEIGHT = 1.75;
+
+/** What would be printed, but for the nudge and the rest of a sheet. */
+export function LabelPreview({ title, label, settings }: LabelPreviewProps) {
   const options = { ...labelOptionsOf(settings), offsetXmm: 0, offsetYmm: 0 };
-  const built = buildLabels(() => fnskuLabelsDocument([label], findLabelStock(settings?.format), options));
+  const { grid: _, ...stock } = findLabelStock(settings?.format);
+  const size = stock.label;
+  const built = buildLabels(() => fnskuLabelsDocument([label], { ...stock, page: size }, options));
   if ("problem" in built) return <Callout variant="down">{built.problem}</Callout>;
   return (
     <iframe
@@ -25,7 +28,9 @@ export function LabelPreview({ title, label, settings, className }: LabelPreview
       sandbox=""
       srcDoc={built.html}
       tabIndex={-1}
-      className={mergeClasses("rounded-card ring ring-line", className)}
+      scrolling="no"
+      style={{ ...size, zoom: Math.min(1, MOST_HEIGHT / inchesOf(size.height)) }}
+      className="rounded-card ring ring-line"
     />
   );
 }

@@ -33,14 +33,7 @@ export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnsku
         {countOf(labels.length, "label")} for {countOf(products, "product")}, on{" "}
         {findLabelStock(settings?.format).name}. The first one:
       </p>
-      {first && (
-        <LabelPreview
-          title="Preview of the first label"
-          label={first}
-          settings={settings}
-          className="h-40 w-full"
-        />
-      )}
+      {first && <LabelPreview title="Preview of the first label" label={first} settings={settings} />}
     </StepConfirmDialog>
   );
 }

@@ -58,12 +58,7 @@ export function LabelPrinterFields({ form }: { form: FormHandle<LabelValues> }) 
       </div>
       <div className="flex flex-wrap items-start justify-between gap-4">
         <figure className="grid gap-1.5">
-          <LabelPreview
-            title="Label preview"
-            label={EXAMPLE}
-            settings={{ ...draft, format: "dymo_30334" }}
-            className="h-[1.25in] w-[2.25in]"
-          />
+          <LabelPreview title="Label preview" label={EXAMPLE} settings={{ ...draft, format: "dymo_30334" }} />
           <figcaption className="text-ink-3 text-label">Preview (not to scale)</figcaption>
         </figure>
         <Button
