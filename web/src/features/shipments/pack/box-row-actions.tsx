@@ -18,7 +18,7 @@ export const BoxRowActions = memo(function BoxRowActions({
   const id = useId();
   const [open, setOpen] = useState<"copies" | "size" | null>(null);
   const label = rowLabel(row);
-  const iconButton = { variant: "ghost", size: "icon-sm", disabled } as const;
+  const iconButton = { variant: "ghost", size: "icon-xs", disabled } as const;
   const sizeLabel = `Use the size and weight of ${label} for other boxes`;
 
   function applySize(to: "all" | "selected") {

@@ -79,7 +79,7 @@ export const BoxRow = memo(function BoxRow({
       inputMode="decimal"
       autoComplete="off"
       disabled={disabled}
-      className="h-7 w-13 px-1.5 @max-4xl/main:w-12 text-right"
+      className="h-7 w-12 px-1.5 text-right"
       value={box[name]}
       onChange={({ target }) => actions.setField(row, name, target.value)}
     />
@@ -181,7 +181,7 @@ export const BoxRow = memo(function BoxRow({
 function BoxStatus({ box, label }: { box: ShipmentBox; label: string }) {
   const problems = checkBox(box);
   return (
-    <div className="w-32 whitespace-normal @max-4xl/main:w-24 text-label leading-tight">
+    <div className="w-22 whitespace-normal text-label leading-tight">
       {problems.length === 0 ? (
         <StatusText tone="pass">Ready</StatusText>
       ) : (
