@@ -1,13 +1,14 @@
 import { ArrowRight } from "lucide-react";
+import type { ReactNode } from "react";
 import type { OfferWatchSeller, OfferWatchStatus } from "#core/api/records/alerts.ts";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { ExplainText } from "#ui/overlay/explain.tsx";
 import { Panel, PanelBody } from "#ui/page/panel.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -29,31 +30,19 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
   const { status, sellers, check, canCheck } = useOfferChecks();
   return (
     <>
-      <div className="grid grid-cols-2 gap-4">
-        <Panel
-          title="Checks"
-          description="Requires an authorized Amazon connection."
-          headingAs="h3"
-          bodyClassName="grid content-start justify-items-start gap-3"
-        >
-          <p className="text-copy text-ink-2">
-            The public Amazon offers of the sellers in your seller activity alert, on the products it watches.
-            Zanquill tells you when one of them starts or stops offering a product, or changes price or
-            fulfillment.
-          </p>
-          <p className="text-ink-3 text-label">
-            A check runs by itself when one is due; Check again now runs one more.
-          </p>
+      <div className="flex flex-wrap gap-3 *:flex-auto">
+        <Strip title="Checks" why={ABOUT_CHECKS}>
           <Button
             type="button"
             variant="amazon"
+            size="sm"
             loading={check.pending}
             disabled={!canCheck || check.pending}
             onClick={() => check.run()}
           >
             Check again now
           </Button>
-        </Panel>
+        </Strip>
         <Answered query={status} thing="the coverage" loading={<LoadingBlock className="h-20" />}>
           {(answer) => <OfferWatchCoverage status={answer} />}
         </Answered>
@@ -113,27 +102,55 @@ function ViewContent({ view, onViewProducts, onOpenSettings, ...given }: ChecksP
   );
 }
 
-const OfferWatchCoverage = ({ status }: { status: OfferWatchStatus }) => (
-  <Panel
-    title="Coverage"
-    headingAs="h3"
-    description={`Data source: ${status.data_source}. A check of the products this alert watches, not a complete storefront snapshot.`}
-  >
-    {status.missing_capability && <p className="mb-3 text-copy text-ink-2">{status.missing_capability}</p>}
-    <KeyValueList className="*:min-h-8">
-      <KeyValueRow label="Products monitored">
-        {formatInteger(status.monitored_asins)} of {formatInteger(status.max_asins)}
-      </KeyValueRow>
-      <KeyValueRow label="Daily checks used">
-        {formatInteger(status.checks_last_24h)} of {formatInteger(status.daily_budget)}
-      </KeyValueRow>
-      <KeyValueRow label="Each product checked">every {status.interval_hours} hours</KeyValueRow>
-      <KeyValueRow label="Last run">
-        <RelativeTime at={status.last_check?.started_at} fallback={<Muted>Not run yet</Muted>} />
-      </KeyValueRow>
-    </KeyValueList>
+const ABOUT_CHECKS = (
+  <>
+    Requires an authorized Amazon connection.
+    <span className="my-2 block">
+      The public Amazon offers of the sellers in your seller activity alert, on the products it watches.
+      Zanquill tells you when one of them starts or stops offering a product, or changes price or fulfillment.
+    </span>
+    A check runs by itself when one is due; Check again now runs one more.
+  </>
+);
+
+/** A panel of one line, because the list below is what one comes for. */
+const Strip = ({ title, why, children }: { title: string; why: ReactNode; children: ReactNode }) => (
+  <Panel aria-label={title}>
+    <div className="flex flex-1 flex-wrap items-center justify-between gap-x-5 gap-y-2 px-panel py-2">
+      <h3 className="font-semibold text-ink text-section">
+        <ExplainText why={why}>{title}</ExplainText>
+      </h3>
+      {children}
+    </div>
   </Panel>
 );
+
+function OfferWatchCoverage({ status }: { status: OfferWatchStatus }) {
+  const figures: Record<string, ReactNode> = {
+    "Products monitored": `${formatInteger(status.monitored_asins)} of ${formatInteger(status.max_asins)}`,
+    "Daily checks used": `${formatInteger(status.checks_last_24h)} of ${formatInteger(status.daily_budget)}`,
+    "Each product checked": `every ${status.interval_hours} hours`,
+    "Last run": <RelativeTime at={status.last_check?.started_at} fallback={<Muted>Not run yet</Muted>} />,
+  };
+  return (
+    <Strip
+      title="Coverage"
+      why={`Data source: ${status.data_source}. A check of the products this alert watches, not a complete storefront snapshot.`}
+    >
+      <dl className="flex flex-wrap gap-x-5 gap-y-1 text-label">
+        {Object.entries(figures).map(([label, value]) => (
+          <div key={label}>
+            <dt className="text-ink-3 text-meta">{label}</dt>
+            <dd className="text-ink">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {status.missing_capability && (
+        <p className="basis-full text-copy text-ink-2">{status.missing_capability}</p>
+      )}
+    </Strip>
+  );
+}
 
 function OfferWatchFigures({ sellers }: { sellers: readonly OfferWatchSeller[] }) {
   const sum = (figure: "observed" | "new_7d" | "removed_7d") =>
@@ -141,18 +158,18 @@ function OfferWatchFigures({ sellers }: { sellers: readonly OfferWatchSeller[] }
   const active = sellers.filter(({ status }) => status === "active").length;
   return (
     <Panel aria-label="Seller activity figures">
-      <PanelBody>
+      <PanelBody className="py-2 aura:py-2.5">
         <StatGrid cols={4}>
-          <StatCell label="Tracked sellers" detail={`${active} active`}>
+          <StatCell size="sm" label="Tracked sellers" detail={`${active} active`}>
             {formatInteger(sellers.length)}
           </StatCell>
-          <StatCell label="Products observed" detail="Across tracked sellers">
+          <StatCell size="sm" label="Products observed" detail="Across tracked sellers">
             {sum("observed")}
           </StatCell>
-          <StatCell label="Newly observed" detail="Last 7 days, after the baseline">
+          <StatCell size="sm" label="Newly observed" detail="Last 7 days, after the baseline">
             {sum("new_7d")}
           </StatCell>
-          <StatCell label="No longer observed" detail="Last 7 days, confirmed">
+          <StatCell size="sm" label="No longer observed" detail="Last 7 days, confirmed">
             {sum("removed_7d")}
           </StatCell>
         </StatGrid>

@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 
 interface FilteredPanelProps {
@@ -10,24 +9,9 @@ interface FilteredPanelProps {
   children: ReactNode;
 }
 
-/** A list under its filters: in sleek they stand above its panel, in aura inside it. */
-export const FilteredPanel = byLayout(
-  ({ title, count, filters, children }: FilteredPanelProps): ReactNode => (
-    <div className="grid grid-cols-1 gap-3">
-      <div className="flex flex-wrap items-center gap-2">{filters}</div>
-      {count ? (
-        <Panel title={title} description={count} headingAs="h3" flush>
-          {children}
-        </Panel>
-      ) : (
-        children
-      )}
-    </div>
-  ),
-  ({ title, count, filters, children }: FilteredPanelProps) => (
-    <Panel title={title} description={count} headingAs="h3" flush>
-      <div className="flex flex-wrap items-center gap-2 px-panel pb-3">{filters}</div>
-      {children}
-    </Panel>
-  ),
+/** A list with its filters beside its title, or under it where they need more room. */
+export const FilteredPanel = ({ title, count, filters, children }: FilteredPanelProps) => (
+  <Panel title={title} description={count} actions={filters} headingAs="h3" flush>
+    {children}
+  </Panel>
 );

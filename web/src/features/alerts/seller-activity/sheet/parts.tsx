@@ -45,7 +45,7 @@ export const SellerSelect = ({ sellers, sellerId, onSellerChange }: SellerChoice
 );
 
 /** The small line under a cell's value. */
-export const SECOND_LINE = "block font-normal text-ink-3 text-label";
+export const SECOND_LINE = "block font-normal text-ink-3 text-meta";
 
 export function WatchedOfferStateText({ state }: Pick<OfferWatchProduct, "state">) {
   const { label, tone, hint } = WATCHED_OFFER_STATES[state] ?? WATCHED_OFFER_STATES.observed;

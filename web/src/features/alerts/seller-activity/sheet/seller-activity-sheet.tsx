@@ -45,7 +45,7 @@ export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerAct
             your Amazon account.
           </SheetDescription>
         </SheetHeader>
-        <SheetBody>
+        <SheetBody className="gap-3 py-3 aura:py-3">
           <Tabs
             mode="filter"
             value={view}

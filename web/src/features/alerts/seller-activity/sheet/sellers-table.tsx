@@ -18,7 +18,7 @@ interface SellersTableProps {
 const WEEK = <span className="whitespace-nowrap">(7 days)</span>;
 
 export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTableProps) => (
-  <Table aria-label="Sellers in the alert">
+  <Table density="compact" aria-label="Sellers in the alert">
     <TableHeader>
       <TableRow className="*:whitespace-normal">
         <TableHead className="pl-panel">Seller</TableHead>
@@ -68,7 +68,7 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
   ];
   return (
     <>
-      <TableCell className="wrap-anywhere min-w-44 whitespace-normal pl-panel">
+      <TableCell className="wrap-anywhere min-w-74 max-w-74 pl-panel">
         <button
           type="button"
           className={`text-left hover:underline ${display_name ? "font-medium text-ink" : "text-ink-3"}`}
@@ -76,7 +76,9 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
         >
           {display_name || "Name not available from Amazon"}
         </button>
-        <span className={SECOND_LINE}>{dotted(...facts)}</span>
+        <span title={dotted(...facts)} className="block truncate text-ink-3 text-meta">
+          {dotted(...facts)}
+        </span>
       </TableCell>
       <TableCell numeric>{feedback_pct == null ? <UnknownValue /> : `${feedback_pct}%`}</TableCell>
       <TableCell numeric>{formatInteger(seller.feedback_count) ?? <UnknownValue />}</TableCell>
