@@ -12,6 +12,7 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { formatBytes, formatDate } from "#ui/format.ts";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { optionalDay } from "./approval-form.ts";
@@ -64,6 +65,7 @@ export function ApprovalDocuments({ record }: { record: ApprovalRecord }) {
 function DocumentFacts({ document }: { document: ApprovalDocument }) {
   const { original_filename, kind, size_bytes, supplier_name, document_date, expires_on, sha256 } = document;
   const expiry = formatDate(dayOf(expires_on));
+  const isExpired = useAsTimePasses(() => (daysUntil(expires_on) ?? 0) < 0);
   return (
     <div className="min-w-0 flex-1">
       <p title={original_filename} className="truncate font-medium text-ink">
@@ -75,11 +77,7 @@ function DocumentFacts({ document }: { document: ApprovalDocument }) {
         {supplier_name && <span>{supplier_name}</span>}
         {document_date && <span>Dated {formatDate(dayOf(document_date))}</span>}
         {expiry &&
-          ((daysUntil(expires_on) ?? 0) < 0 ? (
-            <StatusText tone="fail">Expired {expiry}</StatusText>
-          ) : (
-            <span>Expires {expiry}</span>
-          ))}
+          (isExpired ? <StatusText tone="fail">Expired {expiry}</StatusText> : <span>Expires {expiry}</span>)}
         <span title={`SHA-256 ${sha256}`}>sha256 {sha256.slice(0, 10)}…</span>
       </p>
     </div>

@@ -1,5 +1,6 @@
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { formatInteger } from "#ui/format.ts";
+import { useToday } from "#ui/hooks/use-age.ts";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import {
   APPROVAL_STATE_BADGES,
@@ -16,8 +17,9 @@ interface ApprovalFiltersProps {
 }
 
 export function ApprovalFilters({ records, filter, onChange }: ApprovalFiltersProps) {
+  const today = useToday();
   const button = (value: ApprovalFilter, label: string, next = value) => {
-    const count = filterApprovals(records, value).length;
+    const count = filterApprovals(records, value, today).length;
     return (
       count > 0 && (
         <ToolbarButton

@@ -1,6 +1,7 @@
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatDate } from "#ui/format.ts";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { APPROVAL_STATE_BADGES, checklistProgress, dayOf, daysUntil } from "./approval-record.ts";
 
 export const ApprovalStateBadge = ({ state, className }: { state: ApprovalState; className?: string }) => (
@@ -17,7 +18,7 @@ interface ApprovalDateCellProps {
 }
 
 export function ApprovalDateCell({ label, iso, warnWithin }: ApprovalDateCellProps) {
-  const days = daysUntil(iso);
+  const days = useAsTimePasses(() => daysUntil(iso));
   if (days === null) return <span className="whitespace-nowrap text-ink-3">Not set</span>;
   const tone = days < 0 ? "fail" : days <= warnWithin ? "warn" : "neutral";
   return (

@@ -59,21 +59,22 @@ export function checklistProgress(record: ApprovalRecord) {
 export const dayOf = (date?: string | null) => date?.slice(0, 10) ?? "";
 
 /** In the person's own calendar; rounded, because a day may have 23 or 25 hours. */
-export function daysUntil(date?: string | null): number | null {
+export function daysUntil(date?: string | null, today = new Date()): number | null {
   if (!/^\d{4}-\d\d-\d\d$/.test(dayOf(date))) return null;
-  const days = (new Date(`${dayOf(date)}T00:00`).getTime() - new Date().setHours(0, 0, 0, 0)) / DAY_MS;
+  const days = (new Date(`${dayOf(date)}T00:00`).getTime() - new Date(today).setHours(0, 0, 0, 0)) / DAY_MS;
   return Number.isNaN(days) ? null : Math.round(days);
 }
 
-function isExpiringSoon(record: ApprovalRecord): boolean {
-  const days = daysUntil(record.expires_on);
+function isExpiringSoon(record: ApprovalRecord, today: Date): boolean {
+  const days = daysUntil(record.expires_on, today);
   return days !== null && days >= 0 && days <= EXPIRY_WARNING_DAYS;
 }
 
 export type ApprovalFilter = "all" | "expiring" | ApprovalState;
 
-export const filterApprovals = (records: readonly ApprovalRecord[], filter: ApprovalFilter) =>
+export const filterApprovals = (records: readonly ApprovalRecord[], filter: ApprovalFilter, today: Date) =>
   records.filter(
     (record) =>
-      filter === "all" || (filter === "expiring" ? isExpiringSoon(record) : stateOf(record) === filter),
+      filter === "all" ||
+      (filter === "expiring" ? isExpiringSoon(record, today) : stateOf(record) === filter),
   );

@@ -5,6 +5,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { useToday } from "#ui/hooks/use-age.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
@@ -81,7 +82,7 @@ function ApprovalList({
 }) {
   const [filter, setFilter] = useState<ApprovalFilter>("all");
   const [selected, select] = useState(useSearchParams().get("record"));
-  const shown = filterApprovals(records, filter);
+  const shown = filterApprovals(records, filter, useToday());
   const record = records.find(({ id }) => id === selected);
 
   return (

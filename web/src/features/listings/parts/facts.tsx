@@ -1,11 +1,12 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import type { ListingProvenance } from "#core/api/records/listings.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { dotted, formatDateTime } from "#ui/format.ts";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { operationLabel } from "../amazon-names.ts";
 import { NotReported } from "./badges.tsx";
-import { ageText, listingSourceLabel, timestampAge } from "./words.ts";
+import { listingSourceLabel, timestampAge } from "./words.ts";
 
 export type Fact = readonly [label: string, value: ReactNode];
 
@@ -31,8 +32,13 @@ export const ListingFactsList = ({ rows, empty = <NotReported />, className }: F
 const LINE = "relative text-ink-3 text-label";
 
 export function ListingProvenanceLine({ p }: { p: ListingProvenance | null | undefined }) {
+  // The service tells how old it was when it answered; from there it ages.
+  const at = useMemo(
+    () => (typeof p?.age_seconds === "number" ? Date.now() - p.age_seconds * 1000 : p?.observed_at),
+    [p],
+  );
+  const age = useAsTimePasses(() => timestampAge(at));
   if (!p) return <span className={LINE}>Nothing stored yet</span>;
-  const age = typeof p.age_seconds === "number" ? ageText(p.age_seconds) : timestampAge(p.observed_at);
   return (
     <span title={p.note || formatDateTime(p.observed_at) || undefined} className={LINE}>
       {dotted(

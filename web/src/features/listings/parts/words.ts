@@ -40,8 +40,8 @@ export function ageText(seconds: number | null | undefined): string {
   return hours < 48 ? `${hours} h ago` : `${Math.round(hours / 24)} d ago`;
 }
 
-export function timestampAge(time: string | null | undefined): string | null {
-  const at = parseServerTime(time ?? "");
+export function timestampAge(time: string | number | null | undefined): string | null {
+  const at = typeof time === "number" ? time : parseServerTime(time ?? "");
   return Number.isNaN(at) ? null : ageText(Math.max(0, (Date.now() - at) / 1000));
 }
 

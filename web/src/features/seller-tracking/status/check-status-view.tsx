@@ -1,6 +1,7 @@
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Age, RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -97,6 +98,8 @@ const CHECK_STATUS_WORDS = {
 } as const;
 
 function CheckStatusCell({ seller, blockedReason }: OfSeller & Blocked) {
+  // Drawn anew once a check is overdue.
+  useAsTimePasses(() => storefrontCheckStatus(seller).kind);
   const state = storefrontCheckStatus(seller, Date.now(), blockedReason);
   if (state.kind === "off") return <span className="text-ink-3 text-label">Storefront changes off</span>;
   return (

@@ -8,6 +8,7 @@ import { Input } from "#ui/controls/input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Table, TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { ROLE_LABELS } from "../roles.ts";
@@ -79,6 +80,8 @@ const RoleLead = byLayout(
 /** Those who haven't joined yet. */
 export function InvitationList({ invitations }: { invitations: WorkspaceInvitation[] }) {
   const revoke = useTeamWrite({ send: endpoints.revokeInvitation, says: "Invitation revoked" });
+  // Drawn anew once one expires.
+  useAsTimePasses(() => invitations.map((invitation) => invitationState(invitation)).join());
   const open = invitations.filter((invitation) => invitationState(invitation) !== "accepted");
   if (open.length === 0) return null;
   return (

@@ -8,6 +8,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { capitalize, countOf, dotted, isAsin } from "#ui/format.ts";
+import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import {
@@ -17,9 +18,10 @@ import {
   periodWords,
 } from "../data/use-home-dashboard-data.ts";
 
-function homeGreeting(now: Date): string {
-  if (now.getHours() < 12) return "Good morning";
-  return now.getHours() < 18 ? "Good afternoon" : "Good evening";
+function homeGreeting(): string {
+  const hour = new Date().getHours();
+  if (hour < 12) return "Good morning";
+  return hour < 18 ? "Good afternoon" : "Good evening";
 }
 
 /** Each phrase waits for its answer. */
@@ -52,11 +54,12 @@ export function HomeHeader({
   setPeriod: (period: HomePeriod) => void;
 }) {
   const firstName = firstNameOf(useAuth());
+  const greeting = useAsTimePasses(homeGreeting);
   return (
     <PageHeader
       variant="hero"
       plane={null}
-      title={`${homeGreeting(new Date())}${firstName ? `, ${firstName}` : ""}`}
+      title={`${greeting}${firstName ? `, ${firstName}` : ""}`}
       description={summaryOf(d) || <br />}
       className="mb-0 min-h-0"
       actions={

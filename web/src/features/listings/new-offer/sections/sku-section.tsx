@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import type { SkuCheck } from "#core/api/records/listings.ts";
+import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatDateTime } from "#ui/format.ts";
@@ -71,9 +72,11 @@ const availability = byLayout<(check: SkuCheck) => ReactNode>(
       <StatusText tone={valid && !taken ? "pass" : "fail"}>
         {!valid ? problems.join(" ") : taken ? "Already used by one of your listings." : "Available."}
       </StatusText>{" "}
-      {at
-        ? `Checked against your listings as imported ${timestampAge(at)}.`
-        : "Import your listings for a complete check."}
+      {at ? (
+        <TimedText of={() => `Checked against your listings as imported ${timestampAge(at)}.`} />
+      ) : (
+        "Import your listings for a complete check."
+      )}
     </>
   ),
 );
