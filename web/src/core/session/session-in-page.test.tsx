@@ -100,6 +100,21 @@ test("what was typed for a workspace that is closed meanwhile can't be saved int
   expect(page.sent("POST *alerts/rules")).toHaveLength(1);
 });
 
+test("what an expired session cut off doesn't come back in the next workspace, and its person is told", async () => {
+  const page = await openPage("/settings", { before: () => chooseWorkspace(null) });
+  const field = () => screen.getByLabelText<HTMLInputElement>(/^Minimum profit/);
+  await page.user.type(field(), "7");
+  const typed = field().value;
+  const { generation, ...host } = sessionStore.get().host!;
+  act(endSession);
+  await removeFromWorkspace(page);
+  act(() => void acceptHostState({ ...host, generation: generation + 1 }));
+  await page.settled();
+  expect(page.address()).toBe("/settings");
+  expect(field().value).not.toBe(typed);
+  expect(page.toasts()).toEqual([expect.stringMatching(/^You're now in \w/)]);
+});
+
 test("a page that was refused before the next workspace is known opens there", async () => {
   const page = await openPage("/assistant", { before: () => chooseWorkspace(null) });
   await removeFromWorkspace(page);

@@ -14,8 +14,8 @@ interface SessionSnapshot {
   /** The last accepted state of the host's session; null until one arrived. */
   host: AuthState | null;
   workspaceId: string | null;
-  /** The one that the service gave somebody who has chosen none. */
-  givenWorkspaceId?: string;
+  /** The one that the service gave somebody who has chosen none. They go on in it after signing in again. */
+  given?: { workspaceId: string; email: string | null };
   /** Rises whenever the session or the workspace changes. */
   generation: number;
 }
@@ -27,13 +27,15 @@ export const sessionStore = createStore<SessionSnapshot>({
 });
 
 export function workspaceInUse(): string | null {
-  const { workspaceId, givenWorkspaceId = null } = sessionStore.get();
-  return workspaceId ?? givenWorkspaceId;
+  const { host, workspaceId, given } = sessionStore.get();
+  return workspaceId ?? (given && given.email === host?.email ? given.workspaceId : null);
 }
 
 /** Requests name it from now on. Else the service would move somebody who is removed on to the next one, unseen. */
-export function keepToWorkspace(givenWorkspaceId: string): void {
-  if (!workspaceInUse()) sessionStore.set({ ...sessionStore.get(), givenWorkspaceId });
+export function keepToWorkspace(workspaceId: string): void {
+  const state = sessionStore.get();
+  if (!workspaceInUse())
+    sessionStore.set({ ...state, given: { workspaceId, email: state.host?.email ?? null } });
 }
 
 setAuthProvider({
@@ -51,12 +53,10 @@ export function followHostSession(): void {
 
 /** Takes over a state of the host unless a newer one is known: answers and events may overtake each other. */
 export function acceptHostState(host: AuthState): boolean {
-  const { host: last, workspaceId, generation } = sessionStore.get();
+  const { host: last, generation, ...workspace } = sessionStore.get();
   if (last && host.generation < last.generation) return false;
   const changed = host.generation !== last?.generation;
-  sessionStore.set(
-    changed ? { host, workspaceId, generation: generation + 1 } : { ...sessionStore.get(), host },
-  );
+  sessionStore.set({ host, generation: changed ? generation + 1 : generation, ...workspace });
   return true;
 }
 
@@ -68,7 +68,8 @@ export function wasSessionCutOff(): boolean {
 
 interface Refusal {
   workspaceId: string | null;
-  isOwnChoice: boolean;
+  /** Whether this person had it: it may be somebody else's choice that is left on this computer. */
+  wasTheirs: boolean;
 }
 
 let untoldRefusal: Refusal | null = null;
@@ -83,9 +84,9 @@ export function takeRefusal(): Refusal | null {
 /** The very next request carries the new workspace. */
 export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
   sendLastWrites();
-  const { host, generation } = sessionStore.get();
-  const isOwnChoice = readStorage(CHOOSER_KEY) === host?.email;
-  untoldRefusal = refused ? { workspaceId: workspaceInUse(), isOwnChoice } : null;
+  const { host, generation, workspaceId: chosen } = sessionStore.get();
+  const wasTheirs = !chosen || readStorage(CHOOSER_KEY) === host?.email;
+  untoldRefusal = refused ? { workspaceId: workspaceInUse(), wasTheirs } : null;
   setDataMode(null);
   writeStorage(WORKSPACE_KEY, workspaceId || null);
   writeStorage(CHOOSER_KEY, (workspaceId && host?.email) || null);

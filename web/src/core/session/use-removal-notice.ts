@@ -15,8 +15,7 @@ export function useRemovalNotice(): void {
     const refusal = takeRefusal();
     if (!refusal) return;
     const wasIn = before?.user_id === me.user_id && before.organization_id === refusal.workspaceId;
-    // Else somebody else had chosen it.
-    if (!wasIn && !refusal.isOwnChoice) return;
+    if (!wasIn && !refusal.wasTheirs) return;
     toast.warning(`You're now in ${me.organization_name ?? "another workspace"}`, {
       description: `You no longer have access to ${(wasIn && before.organization_name) || "the workspace last used here"}.`,
       duration: Number.POSITIVE_INFINITY,
