@@ -9,6 +9,7 @@ const SURFACES = [
   ["raised", "bg-raised"],
   ["well", "bg-well"],
   ["well-2", "bg-well-2"],
+  ["track", "bg-track"],
   ["row-on", "bg-row-on"],
 ] as const;
 
