@@ -76,9 +76,10 @@ test("a release's menu of a field cuts and pastes, for a person alone, and offer
   await expect.poll(() => to.inputValue()).toBe("B0EXAMPLE1");
 });
 
-test("the menu bar edits the field that had the focus, for a person alone", async () => {
+test("the menu bar edits the field that had the focus, for a person alone, and keeps its keys", async () => {
   const { page } = await connect(userData);
-  const field = page.locator("input");
+  // Enter would add a line to it.
+  const field = page.locator("textarea");
   await field.fill("B0EXAMPLE2");
   await page.keyboard.press("Alt");
   await page.keyboard.press("ArrowRight");
@@ -86,7 +87,7 @@ test("the menu bar edits the field that had the focus, for a person alone", asyn
   await page.keyboard.press("End");
   await page.keyboard.press("Enter");
   const selected = () =>
-    field.evaluate((input: HTMLInputElement) => input.selectionEnd! - input.selectionStart!);
+    field.evaluate((input: HTMLTextAreaElement) => input.selectionEnd! - input.selectionStart!);
   await expect.poll(selected).toBe(10);
   await page.keyboard.press("Alt+E");
   await page.getByRole("menuitem", { name: "Delete" }).dispatchEvent("click");

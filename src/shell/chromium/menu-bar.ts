@@ -132,9 +132,11 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     if (key === "Alt") return false;
     const hasModifier = ctrlKey || metaKey || shiftKey;
     const menu = altKey && !hasModifier && all.find(({ letter }) => letter === key.toLowerCase());
+    // Also the press that closes it: Enter would go on to send the form below.
+    const isTaken = Boolean(menu) || dialog.open;
     if (menu) open(menu);
     else if (dialog.open && !hasModifier) press(key);
-    return Boolean(menu) || dialog.open;
+    return isTaken;
   });
   onKey("keyup", ({ key }) => {
     if (key !== "Alt" || !isAlone) return false;
