@@ -102,12 +102,14 @@ const IMPORTS: Record<string, Import> = {
 
 const quoted = (text: string) => (/[",;\t]/.test(text) ? `"${text}"` : text);
 
-/** A file whose first row holds the amount and "Käse", and whose second another amount. */
+/** A file whose first row holds the amount and "Käse", and whose others hold other amounts. */
 function fileOf({ columns, others = {} }: Import, id: string, { separator = ",", ...it }: Written): File {
   const lines = [
     [...Object.keys(others), ...columns],
     [...Object.values(others), id, it.amount, it.text ?? "Käse"],
-    ...(it.besides ? [[...Object.values(others), "OTHER", quoted(it.besides), ""]] : []),
+    ...[it.besides, it.more].flatMap((amount) =>
+      amount ? [[...Object.values(others), "OTHER", quoted(amount), ""]] : [],
+    ),
   ].map((cells, i) => cells.join(separator) + (i > 0 ? (it.end ?? "") : ""));
   const text = lines.join("\r\n");
   return new File([(it.encode ?? Buffer.from)(text)], "saved.csv");
@@ -118,6 +120,7 @@ interface Written {
   amount: string;
   text?: string;
   besides?: string;
+  more?: string;
   /** What each line but the first ends with. */
   end?: string;
   encode?: (text: string) => Uint8Array<ArrayBuffer>;
@@ -138,8 +141,10 @@ const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
   ["an unquoted 1,250.00", { amount: "1,250.00" }, /^(Line 2: )?More cells than the header row/],
   ["an unquoted 1,250.00 before a blank cell", { amount: "1,250.00", text: "" }, /More cells/],
   ["a German 1.250", { amount: "1.250", separator: ";" }, /“1.250” can mean 1250 or 1.25/],
-  ["a German 1.250 beside 8,50", { amount: "1.250", besides: "8,50", separator: "\t" }, /can mean/],
-  ["a German 1.250 beside 8,50, with commas", { amount: "1.250", besides: "8,50" }, /can mean/],
+  ["a German 1.250 beside 8,50", { amount: "1.250", besides: "8,50", separator: "\t" }, 1250],
+  ["8,50 alone", { amount: "8,50", separator: ";", encode: windows }, 8.5],
+  ["a German 1.250,50 €, with commas", { amount: '"1.250,50 €"' }, 1250.5],
+  ["1.250 beside both 8,50 and 8.50", { amount: "1.250", besides: "8,50", more: "8.50" }, /can mean/],
   ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.3330/],
   ["3.250 beside 8.50", { amount: "3.250", besides: "8.50", separator: ";" }, 3.25],
   ["an error", { amount: "#N/A" }, /number|amount|price/],

@@ -2,7 +2,7 @@ import { parse } from "csv-parse/sync";
 import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
 import { ungrouped } from "#ui/controls/typed-number.ts";
 import { refuse } from "./refusal.ts";
-import { ambiguityOf, dayReader, type NumberKind, plainNumber, twoMeanings } from "./written-values.ts";
+import { dayReader, type NumberKind, numberReader, twoMeanings } from "./written-values.ts";
 
 export interface TableRow {
   /** Where it begins in the file, counted from 1. */
@@ -71,7 +71,7 @@ export async function readRecords<Name extends string>(
     places
       .filter(({ name }) => isIncluded(columns[name]))
       .flatMap(({ place }) => rows.flatMap((row) => (row.numbers?.[place] ? [] : (row.cells[place] ?? []))));
-  const isAmbiguous = ambiguityOf(
+  const readNumber = numberReader(
     textsIn(({ holds }) => holds !== undefined && holds !== "day"),
     separator,
   );
@@ -87,10 +87,10 @@ export async function readRecords<Name extends string>(
       const cell = row.cells[place] ?? "";
       written[name] = cell;
       if (!holds || !cell) continue;
-      if (holds !== "day" && !row.numbers?.[place] && isAmbiguous(cell, holds))
-        reasons.push(`${header.cells[place]}: ${twoMeanings(cell)}`);
-      const value = holds === "day" ? readDay(cell) : plainNumber(cell, holds);
-      if (value !== cell) read[name] = value;
+      if (holds !== "day" && row.numbers?.[place]) continue;
+      const value = holds === "day" ? readDay(cell) : readNumber(cell, holds);
+      if (value === null) reasons.push(`${header.cells[place]}: ${twoMeanings(cell)}`);
+      else if (value !== cell) read[name] = value;
     }
     const refused = surplus.has(row) ? surplusText(separator) : reasons.join(" ");
     if (refused) return { line: row.line, written, refused };

@@ -9,27 +9,29 @@ const SIGNS = { amount: /^\p{Sc}\s*|\s*\p{Sc}$/gu, percentage: /\s*%$/, count: "
 const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
 /** "1.250" and "1,250" are 1250 in one country and 1.25 in another. */
 const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
-const DECIMAL_COMMA = /^-?[\d.]*,\d+$/;
 
-/** "$1,250.00" is "1250.00". What is no number stays as it is written. */
-export function plainNumber(cell: string, kind: NumberKind): string {
-  const text = ungrouped(cell.replace(SIGNS[kind], ""));
-  return PLAIN.test(text) ? text : cell;
-}
+const pointed = (text: string) => (PLAIN.test(ungrouped(text)) ? ungrouped(text) : null);
+/** "1.250,50" as "1,250.50". */
+const swapped = (text: string) => text.replace(/[.,]/g, (sign) => (sign === "." ? "," : "."));
 
 /**
- * Whether a number of this file can be read in two ways. In a file with commas a point is a point; in others one number
- * like "8.50" or "1,250.00" settles it for all. One like "8,50" puts both in doubt.
+ * How the numbers of one file are read: "$1,250.00" and "1.250,00 €" are both "1250.00", and what is no number stays as
+ * it is written. Null is one that can be read in two ways, unless another such as "8.50" or "8,50" tells the file's
+ * decimal sign; without any, a point is a point in a file with commas.
  */
-export function ambiguityOf(numbers: readonly string[], separator: string | null) {
+export function numberReader(numbers: readonly string[], separator: string | null) {
   const telling = numbers
     .map((cell) => cell.replace(SIGNS.amount, "").replace(SIGNS.percentage, ""))
-    .filter((text) => !EITHER.test(text));
-  const isSettled =
-    (separator === "," || telling.some((text) => text.includes(".") && PLAIN.test(ungrouped(text)))) &&
-    !telling.some((text) => ungrouped(text) === text && DECIMAL_COMMA.test(text));
-  return (cell: string, kind: NumberKind): boolean =>
-    !isSettled && EITHER.test(cell.replace(SIGNS[kind], "")) && !(kind === "count" && cell.includes(","));
+    .filter((text) => /[.,]/.test(text) && !EITHER.test(text));
+  const hasPoints = telling.some(pointed);
+  const hasCommas = telling.some((text) => !pointed(text) && pointed(swapped(text)));
+  const isOpen = hasPoints === hasCommas && (hasPoints || separator !== ",");
+  const [usual, other] = hasCommas && !hasPoints ? [swapped, String] : [String, swapped];
+  return (cell: string, kind: NumberKind): string | null => {
+    const text = cell.replace(SIGNS[kind], "");
+    if (isOpen && EITHER.test(text) && !(kind === "count" && text.includes(","))) return null;
+    return pointed(usual(text)) ?? pointed(other(text)) ?? cell;
+  };
 }
 
 /** Tells both meanings of such a number, each in a form that has no other. */

@@ -68,12 +68,12 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
 function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
   const day = dayOf(row.posted_date_time || row.posted_date || "", calendar);
-  if (!/^-?\d{1,9}([.,]\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
+  if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
   if (!/^\d{0,6}$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
   if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
   if (day < FIRST_DAY || day >= today)
     return `Only days from ${dayText(FIRST_DAY)} to yesterday can be imported.`;
-  const figures = figuresOf(row, centsOf(amount.replace(",", ".")));
+  const figures = figuresOf(row, centsOf(amount));
   if (figures.kind === "sale" && !row.sku) return "The SKU is missing.";
   return { day, sku: row.sku || null, order: row.order_id || null, ...figures };
 }

@@ -93,7 +93,7 @@ test("the restock export imports as it is, and pins no SKU to the plan", async (
 });
 
 test("both templates import, and a bad row keeps all from it", async () => {
-  const bad = "sku\tunits\tunit_cost\nNEW\t2\t$1,250.00\nNEW\t0\t8,50\n\t1\t1";
+  const bad = "sku\tunits\tunit_cost\nNEW\t2\t$1,250.00\nNEW\t0\t8 50\n\t1\t1";
   expect(await upload("/finance/cost-lots", bad)).toEqual({
     imported: 0,
     errors: [
@@ -111,8 +111,7 @@ test("both templates import, and a bad row keeps all from it", async () => {
 
 test.each([
   ["1,250.00", "More cells"],
-  ['"0,125"', "Enter a number"],
-  ['"1250,000"', "Enter a number"],
+  ['"1,25,000"', "Enter a number"],
   ["8 50", "Enter a number"],
 ])("a cost written %s is refused, not read as another", async (cost, words) => {
   expect(await upload("/finance/cost-lots", `sku,units,unit_cost\nNEW,2,${cost}`)).toEqual({

@@ -176,7 +176,7 @@ test("a corrected file sends only what no file has sent", async () => {
 });
 
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {
-  const mistakes = ["free", '"0,125"'];
+  const mistakes = ["free", '"1,25,000"'];
   const rows = Array.from({ length: 300 }, (_, i) => `${OFFER.asin},${i % 15 ? 20 : mistakes[i % 2]}`);
   const batch = await upload("asin,price", ...rows);
   expect(batch.rows.filter(({ errors }) => errors.length > 0).map(({ row }) => row)).toEqual(
