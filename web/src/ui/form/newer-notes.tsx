@@ -27,6 +27,8 @@ export function useNewerNotes(typed: string, stored: Notes) {
   const [newer, setNewer] = useState<string>();
   /** What the person began from. */
   const before = useRef(textOf(stored));
+  /** Sent without an answer, and perhaps stored all the same: nobody else's. */
+  const lost = useRef<string[]>([]);
   useLayoutEffect(() => {
     if (textOf(typed) === textOf(stored)) before.current = textOf(stored);
   });
@@ -43,13 +45,15 @@ export function useNewerNotes(typed: string, stored: Notes) {
         const isCurrent = rememberSession();
         const found = await read();
         stopUnless(isCurrent);
-        if (found !== undefined && ![before.current, newer, mine].includes(textOf(found))) {
+        if (found !== undefined && ![before.current, newer, mine, ...lost.current].includes(textOf(found))) {
           setNewer(textOf(found));
           // Without words of its own it takes the person to the field, where the hint says why.
           throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
         }
       }
+      lost.current.push(mine);
       const answer = await write();
+      lost.current = [];
       before.current = mine;
       setNewer(undefined);
       return answer;

@@ -23,10 +23,8 @@ test("a fixed price becomes a decision, which two quick presses send once", asyn
   page.main.getByText(/Fixed at \$321.00 until you resume/);
   await press("Price history");
 
-  const refreshed = page.hold("GET /repricer/listings/*/detail");
-  await press("Submit price");
-  await press("Submit price");
-  await refreshed.release();
+  await page.user.dblClick(page.main.getByText("Submit price"));
+  await page.settled();
   expect(page.sent("POST /repricer/decisions/*")).toHaveLength(1);
   expect(page.toasts().at(-1)).toBe("Sent $321.00. When it shows isn't guaranteed.");
   expect(page.main.queryByText("Submit price")).toBeNull();
@@ -41,6 +39,19 @@ test("no price goes out by limits that a colleague has changed unseen", async ()
   expect(page.toasts().at(-1)).toMatch(/^This has changed since it was shown/);
   await press("Replay & submit");
   expect(page.sent("POST /repricer/listings/*/replay/submit")).toHaveLength(1);
+});
+
+test("a price that a colleague has fixed is shown before it is given up", async () => {
+  const { page, press } = await openListing("Settings");
+  const path = `/repricer/listings/${page.address().split("/").at(-1)}`;
+  await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
+  await page.settled();
+  await page.ask(`POST ${path}/manual-price`, { price: "444", until: null });
+  await press("Resume automatic pricing");
+  expect(page.sent("POST */resume")).toEqual([]);
+  page.main.getByText(/Fixed at \$444.00/);
+  await press("Resume automatic pricing");
+  expect(page.sent("POST */resume")).toHaveLength(1);
 });
 
 test("the last strategy chosen stays, however slow the answer to the first, and shows meanwhile", async () => {

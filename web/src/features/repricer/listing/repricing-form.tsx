@@ -9,6 +9,7 @@ import type {
 import { Button } from "#ui/controls/button.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
+import { sendSeen } from "#ui/form/read-then-write.ts";
 import { MoneyField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
@@ -95,24 +96,33 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
         )}
         <div className="grid gap-2">
           <PanelSubhead>Manual fixed price</PanelSubhead>
-          {settings.mode === "manual" ? <FixedPrice settings={settings} /> : <FixPrice id={settings.id} />}
+          {settings.mode === "manual" ? <FixedPrice settings={settings} /> : <FixPrice settings={settings} />}
         </div>
       </div>
     </ReadOnly>
   );
 }
 
+/** Undefined where the strategy makes the price: that is nobody's to lose. */
+const fixedPriceOf = ({ mode, manual_price, manual_until }: RepricerListingSettings) =>
+  mode === "manual" ? { manual_price, manual_until } : undefined;
+
+/** A price that a colleague has fixed meanwhile is shown before it is given up or replaced. */
+const sendForFixedPrice = <Answer,>(settings: RepricerListingSettings, send: () => Promise<Answer>) =>
+  sendSeen(fixedPriceOf(settings), () => repricerApi.listing(settings.id).then(fixedPriceOf), send);
+
 function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
-  const resume = useRepricerWrite({ send: repricerApi.resume, says: "Back to automatic pricing." });
+  const resume = useRepricerWrite({
+    send: () => sendForFixedPrice(settings, () => repricerApi.resume(settings.id)),
+    says: "Back to automatic pricing.",
+  });
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">
       <p>
         Fixed at <Amount of={settings.manual_price} /> until{" "}
         {formatDateTime(settings.manual_until) ?? "you resume"}. It never goes below MAP.
       </p>
-      {useRepricerRole().canWrite && (
-        <Button onClick={() => resume.run(settings.id)}>Resume automatic pricing</Button>
-      )}
+      {useRepricerRole().canWrite && <Button onClick={() => resume.run()}>Resume automatic pricing</Button>}
     </div>
   );
 }
@@ -120,11 +130,13 @@ function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
 /** The service judges the amount. */
 const FIXED_PRICE = z.object({ price: z.string(), until: z.string() });
 
-function FixPrice({ id }: { id: string }) {
+function FixPrice({ settings }: { settings: RepricerListingSettings }) {
   const { canWrite } = useRepricerRole();
   const fix = useRepricerWrite({
     send: ({ price, until }: z.infer<typeof FIXED_PRICE>) =>
-      repricerApi.manualPrice(id, { price, until: localInputToUtc(until) }),
+      sendForFixedPrice(settings, () =>
+        repricerApi.manualPrice(settings.id, { price, until: localInputToUtc(until) }),
+      ),
     says: "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });

@@ -127,18 +127,21 @@ function Notes({ item: { id, plane, notes }, mayChange, isBusy }: NotesProps) {
   const [isEditing, setEditing] = useState(false);
   /** What is typed, and the notes that it began from. */
   const [draft, setDraft] = useState<{ text: string; before: string | null }>();
+  /** One's own latest, which the row may not show yet. */
+  const [sent, setSent] = useState<string | null>();
   const text = draft?.text ?? notes ?? "";
   const typed = blankToNull(text);
   const close = () => setEditing(false);
   const isStored = readListed(
     () => endpoints.savedItems({}, plane),
     id,
-    (stored) => stored.notes === notes,
+    (stored) => stored.notes === notes || stored.notes === sent,
   );
   /** Answers false, and sends nothing, where the newest notes aren't on screen yet. */
   const save = useWrite({
     async send() {
       if ((await isStored()) === false) return false;
+      setSent(typed);
       await endpoints.updateSaved(id, { notes: typed }, plane);
       return true;
     },
@@ -158,7 +161,7 @@ function Notes({ item: { id, plane, notes }, mayChange, isBusy }: NotesProps) {
           value={text}
           onChange={({ target }) => setDraft({ before: notes, ...draft, text: target.value })}
         />
-        {draft && draft.before !== notes && notes !== typed && <NewerNotes notes={notes} />}
+        {draft && draft.before !== notes && notes !== typed && notes !== sent && <NewerNotes notes={notes} />}
         <div className="flex gap-2">
           <Button type="button" variant="ghost" size="sm" onClick={close}>
             Cancel

@@ -82,6 +82,19 @@ test("notes never replace a colleague's newer ones unseen, and are edited as the
   await press("Save notes");
   expect(await stored()).toBe("Mine");
 
+  // One's own are no news, also before the list has been read anew.
+  await press("Edit notes");
+  await page.user.keyboard(" too");
+  const save = page.hold("PATCH /saved/*");
+  await press("Save notes");
+  const list = page.hold("GET /saved");
+  await save.release();
+  await press("Edit notes");
+  await page.user.type(notes(), "!");
+  await press("Save notes");
+  await list.release();
+  expect([await stored(), screen.queryByText(/^Somebody changed/)]).toEqual(["Mine too!", null]);
+
   await page.ask(`PATCH /saved/${id}`, { notes: "Theirs again" });
   await act(() => page.cache.invalidateQueries());
   await page.settled();
