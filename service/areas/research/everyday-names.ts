@@ -12,17 +12,17 @@ Chef's Knife: kitchen cooking steak cutlery
 Cotton Sheet Set: bed linen duvet pillow pillowcase fitted blanket
 Bath Towel Set: bathroom hand beach washcloth
 Gooseneck Kettle: coffee maker tea water boiler teapot pot kitchen
-Wooden Building Blocks: kids children baby toddler bricks wood
-Magnetic Tiles: kids children building blocks bricks magnets
+Wooden Building Blocks: kids children baby toddler bricks wood lego
+Magnetic Tiles: kids children building blocks bricks magnets lego
 Jigsaw Puzzle: game kids adults
-Family Strategy Game: board card party kids adults
+Family Strategy Game: board card party kids adults chess monopoly cards
 Plush Animal: stuffed toy teddy bear soft doll kids baby
 Science Kit: kids children experiment chemistry STEM educational gift
 Vitamin D3 Gummies: supplement multivitamin tablets pills health
 Magnesium Capsules: supplement sleep tablets pills protein health
 Laundry Detergent Sheets: washing powder soap pods clothes
 All-Purpose Cleaner: cleaning supplies kitchen bathroom spray soap dish glass
-Water Flosser: electric toothbrush tooth teeth dental floss toothpaste
+Water Flosser: electric toothbrush tooth teeth dental floss toothpaste paste
 First Aid Kit: bandages band plasters medical emergency
 Daily Facial Moisturizer: face cream sunscreen skincare lotion makeup wash
 Vitamin C Serum: face skincare cream oil anti-aging
@@ -66,7 +66,7 @@ Mechanical Keyboard: computer gaming pc laptop mouse
 Travel Tripod: camera phone stand selfie
 Smart Plug: wifi outlet socket alexa home
 USB-C Wall Charger: phone charging cable adapter fast laptop
-Phone Case: cover protector smartphone mobile cell screen
+Phone Case: cover protector smartphone mobile cell screen iphone samsung galaxy
 Power Bank: portable phone charger battery pack
 Car Phone Mount: holder dashboard cradle stand
 Ceramic Spray Wax: car wash polish detailing cleaning
@@ -100,9 +100,9 @@ Dryer Vent Kit: duct hose washing machine
 Burner Drip Pans: stove oven cooker
 Controller Charging Dock: game console charger station
 Gaming Headset: headphones microphone pc console
-Console Carrying Case: game travel bag switch
-Wireless Gamepad: game controller joystick pc
-Soy Candle: scented wax gift home fragrance decor
+Console Carrying Case: game travel bag switch nintendo
+Wireless Gamepad: game controller joystick pc nintendo playstation xbox
+Soy Candle: scented wax gift home fragrance decor air freshener
 Pendant Necklace: jewelry women chain gift jewellery earrings
 Serving Board: cutting chopping cheese charcuterie kitchen wood wooden
 Leather Journal: notebook diary gift
@@ -115,18 +115,18 @@ Field Guide: nature animals plants
 
 /** By category: what people look for there and nobody sells. They are shown the rest of it, as any shop would. */
 const MISSED = `
-Home & Kitchen: air fryer blender toaster microwave oven mixer vacuum cleaner curtain rug carpet mirror clock fan heater humidifier picture frame wall art christmas lights decoration furniture chair table sofa couch mattress blanket plates bowls spoon fork glasses iron hanger shower mat
-Toys & Games: doll action figure toy car train robot slime playdough balloon kite drone water gun costume bricks set
-Health & Household: toilet paper towel trash bag garbage tissues batteries razor mask thermometer scale protein powder shampoo painkiller diet massage gun broom mop sponge
-Beauty & Personal Care: lipstick mascara eyeliner nail polish makeup brush razor shaver trimmer beard comb deodorant tweezers wig
-Office Products: office chair stapler printer paper envelope calculator whiteboard ink toner eraser scissors glue calendar
+Home & Kitchen: air fryer blender toaster microwave oven mixer vacuum cleaner curtain rug carpet mirror clock fan heater humidifier picture frame wall art christmas lights decoration furniture chair table sofa couch mattress blanket plates bowls spoon fork glasses iron hanger shower mat shelf rack basket dishwasher can opener pan lamp bulb pillow coaster wine glass rice cooker
+Toys & Games: doll action figure toy car train robot slime playdough balloon kite drone water gun costume bricks set rc remote control trampoline scooter yo-yo magic cube dinosaur
+Health & Household: toilet paper towel trash bag garbage tissues batteries razor mask thermometer scale protein powder shampoo painkiller diet massage gun broom mop sponge gummy fish oil collagen probiotic eye drops heating pad hand sanitizer
+Beauty & Personal Care: lipstick mascara eyeliner nail polish makeup brush razor shaver trimmer beard comb deodorant tweezers wig hair gel spray dye sunscreen concealer foundation eyelashes
+Office Products: office chair stapler printer paper envelope calculator whiteboard ink toner eraser scissors glue calendar folder clip tape post-it sticky notes desk chair shredder
 Pet Supplies: collar leash bed crate cage litter scratching post hamster rabbit grooming brush harness aquarium
-Sports & Outdoors: helmet ball basketball football soccer tennis golf fishing rod jump rope bicycle scooter skateboard swim goggles sleeping bag kayak cooler treadmill boxing sunglasses running shoes sneakers
-Tools & Home Improvement: hammer saw wrench pliers ladder paint nails screws extension cord toolbox lock flashlight faucet smoke detector
-Grocery & Gourmet Food: chocolate candy cookies cereal pasta rice water soda juice spices sauce bread cheese wine beer chewing gum popcorn
+Sports & Outdoors: helmet ball basketball football soccer tennis golf fishing rod jump rope bicycle scooter skateboard swim goggles sleeping bag kayak cooler treadmill boxing sunglasses running shoes sneakers jersey bike trampoline tent dumbbell pickleball paddle hockey ski
+Tools & Home Improvement: hammer saw wrench pliers ladder paint nails screws extension cord toolbox lock flashlight faucet smoke detector sandpaper drill bit light switch tape glue doorbell lock toilet seat
+Grocery & Gourmet Food: chocolate candy cookies cereal pasta rice water soda juice spices sauce bread cheese wine beer chewing gum popcorn protein granola bar snack cake flour peanut butter energy drink
 Baby Products: stroller car seat crib wipes formula pacifier monitor high chair clothes carrier
-Electronics: tv television laptop computer tablet phone camera monitor mouse hdmi usb cable flash drive hard drive router printer smart watch radio projector charger
-Clothing, Shoes & Jewelry: t-shirt tshirt shirt dress jeans pants jacket coat hoodie sweater sweatshirt shoes sneakers boots sandals slippers underwear bra leggings shorts belt wallet watch ring earrings bracelet sunglasses umbrella gloves scarf tie swimsuit pajamas backpack
+Electronics: tv television laptop computer tablet phone camera monitor mouse hdmi usb cable flash drive hard drive router printer smart watch radio projector charger airpods cable keyboard drone gps walkie talkie earplugs
+Clothing, Shoes & Jewelry: t-shirt tshirt shirt dress jeans pants jacket coat hoodie sweater sweatshirt shoes sneakers boots sandals slippers underwear bra leggings shorts belt wallet watch ring earrings bracelet sunglasses umbrella gloves scarf tie swimsuit pajamas backpack ladies suit cap belt slippers costume
 Books: novel fiction thriller romance bestseller biography comic manga history magazine dictionary coloring
 Handmade Products: birthday wedding gift for mom dad women men
 Musical Instruments: guitar piano ukulele violin flute drum amplifier harmonica
@@ -137,9 +137,10 @@ const tableOf = (lines: string) =>
     .trim()
     .split("\n")
     .map((line) => line.split(": ") as [of: string, names: string]);
-const [BY_KIND, BY_CATEGORY] = [tableOf(NAMES), new Map(tableOf(MISSED))];
+const BY_KIND = tableOf(NAMES);
 
+/** What the catalogue calls such a product, and what people do. */
 export const everydayNames = ({ title }: Pick<Product, "title">) =>
-  BY_KIND.find(([kind]) => title.includes(kind))?.[1] ?? "";
+  BY_KIND.find(([kind]) => title.includes(kind));
 
-export const missedNames = ({ category }: Product) => BY_CATEGORY.get(category.name) ?? "";
+export const MISSED_IN = new Map(tableOf(MISSED));

@@ -42,17 +42,19 @@ test("without a seller account there is no catalog", async () => {
 test.for([
   ["coffee beans", "Bean Coffee"],
   ["toys for dogs", "Dog Chew Toy"],
-  ["headphones", "Earbuds"],
-])("everyday words find what the catalogue calls otherwise: “%s”", async ([words, name]) => {
-  expect((await search(words!)).body.items[0]?.title).toContain(name);
-});
-
-test.for([
-  ["umbrella", true],
-  ["umbrellas and bottles", false],
-  ["water bott", true],
-  ["ater bottle", false],
-  ["water (bottle", false],
-] as const)("keywords are the beginnings of words: “%s”", async ([words, finds]) => {
-  expect((await search(words)).body.items.length > 0).toBe(finds);
-});
+  ["water bott", "Water Bottle"],
+  ["headphones", "Earbuds", "Wireless Earbuds"],
+  ["men's headset", "Earbuds", "Wireless Earbuds"],
+  ["umbrella", "", "Clothing, Shoes & Jewelry"],
+  ["ater bottle", "Bottle", "bottle"],
+  ["water (bottle", null],
+  ["xyzzy", null],
+] as const)(
+  "keywords find products, and the answer names what it looked for instead: %j",
+  async ([words, title, instead]) => {
+    const { items, normalized } = (await search(words)).body;
+    expect(normalized).toBe(instead ?? words);
+    if (title === null) expect(items).toEqual([]);
+    else expect(items[0]?.title).toContain(title);
+  },
+);

@@ -7,7 +7,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { checkDigit } from "#service/world/products.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { catalogItem, provenanceOf } from "./catalog.ts";
-import { everydayNames, missedNames } from "./everyday-names.ts";
+import { everydayNames, MISSED_IN } from "./everyday-names.ts";
 
 const search = z.object({
   q: z.string().trim().min(2).max(200),
@@ -44,16 +44,25 @@ function longIsbn(isbn: string): string {
 /** A catalog search ends after its first page. */
 const MOST_ITEMS = 20;
 
-const texts = new WeakMap<Product, string>();
+interface Texts {
+  own: string;
+  /** With what people call such a product. */
+  everyday: string;
+  kind?: string;
+}
+
+const texts = new WeakMap<Product, Texts>();
 
 /** All that a keyword may stand in. */
-function textOf(product: Product): string {
+function textsOf(product: Product): Texts {
+  const known = texts.get(product);
+  if (known) return known;
   const { title, category, subcategory, asin, upc, ean } = product;
-  const text =
-    texts.get(product) ??
-    [title, category.name, subcategory, asin, upc, ean, everydayNames(product)].join(" ").toLowerCase();
-  texts.set(product, text);
-  return text;
+  const own = [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase();
+  const [kind, names = ""] = everydayNames(product) ?? [];
+  const made = { own, everyday: `${own} ${names.toLowerCase()}`, kind };
+  texts.set(product, made);
+  return made;
 }
 
 /** The endings of a plural, and those that its singular may have. */
@@ -68,34 +77,70 @@ const FILLERS = /^(a|an|and|for|in|of|the|to|with|&)$/;
 const escaped = (word: string) => word.replace(/\W/g, "\\$&");
 
 /** "lamp" finds "Lamps", but no "Clamps"; "lamps" finds "Lamp" too. */
-function formOf(word: string): RegExp {
+function formOf(word: string, isWhole: boolean): RegExp {
   const [ending, singular] = PLURALS.find(([plural]) => word.length > 3 && plural.test(word)) ?? [];
   const one = ending ? `|${escaped(word.replace(ending, ""))}${singular}(?![a-z])` : "";
-  return new RegExp(`(?<![a-z])(${escaped(word)}${one})`);
+  return new RegExp(`(?<![a-z\\d])(${escaped(word)}${isWhole ? "(e?s)?(?![a-z])" : ""}${one})`);
 }
 
-function keywordSearch({ products }: World, text: string): Product[] {
+interface Found {
+  products: Product[];
+  /** What was looked for in place of the words. */
+  instead?: string;
+}
+
+/** What nobody sells under these words is looked for under other names, then without the first word. */
+function keywordSearch(world: World, words: readonly string[]): Found {
+  if (words.length === 0) return { products: [] };
+  const [isWhole, isBegun] = [true, false].map((whole) => {
+    const forms = words.map((word) => formOf(word, whole));
+    return (text: string) => forms.every((form) => form.test(text));
+  }) as [(text: string) => boolean, (text: string) => boolean];
+  const holding = (holds: (texts: Texts) => boolean) =>
+    world.products.filter((product) => holds(textsOf(product)));
+
+  const exact = holding(({ own }) => isWhole(own));
+  if (exact.length > 0) return { products: exact };
+
+  const named = holding(({ everyday }) => isWhole(everyday));
+  const kinds = new Set(named.map((product) => textsOf(product).kind));
+  if (named.length > 0)
+    return { products: named, ...(kinds.size <= MOST_KINDS && { instead: [...kinds].join(", ") }) };
+
+  const [category] =
+    [...MISSED_IN].find(([name, missed]) => isWhole(`${name} ${missed}`.toLowerCase())) ?? [];
+  const near = world.products.filter((product) => product.category.name === category);
+  if (near.length > 0) return { products: near, instead: category };
+
+  const begun = holding(({ own }) => isBegun(own));
+  if (begun.length > 0) return { products: begun };
+  const rest = words.slice(1);
+  return { instead: rest.join(" "), ...keywordSearch(world, rest) };
+}
+
+/** More are no other name for one thing, but what a wide word such as "kids" stands for. */
+const MOST_KINDS = 3;
+
+function wordsOf(text: string): string[] {
   const words = text.toLowerCase().split(/\s+/);
-  const telling = words.filter((word) => !FILLERS.test(word));
-  const forms = (telling.length > 0 ? telling : words).map(formOf);
-  const holding = (textIn: (product: Product) => string) =>
-    products.filter((product) => forms.every((form) => form.test(textIn(product))));
-  const found = holding(textOf);
-  return found.length > 0 ? found : holding((product) => `${textOf(product)} ${missedNames(product)}`);
+  const telling = words.map((word) => word.replace(/['’]s?$/, "")).filter((word) => !FILLERS.test(word));
+  return telling.length > 0 ? telling : words;
 }
 
 function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
   const { normalized, detected_type } = identify(request);
   const { world } = workspace;
   const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].includes(normalized);
-  const found =
-    detected_type === "KEYWORD" ? keywordSearch(world, normalized) : world.search(normalized).filter(isWhole);
-  const products = found
+  const found: Found =
+    detected_type === "KEYWORD"
+      ? keywordSearch(world, wordsOf(normalized))
+      : { products: world.search(normalized).filter(isWhole) };
+  const products = found.products
     .map((product) => ({ product, rank: world.market(product).rank }))
     .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
   return {
     query: request.q,
-    normalized,
+    normalized: (found.products.length > 0 && found.instead) || normalized,
     detected_type,
     source: provenanceOf(workspace, workspace.clock.now()).source,
     items: products
