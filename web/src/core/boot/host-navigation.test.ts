@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { NavigateMessage } from "#shared/ipc.ts";
+import { leaveQuestion } from "../session/leaving.ts";
 import { followHostNavigation } from "./host-navigation.ts";
 
 const toast = vi.hoisted(() => vi.fn());
@@ -26,6 +27,14 @@ afterEach(() => {
 test("opens the page at once, with its query", () => {
   ask({ path: "/research", query: { q: "tea & cups" } });
   expect(opened).toEqual(["/research?q=tea+%26+cups"]);
+});
+
+test("waits for no answer about unsaved work, which would only be asked for again", () => {
+  document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
+  leaveQuestion.set({ text: "", answer() {} });
+  ask({ path: "/leads" });
+  leaveQuestion.set(null);
+  expect(opened).toEqual(["/leads"]);
 });
 
 test("holds the last request until the open dialog is closed", async () => {

@@ -1,5 +1,6 @@
 import type { NavigateMessage } from "#shared/ipc.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
+import { leaveQuestion } from "../session/leaving.ts";
 
 /** Anything that wants an answer before the page changes under it. */
 const OPEN_DIALOG = [
@@ -38,7 +39,8 @@ export function followHostNavigation(open: (address: string) => void): () => voi
   };
 
   const unsubscribe = desktopBridge().app.onNavigate(async (message) => {
-    if (!isDialogOpen()) {
+    // The question before leaving takes the newest way out, and would come again for one that waited.
+    if (leaveQuestion.get() || !isDialogOpen()) {
       stopHolding();
       open(addressOf(message));
       return;
