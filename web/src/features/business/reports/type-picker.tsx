@@ -35,7 +35,7 @@ export function ReportTypePicker({
                 <RadioGroup.Item
                   key={type}
                   value={type}
-                  className="group/type rounded-ctl px-2.5 py-1.5 text-left transition-colors hover:bg-hover aria-checked:bg-row-on"
+                  className="group/type grid content-start rounded-ctl px-2.5 py-1.5 text-left transition-colors hover:bg-hover aria-checked:bg-row-on"
                 >
                   <span className="block font-medium text-copy group-aria-checked/type:text-accent-text">
                     {REPORT_CATALOGUE[type].label}

@@ -20,7 +20,8 @@ export const stockTableColumns: StockColumn[] = [
   ...REORDER_COLUMNS,
   {
     key: "value_at_cost",
-    label: STOCK_AT_COST_LABEL,
+    // Over narrow figures it takes two lines, not three.
+    label: STOCK_AT_COST_LABEL.replace("at cost", "at\u00a0cost"),
     info: INVENTORY_COLUMN_HELP.stock_at_cost,
     numeric: true,
     render: ({ value_at_cost, value_estimated_units: estimated }) => (

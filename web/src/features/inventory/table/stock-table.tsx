@@ -21,7 +21,7 @@ export const skuOf = (row: { seller_sku: string }) => row.seller_sku;
 
 /** The product column is pinned where this one ends. */
 const CHECK_COLUMN = "w-10 min-w-10 pr-0 pl-4";
-const PRODUCT_COLUMN = "left-10 w-full min-w-56 max-w-0 @max-4xl/table:min-w-40";
+const PRODUCT_COLUMN = "left-10 w-full min-w-56 max-w-0 @max-4xl/table:in-data-snug:min-w-40";
 
 interface StockTableProps {
   /** Filtered and sorted. */

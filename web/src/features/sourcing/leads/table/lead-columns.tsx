@@ -6,14 +6,19 @@ import { Tag } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
+import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
+import { stageOf } from "../../lead-stages.ts";
 import { LeadEligibility, LeadMaxCost, LeadScoreCell, LeadWarningsCell } from "../lead-marks.tsx";
 import { leadFigureWhy, NEEDS_COST, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
+
+/** Beside details in a small window there is no room for the stage and what the list is sorted by. */
+const NO_ROOM_FOR_STAGE = "@max-[30rem]/table:hidden";
 
 type ColorOf = (tag: string) => string;
 
@@ -42,7 +47,14 @@ export const leadColumns = ({
     className: "min-w-55 @max-[46rem]/table:in-data-snug:min-w-44",
     cell: (lead) => <ProductCell lead={lead} isMarked={marksSamples && isSampleLead(lead)} />,
   },
-  { id: "stage", header: "Stage", minWidth: 128, cell: (lead) => <LeadStageCell lead={lead} /> },
+  {
+    id: "stage",
+    header: "Stage",
+    minWidth: 128,
+    className: NO_ROOM_FOR_STAGE,
+    headerClassName: NO_ROOM_FOR_STAGE,
+    cell: (lead) => <LeadStageCell lead={lead} />,
+  },
   {
     id: "eligibility",
     header: "Eligibility",
@@ -162,6 +174,9 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
               Sample
             </StatusText>
           )}
+          <span className="hidden text-ink-2 @max-[30rem]/table:inline">
+            {LEAD_STATUS_LABELS[stageOf(lead)]} ·{" "}
+          </span>
           <span className="tabular-nums">{asin}</span>
           {brand && ` · ${brand}`}
           {sku && (
