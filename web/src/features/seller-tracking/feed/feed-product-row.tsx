@@ -36,7 +36,7 @@ export function FeedProductRow({ item, elig, namesSeller, showsChart, onOpen }: 
       className="flex flex-col gap-3 border-rule border-t px-panel py-2.5 @3xl:flex-row"
     >
       <div className="@container min-w-0 flex-1">
-        <div className="grid grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_1fr] gap-x-3.5 gap-y-1.5 @2xl:grid-cols-[auto_minmax(0,1fr)_auto]">
+        <div className="grid grid-cols-[auto_minmax(0,1fr)] grid-rows-[auto_1fr] gap-x-3.5 gap-y-1.5 @3xl:grid-cols-[auto_minmax(0,1fr)_auto]">
           <span className="row-span-2 self-start rounded-tag bg-well">
             <ProductThumbnail src={item.image} alt={title ?? ""} size="lg" />
           </span>
@@ -53,7 +53,7 @@ export function FeedProductRow({ item, elig, namesSeller, showsChart, onOpen }: 
           <Figures item={item}>
             <EligibilityCell cell={elig.cell(asin)} />
           </Figures>
-          <div className="col-span-full flex flex-wrap content-start gap-x-1 sleek:-ml-2 @2xl:col-span-1 @2xl:col-start-3 @2xl:row-start-1 @2xl:-mr-2">
+          <div className="col-span-full flex flex-wrap content-start gap-x-1 sleek:-ml-2 @3xl:col-span-1 @3xl:col-start-3 @3xl:row-start-1 @3xl:-mr-2">
             <Button variant={isAura ? "quiet" : "plain"} size="xs" onClick={() => onOpen(asin)}>
               Details
             </Button>
@@ -82,7 +82,7 @@ const MARK = "sleek:bg-transparent! sleek:px-0 sleek:text-label";
 function Facts({ item, namesSeller }: Pick<FeedProductRowProps, "item" | "namesSeller">) {
   const isRemoved = item.state === "removed";
   return (
-    <p className="col-start-2 -mt-1 flex flex-wrap items-center gap-x-3 text-ink-3 text-label @2xl:col-span-2">
+    <p className="col-start-2 -mt-1 flex flex-wrap items-center gap-x-3 text-ink-3 text-label @3xl:col-span-2">
       {item.category && <span>{item.category}</span>}
       {typeof item.rating === "number" && (
         <span className="inline-flex items-center gap-1">
