@@ -2,9 +2,10 @@ import { act, screen, waitFor } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { endpoints } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { beforeLeaving, giveUpUnsavedWork } from "#core/session/leaving.ts";
+import { beforeLeaving, giveUpUnsavedWork, guardLeaving } from "#core/session/leaving.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { openPage, openPart } from "#testing/open-page.tsx";
+import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { LeaveQuestion } from "./leave-question.tsx";
 
@@ -97,6 +98,31 @@ test("the session ends only when the service has what is still being saved", asy
   await save.release();
   await waitFor(() => expect(page.address()).toBe("/login"));
 });
+
+test.each([
+  ["session", () => auth.signOut()],
+  ["workspace", () => auth.setOrganization("another")],
+])(
+  "the %s waits for a save that has still to read, and for what is typed meanwhile",
+  async (_what, leave) => {
+    const page = await openForm();
+    release();
+    const before = sessionStore.get();
+    const read = page.hold("GET /lead-tags");
+    const save = sendWhole(endpoints.leadTags, () => endpoints.createWatchlist("Last", "amazon"))({});
+    await act(async () => void leave());
+    await page.pass(500);
+    const stopGuarding = guardLeaving("your alert");
+    expect(sessionStore.get()).toBe(before);
+    await read.release();
+    await save;
+    await screen.findByText("You have unsaved changes to your alert. Leave without saving them?");
+    expect(sessionStore.get()).toBe(before);
+    await page.user.click(screen.getByRole("button", LEAVE));
+    await waitFor(() => expect(sessionStore.get().generation).toBeGreaterThan(before.generation));
+    stopGuarding();
+  },
+);
 
 test.each([
   ["has just been saved", () => release()],

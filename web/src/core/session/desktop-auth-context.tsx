@@ -10,7 +10,7 @@ import { qk } from "../api/query-keys.ts";
 import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
-import { lastWritesArrive, mayLeave, mayLoseLastWrites, sendLastWrites } from "./leaving.ts";
+import { mayPartFrom } from "./leaving.ts";
 import { ASK_AGAIN_MS, isOutage } from "./recovery.ts";
 import {
   acceptHostState,
@@ -125,11 +125,13 @@ function acceptSignIn(result: SignInResult): boolean {
   return acceptHostState(result.state);
 }
 
+const isSignedIn = () => sessionStore.get().host?.signedIn === true;
+
 /** Done as soon as nobody is signed in. */
 const sessionEnd = () =>
   new Promise<void>((resolve) => {
     const stop = sessionStore.subscribe(() => {
-      if (sessionStore.get().host?.signedIn) return;
+      if (isSignedIn()) return;
       stop();
       resolve();
     });
@@ -173,11 +175,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         if (accepted && location.href === startedAt) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
-        if (!(await mayLeave())) return;
-        sendLastWrites();
-        const isSaved = await lastWritesArrive();
-        const { host } = sessionStore.get();
-        if (!isSaved && host?.signedIn && !(await mayLoseLastWrites())) return;
+        if (!(await mayPartFrom("session", isSignedIn))) return;
         try {
           // The host goes on telling the service after it has ended the session.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
@@ -186,7 +184,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         }
       },
       async setOrganization(organizationId: string) {
-        if (await mayLeave()) chooseWorkspace(organizationId);
+        if (await mayPartFrom("workspace", isSignedIn)) chooseWorkspace(organizationId);
       },
     }),
     [navigate],

@@ -47,19 +47,46 @@ function ask(text: string): Promise<boolean> {
   });
 }
 
-const lastWrites = new Set<() => void>();
+const lastWrites = new Set<(canWait: boolean) => void>();
 
-export function sendLastWrites(): void {
-  for (const send of lastWrites) send();
+/** With `canWait`, what stands in a queue keeps its turn. */
+export function sendLastWrites({ canWait = false } = {}): void {
+  for (const send of lastWrites) send(canWait);
 }
+const sendAtOnce = () => sendLastWrites();
 
 /** Until the returned function is called, `send` runs right before the window, the workspace or the session is left. */
-export function beforeLeaving(send: () => void): () => void {
+export function beforeLeaving(send: (canWait: boolean) => void): () => void {
   lastWrites.add(send);
-  window.addEventListener("beforeunload", sendLastWrites);
-  window.addEventListener("pagehide", sendLastWrites);
+  window.addEventListener("beforeunload", sendAtOnce);
+  window.addEventListener("pagehide", sendAtOnce);
   return () => void lastWrites.delete(send);
 }
+
+const unfinished = createStore<readonly Promise<unknown>[]>([]);
+
+/** For a write that has still to be sent, as it reads first or stands in a queue: session and workspace wait for it. */
+export function finishBeforeLeaving<Result>(work: Promise<Result>): Promise<Result> {
+  const end = () => unfinished.set(unfinished.get().filter((it) => it !== work));
+  unfinished.set([...unfinished.get(), work]);
+  work.then(end, end);
+  return work;
+}
+
+const PARTINGS = {
+  session: {
+    awaited: () => [...unfinished.get(), ...writesUnderWay()],
+    waits: "You'll be signed out once your last changes are saved",
+    loses: "Your last changes couldn't be saved. Sign out without saving them?",
+  },
+  /** What is on its way arrives in the old one by itself. */
+  workspace: {
+    awaited: unfinished.get,
+    waits: "The workspace changes once your last changes are saved",
+    loses: "Your last changes couldn't be saved. Change the workspace without saving them?",
+  },
+};
+type Parting = keyof typeof PARTINGS;
 
 /** A save may take several requests; the next one starts well within this time. */
 const NEXT_REQUEST_MS = 50;
@@ -68,29 +95,36 @@ const PATIENCE_MS = 1000;
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-async function areWritesTaken(): Promise<boolean> {
-  let writes = writesUnderWay();
+async function areSaved(awaited: () => readonly Promise<unknown>[]): Promise<boolean> {
   do {
-    const answers = await Promise.allSettled(writes);
+    const answers = await Promise.allSettled(awaited());
     if (answers.some(({ status }) => status === "rejected")) return false;
     await sleep(NEXT_REQUEST_MS);
-    writes = writesUnderWay();
-  } while (writes.length > 0);
+  } while (awaited().length > 0);
   return true;
 }
 
 /** Waits for what is being saved. False when the service refuses some of it or takes too long. */
-export async function lastWritesArrive(): Promise<boolean> {
+async function lastWritesArrive({ awaited, waits }: (typeof PARTINGS)[Parting]): Promise<boolean> {
   const toast = import("sonner").then((module) => module.toast);
   const id = "last-writes";
   const patience = setTimeout(async () => {
-    (await toast)("You'll be signed out once your last changes are saved", { id, duration: LAST_WORK_MS });
+    (await toast)(waits, { id, duration: LAST_WORK_MS });
   }, PATIENCE_MS);
-  const areTaken = await Promise.race([areWritesTaken(), sleep(LAST_WORK_MS).then(() => false)]);
+  const areTaken = await Promise.race([areSaved(awaited), sleep(LAST_WORK_MS).then(() => false)]);
   clearTimeout(patience);
   (await toast).dismiss(id);
   return areTaken;
 }
 
-export const mayLoseLastWrites = (): Promise<boolean> =>
-  ask("Your last changes couldn't be saved. Sign out without saving them?");
+/** `mayLeave` for the session or the workspace, which end only when the service has what is still being saved. */
+export async function mayPartFrom(what: Parting, isSignedIn: () => boolean): Promise<boolean> {
+  if (!(await mayLeave())) return false;
+  if (what === "workspace" && unfinished.get().length === 0) return true;
+  sendLastWrites({ canWait: true });
+  const parting = PARTINGS[what];
+  const areTaken = await lastWritesArrive(parting);
+  if (!isSignedIn()) return true;
+  // The person may have gone on working meanwhile.
+  return (await mayLeave()) && (areTaken || ask(parting.loses));
+}

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
-import { rememberSession, stopUnless } from "#core/session/session-store.ts";
+import { readFirst } from "./read-then-write.ts";
 
 /** Stands under a field of notes when somebody else has written newer ones meanwhile. */
 export const NewerNotes = ({ notes, children }: { notes: string | null; children?: ReactNode }) => (
@@ -42,9 +42,7 @@ export function useNewerNotes(typed: string, stored: Notes) {
     ): Promise<Answer> {
       const mine = textOf(notes);
       if (mine !== before.current) {
-        const isCurrent = rememberSession();
-        const found = await read();
-        stopUnless(isCurrent);
+        const found = await readFirst(read);
         if (found !== undefined && ![before.current, newer, mine, ...lost.current].includes(textOf(found))) {
           setNewer(textOf(found));
           // Without words of its own it takes the person to the field, where the hint says why.

@@ -1,14 +1,21 @@
 import { ApiError, isApiError } from "#core/api/api-error.ts";
+import { finishBeforeLeaving } from "#core/session/leaving.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
 import { type EditedParts, isSame, keepEdits } from "./values.ts";
+
+/** Reads what a write is made of or checked against. */
+export async function readFirst<Stored>(read: () => Promise<Stored>): Promise<Stored> {
+  const isCurrent = rememberSession();
+  const stored = await finishBeforeLeaving(read());
+  stopUnless(isCurrent);
+  return stored;
+}
 
 /** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
 export const sendWhole =
   <Whole, Answer>(read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
   async (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> => {
-    const isCurrent = rememberSession();
-    const stored = await read();
-    stopUnless(isCurrent);
+    const stored = await readFirst(read);
     return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
   };
 
@@ -46,13 +53,13 @@ export async function sendSeen<Seen, Answer>(
   read: () => Promise<NoInfer<Seen> | undefined>,
   send: () => Promise<Answer>,
 ): Promise<Answer> {
-  const isCurrent = rememberSession();
-  const stored = await read().catch((error) => {
-    // Of a record that is gone the answer tells, also to a press that is repeated because its answer was lost.
-    if (isApiError(error) && error.status === 404) return undefined;
-    throw error;
-  });
-  stopUnless(isCurrent);
+  const stored = await readFirst(() =>
+    read().catch((error) => {
+      // Of a record that is gone the answer tells, also to a press that is repeated because its answer was lost.
+      if (isApiError(error) && error.status === 404) return undefined;
+      throw error;
+    }),
+  );
   if (stored !== undefined && !isSame(stored, seen)) throw new ChangedMeanwhile();
   return send();
 }

@@ -3,6 +3,7 @@ import { act, renderHook, waitFor } from "@testing-library/react";
 import { toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
+import { mayPartFrom } from "#core/session/leaving.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { chooseWorkspace, sessionStore } from "#core/session/session-store.ts";
 import { useWrite, type WriteOptions } from "./use-write.ts";
@@ -63,6 +64,18 @@ test("queued presses go one after another, past a failure, and only the newest c
   await act(async () => writes[0]!.reject(new Error("no")));
   await act(async () => writes[1]!.resolve("done"));
   expect(writes.map(({ input }) => input.id)).toEqual([1, 2, 1]);
+});
+
+test("whoever changes the workspace first has their choices arrive in order", async () => {
+  const { press, writes } = open({ queued: true });
+  await press(1, 2);
+  const mayGo = mayPartFrom("workspace", () => true);
+  for (const [place, id] of [1, 2].entries()) {
+    await waitFor(() => expect(writes.at(-1)!.input.id).toBe(id));
+    expect(writes).toHaveLength(place + 1);
+    await act(async () => writes[place]!.resolve("done"));
+  }
+  expect(await mayGo).toBe(true);
 });
 
 test("what waits goes out before the workspace is left, and nothing reaches the next one", async () => {

@@ -11,7 +11,7 @@ import {
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort, isRecord } from "#core/api/api-error.ts";
-import { beforeLeaving } from "#core/session/leaving.ts";
+import { beforeLeaving, finishBeforeLeaving } from "#core/session/leaving.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
@@ -177,14 +177,14 @@ export function useWrite<Input = void, Answer = unknown>(
   }, [all, run, start, answer, error, press, reset]);
 }
 
-/** When the window or the workspace is left there is no later, so what waits goes out at once. */
+/** A window that closes, or a workspace that is closed to its person, waits for nothing: then all goes out at once. */
 async function sendAfter<Answer>(
   earlier: readonly { answer: Promise<unknown> }[],
   send: () => Promise<Answer>,
 ): Promise<Answer> {
   if (earlier.length === 0) return send();
   const isCurrent = rememberSession();
-  return new Promise((resolve) => {
+  const answer = new Promise<Answer>((resolve) => {
     let hasStarted = false;
     async function start(): Promise<Answer> {
       stopUnless(isCurrent);
@@ -195,9 +195,10 @@ async function sendAfter<Answer>(
       hasStarted = true;
       stopListening();
     }
-    const stopListening = beforeLeaving(startOnce);
+    const stopListening = beforeLeaving((canWait) => canWait || startOnce());
     void Promise.allSettled(earlier.map(({ answer }) => answer)).then(startOnce);
   });
+  return finishBeforeLeaving(answer);
 }
 
 async function carryOut<Input, Answer>(

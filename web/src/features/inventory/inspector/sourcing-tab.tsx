@@ -8,6 +8,7 @@ import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
+import { readFirst } from "#ui/form/read-then-write.ts";
 import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
@@ -45,7 +46,7 @@ export function SkuSourcingTab({
     checks: "change",
     async send(settings, unedited) {
       const { seller_sku } = row;
-      const { rows, preferences } = await endpoints.inventoryOverview();
+      const { rows, preferences } = await readFirst(() => endpoints.inventoryOverview());
       const stored = rows?.find((other) => other.seller_sku === seller_sku);
       return newerNotes.send(
         settings.notes,
