@@ -1,6 +1,7 @@
 import { useMutation } from "@tanstack/react-query";
 import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { chooseLayout, getLayoutStyle } from "#ui/layout/store.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { renderFramePart } from "./frame-test-kit.tsx";
@@ -10,10 +11,11 @@ beforeEach(() => chooseLayout("sleek"));
 
 let finish: () => void;
 
-function Work({ unsaved = false }: { unsaved?: boolean }) {
+function Work({ unsaved = false, guarded = false }) {
   const { request, dialog } = useLayoutSwitchGuard();
   const saving = useMutation({ mutationFn: () => new Promise<void>((resolve) => (finish = resolve)) });
   useUnsavedChanges(unsaved, "Alert rule");
+  useLeaveGuard(guarded, "your alert");
   return (
     <>
       <button type="button" onClick={() => saving.mutate()}>
@@ -39,12 +41,15 @@ test("nothing to lose: the layout switches at once, and never to itself", () => 
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("unsaved work is named, and kept unless the person says otherwise", () => {
-  renderFramePart(<Work unsaved />);
+test.each([
+  ["Alert rule", true],
+  ["your alert", false],
+])("unsaved work is named as %s, and kept unless the person says otherwise", (name, unsaved) => {
+  renderFramePart(<Work guarded unsaved={unsaved} />);
   press("Sleek");
   expect(screen.queryByRole("dialog")).toBeNull();
   press("Aura");
-  expect(screen.getByRole("dialog").textContent).toContain("unsaved changes in Alert rule.");
+  expect(screen.getByRole("dialog").textContent).toContain(`unsaved changes in ${name}.`);
   press("Keep working");
   expect(getLayoutStyle()).toBe("tide");
   press("Aura");

@@ -1,5 +1,6 @@
 import { useIsMutating, useQueryClient } from "@tanstack/react-query";
 import { type ReactNode, useState } from "react";
+import { listUnsavedWork } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
 import { chooseLayout, useLayout } from "#ui/layout/store.ts";
@@ -36,7 +37,8 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
 
   function request(next: LayoutName) {
     if (next === layout) return;
-    const unsaved = listUnsavedChanges();
+    const named = listUnsavedChanges();
+    const unsaved = named.length > 0 ? named : listUnsavedWork();
     if (unsaved.length === 0 && cache.isMutating() === 0) switchTo(next);
     else setPending({ layout: next, unsaved });
   }

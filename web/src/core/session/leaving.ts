@@ -12,6 +12,7 @@ export function guardLeaving(what: string): () => void {
 }
 
 export const hasUnsavedWork = (): boolean => unsaved.size > 0;
+export const listUnsavedWork = (): string[] => [...new Set([...unsaved].map(({ what }) => what))];
 
 /** For work that can't be kept any more: nothing asks about it. */
 export const giveUpUnsavedWork = (): void => unsaved.clear();
