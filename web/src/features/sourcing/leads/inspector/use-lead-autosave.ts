@@ -8,6 +8,7 @@ import { mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { useUnsent } from "#core/session/unsent.ts";
 import { oneOf } from "#ui/controls/choices.ts";
+import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -15,7 +16,7 @@ import { failureText } from "#ui/status/failure-toasts.ts";
 import { leadKey, newerLead, onPlane } from "../lead.ts";
 import { type AutosaveState, createAutosave, isGone } from "./autosave.ts";
 import { WAITING_TOAST, withOwnNotes } from "./kept-edits.ts";
-import { LEAD_FIELDS, LEAD_FORM_SCHEMA } from "./lead-form-values.ts";
+import { differingFields, LEAD_FIELDS, LEAD_FORM_SCHEMA, leadFormDefaults } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 
 export type LeadEditor = ReturnType<typeof useLeadAutosave>;
@@ -104,8 +105,17 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     },
   });
 
+  /** How many fields a colleague has changed that the form doesn't show. */
+  async function countUnseen() {
+    const stored = await endpoints.lead(id, plane);
+    const known = differingFields(stored, leadFormDefaults(baseline()));
+    return differingFields(stored, form.getValues(), known).length;
+  }
   const deletion = useWrite({
-    send: () => queueLeadTask(leadKey(lead), () => endpoints.deleteLead(id, plane).then(autosave.forget)),
+    send: () =>
+      queueLeadTask(leadKey(lead), () =>
+        sendSeen(0, countUnseen, () => endpoints.deleteLead(id, plane).then(autosave.forget)),
+      ),
     refreshes: [qk.leadsAll],
     says: "Lead deleted",
   });
