@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { fileText } from "#core/api/read-csv.ts";
 import { csv, file, xlsx } from "./files.ts";
@@ -29,8 +30,28 @@ test.each([
   ]);
 });
 
-test("a workbook gives percentages and errors as they are shown, and takes no text for an amount", async () => {
-  const file = new Blob([readFileSync(new URL("saved-by-a-spreadsheet.xlsx", import.meta.url))]);
+const saved = readFileSync(new URL("saved-by-a-spreadsheet.xlsx", import.meta.url));
+
+/** The same workbook with "<x:c>" for "<c>". */
+function prefixed(workbook: Uint8Array) {
+  const files = Object.entries(unzipSync(workbook)).map(([path, file]) => [
+    path,
+    /^xl\/(worksheets\/|styles|workbook.xml|sharedStrings)/.test(path)
+      ? strToU8(
+          strFromU8(file)
+            .replace(/<(\/?)(?=\w+[\s/>])/g, "<$1x:")
+            .replace("xmlns=", "xmlns:x="),
+        )
+      : file,
+  ]);
+  return new Uint8Array(zipSync(Object.fromEntries(files)));
+}
+
+test.each([
+  ["a workbook", saved],
+  ["one whose tags have a prefix", prefixed(saved)],
+])("%s gives percentages and errors as they are shown, and takes no text for an amount", async (_, bytes) => {
+  const file = new Blob([bytes]);
   const { records } = await readRecords(file, {
     sku: {},
     units: { holds: "count" },
