@@ -34,7 +34,8 @@ beforeEach(async () => {
 const inventoryImport = async (path: string, file: File) =>
   (await ask<InventoryImportResult>(`POST ${path}/import`, file)).errors[0]?.error;
 
-const first = <Row extends { row: number }>(rows: readonly Row[]) => rows.find(({ row }) => row === 2);
+const first = <Row extends { row: number }>(rows: readonly Row[]) =>
+  rows.toSorted((a, b) => a.row - b.row)[0];
 
 const IMPORTS: Record<string, Import> = {
   "buy costs": {
@@ -128,6 +129,7 @@ interface Written {
 
 const windows = (text: string) => Buffer.from(text, "latin1");
 const utf16 = (text: string) => Buffer.from(`\ufeff${text}`, "utf16le");
+const told = (text: string) => Buffer.from(`sep=;\r\n${text}`);
 const marked = (text: string) => Buffer.from(`\ufeff${text}`);
 
 const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
@@ -135,6 +137,7 @@ const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
   ["UTF-8 with a mark", { amount: '"1,250.00"', encode: marked }, 1250],
   ["Windows, grouped in quotes", { amount: '"$1,250.00"', encode: windows }, 1250],
   ["Windows, semicolons", { amount: "1250.5", separator: ";", encode: windows }, 1250.5],
+  ["a line that tells the separator", { amount: "8.50", separator: ";", encode: told }, 8.5],
   ["UTF-16 with tabs", { amount: '"1,250.00"', separator: "\t", encode: utf16 }, 1250],
   ["commas, where a point is a point", { amount: "1.250" }, 1.25],
   ["a comma at the end of each line", { amount: "12", besides: "8.50", end: "," }, 12],

@@ -4,9 +4,7 @@ const MARKS: [encoding: string, ...bytes: number[]][] = [
   ["utf-16be", 0xfe, 0xff],
 ];
 
-/** What a file of text holds: by its mark, else as UTF-8, else in the code page of Windows. */
-export async function fileText(file: Blob): Promise<string> {
-  const bytes = new Uint8Array(await file.arrayBuffer());
+function decoded(bytes: Uint8Array): string {
   const [marked] = MARKS.find(([, ...mark]) => mark.every((byte, i) => bytes[i] === byte)) ?? [];
   if (marked) return new TextDecoder(marked).decode(bytes);
   try {
@@ -15,6 +13,13 @@ export async function fileText(file: Blob): Promise<string> {
     return new TextDecoder("windows-1252").decode(bytes);
   }
 }
+
+/**
+ * What a file of text holds: by its mark, else as UTF-8, else in the code page of Windows. A first line like "sep=;",
+ * which tells spreadsheets the separator, is left blank.
+ */
+export const fileText = async (file: Blob): Promise<string> =>
+  decoded(new Uint8Array(await file.arrayBuffer())).replace(/^"?sep=."?(?=[\r\n])/i, "");
 
 const QUOTED = '[^"]*(?:""[^"]*)*';
 
