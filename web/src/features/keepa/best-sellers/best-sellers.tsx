@@ -4,6 +4,7 @@ import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaCategoryMatch, KeepaRow } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
+import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { ExplorerLayout, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
 import { FINDER_MODES } from "../explorer/finder-modes.ts";
@@ -33,6 +34,7 @@ export function KeepaBestSellers({ onOpen, initialCategory }: KeepaBestSellersPr
   );
   const actions = useKeepaResultActions("best-sellers", list?.rows);
 
+  const inSight = useResultsInSight<HTMLDivElement>(error ?? list);
   const load = () => void (chosen && run({ category: chosen, limit }));
   useAutoRun(chosen ? `${chosen.id}|${limit}` : null, load);
 
@@ -40,12 +42,20 @@ export function KeepaBestSellers({ onOpen, initialCategory }: KeepaBestSellersPr
   const named = shown?.category ?? chosen;
   return (
     <ExplorerLayout
+      resultsRef={inSight.area}
       rail={
         <CategoryRail
           chosen={chosen}
-          onChoose={(category) => (category.id === chosen?.id ? load() : setChosen(category))}
+          onChoose={(category) => {
+            inSight.expect(true);
+            if (category.id === chosen?.id) load();
+            else setChosen(category);
+          }}
           limit={limit}
-          onLimit={setLimit}
+          onLimit={(count) => {
+            inSight.expect(false);
+            setLimit(count);
+          }}
         />
       }
     >

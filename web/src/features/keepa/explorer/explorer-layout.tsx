@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from "react";
+import { type ComponentProps, type ReactNode, type Ref, useId } from "react";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
@@ -7,10 +7,20 @@ import { Panel } from "#ui/page/panel.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 
 /** The rail stands beside the results where there is room, else above them. */
-export const ExplorerLayout = ({ rail, children }: { rail: ReactNode; children: ReactNode }) => (
+export const ExplorerLayout = ({
+  rail,
+  resultsRef,
+  children,
+}: {
+  rail: ReactNode;
+  resultsRef: Ref<HTMLDivElement>;
+  children: ReactNode;
+}) => (
   <div className="grid items-start gap-4 @5xl/main:grid-cols-[18.75rem_minmax(0,1fr)]">
     {rail}
-    {children}
+    <div ref={resultsRef} className="min-w-0">
+      {children}
+    </div>
   </div>
 );
 
@@ -30,7 +40,7 @@ export const ExplorerFilterRail = ({
     description={line}
     className="top-[calc(var(--app-header-h,0px)+1rem)] @5xl/main:sticky @5xl/main:max-h-[calc(100dvh-var(--app-header-h,0px)-2rem)] @5xl/main:overflow-y-auto"
     // Above the results the fields share rows, so that the results stay in sight.
-    bodyClassName="[&_[data-slot=list-toolbar]>*]:mx-panel grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
+    bodyClassName="grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
   >
     {children}
   </Panel>
@@ -115,7 +125,7 @@ export const ResultsPanel = (panel: ComponentProps<typeof Panel>) => (
 );
 
 export const ResultsToolbar = ({ children, end }: { children?: ReactNode; end?: ReactNode }) => (
-  <div className="flex min-h-8 flex-wrap items-center gap-2">
+  <div className="mx-panel flex min-h-8 flex-wrap items-center gap-2">
     {children}
     <div className="ml-auto flex flex-wrap items-center gap-2">
       {end}

@@ -7,6 +7,7 @@ import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
+import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -75,8 +76,13 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
     },
     setScan,
   );
+  const inSight = useResultsInSight<HTMLDivElement>(error ?? scan);
   const request = scanRequest(settings);
-  const scanNow = useSettledRun(request, 700, () => run(request), ip.ready);
+  function start(isPressed: boolean): void {
+    inSight.expect(isPressed);
+    void run(request);
+  }
+  const scanNow = useSettledRun(request, 700, start, ip.ready);
 
   const { filter } = ip.settings;
   const columns = useMemo(
@@ -95,6 +101,7 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
   );
   return (
     <ExplorerLayout
+      resultsRef={inSight.area}
       rail={
         <ScanRail
           settings={settings}
@@ -129,7 +136,7 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
           note={hidden > 0 && <span role="status">{ipRiskHiddenMessage(hidden, filter)}</span>}
           toolbar={
             scan && (
-              <div className="absolute top-4 right-0 aura:top-5">
+              <div className="absolute top-4 right-panel aura:top-5">
                 <TableViewOptions />
               </div>
             )
