@@ -1,4 +1,5 @@
 import { screen, within } from "@testing-library/react";
+import { useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { IpRiskAssessment, IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
@@ -151,6 +152,29 @@ test("an approval holds for its own options, and going back shows what was paid 
     "30 balanced false",
     "30 balanced true",
   ]);
+});
+
+function Visit() {
+  const [isHere, setHere] = useState(true);
+  return (
+    <>
+      <button type="button" onClick={() => setHere(!isHere)}>
+        Come or go
+      </button>
+      {isHere && <IpRiskPanel asin={CROWDED} />}
+    </>
+  );
+}
+
+test("an approved check that runs while it is left is joined on return", async () => {
+  const page = await openPart(<Visit />, withSettings({ lifecycle_enrichment: true }));
+  const answer = page.hold(CHECK);
+  await press(page, /^Check IP risk · \d+ tokens$/);
+  await press(page, "Come or go");
+  await press(page, "Come or go");
+  await answer.release();
+  page.main.getByRole("button", { name: "Recheck" });
+  expect(asked(page)).toEqual(["90 balanced false", "90 balanced true"]);
 });
 
 test("two quick choices are saved in turn, and the first answer takes nothing back", async () => {

@@ -44,7 +44,7 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
 
   // Every change of key withdraws the approval. An answer that was paid for shows again while it is fresh.
   const [approval, setApproval] = useState({ key: "", confirm: false });
-  if (approval.key !== key) setApproval({ key, confirm: hasApprovedAnswer(cache, asin, options) });
+  if (approval.key !== key) setApproval({ key, confirm: wasApproved(cache, asin, options) });
   const confirm = approval.key === key && approval.confirm;
 
   const [setAside, setSetAside] = useState<string>();
@@ -59,7 +59,8 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
     asin !== "" && prefs.loaded && prefs.settings.enabled && keepa !== "off" && keepa !== "checking";
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: ipRiskKeys.assessment(asin, options, confirm),
-    queryFn: ({ signal }) => fetchIpRiskAssessment(asin, { ...options, confirm }, signal),
+    // Not ended with the view: it is paid for, and who returns joins it.
+    queryFn: () => fetchIpRiskAssessment(asin, { ...options, confirm }),
     enabled: mayAsk && !usesBrought,
     staleTime: FRESH_MS,
     gcTime: FRESH_MS,
@@ -111,9 +112,11 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   };
 }
 
-function hasApprovedAnswer(cache: QueryClient, asin: string, options: IpRiskQuery): boolean {
+/** Whether an answer that was agreed to is there, or on its way. */
+function wasApproved(cache: QueryClient, asin: string, options: IpRiskQuery): boolean {
   const query = cache.getQueryCache().find({ queryKey: ipRiskKeys.assessment(asin, options, true) });
-  return query !== undefined && !query.isStaleByTime(FRESH_MS);
+  if (!query) return false;
+  return query.state.fetchStatus === "fetching" || !query.isStaleByTime(FRESH_MS);
 }
 
 function stateOfFailure(error: unknown): IpRiskCheckState {

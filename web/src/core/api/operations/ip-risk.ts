@@ -3,14 +3,9 @@ import { keyTable } from "../key-table.ts";
 import type { IpRiskAssessment, IpRiskEstimate, IpRiskQuery } from "../records/ip-risk.ts";
 import { path } from "./path.ts";
 
-export const fetchIpRiskAssessment = (
-  asin: string,
-  query: IpRiskQuery & { confirm?: boolean },
-  signal?: AbortSignal,
-) =>
+export const fetchIpRiskAssessment = (asin: string, query: IpRiskQuery & { confirm?: boolean }) =>
   apiClient.get<IpRiskAssessment>(path`/keepa/ip-risk/${asin}`, {
     query: { ...query, confirm: query.confirm ?? false },
-    signal,
   });
 
 export const fetchIpRiskEstimate = (asin: string, query: IpRiskQuery, signal?: AbortSignal) =>

@@ -31,6 +31,8 @@ interface ResearchBrandDialogProps {
 export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandDialogProps) {
   const isShown = useIsShown();
   const research = useWrite({
+    // Runs are limited, and the page may be left and come back to meanwhile.
+    key: ["brands", "research", "amazon"],
     send: endpoints.researchBrand,
     refreshes: [qk.brandsAll],
     says: ({ brand }) => (isShown() ? undefined : `Researched ${brand}`),

@@ -26,6 +26,8 @@ function useAutoFeedDetails(stale: readonly string[]) {
 
 const useFetchFeedDetails = () =>
   useWrite({
+    // The page may be left and come back to meanwhile.
+    key: ["competitors", "feed-details"],
     send: (asins: string[]) => endpoints.storefrontDetails(asins, true),
     refreshes: [qk.competitorsAll],
     says: ({ updated }) => `Details updated for ${countOf(updated, "product")}`,
