@@ -44,7 +44,7 @@ const sourcingSettings = z.object({
   max_offer_count: most,
   excluded_brands: brands,
   expected_sales_share_pct: percent("10"),
-  home_marketplace: choice("amazon.com"),
+  home_marketplace: z.string().startsWith("amazon.").default("amazon.com"),
   inbound_placement: choice("amazon_optimized", "partial", "minimal"),
   use_peak_storage: z.boolean().default(false),
   enable_cep_storage: z.boolean().default(false),
@@ -78,7 +78,13 @@ const sourcingSettings = z.object({
 const defaults = stateOf("sourcing.criteria", (workspace: Workspace): { settings: SourcingSettings } => {
   const [{ id, settings }] = TEMPLATES;
   const isSetUp = workspace.sample !== null && hasAmazon(workspace);
-  return { settings: sourcingSettings.parse({ ...settings, settings_template: isSetUp ? id : null }) };
+  return {
+    settings: sourcingSettings.parse({
+      ...settings,
+      settings_template: isSetUp ? id : null,
+      home_marketplace: workspace.marketplace.name.toLowerCase(),
+    }),
+  };
 });
 const personal = memberStateOf("sourcing.own-criteria", () => ({
   settings: undefined as SourcingSettings | undefined,

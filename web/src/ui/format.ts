@@ -56,6 +56,17 @@ export const currencySign = (currency?: string | null): string =>
     .format(0)
     .replace(/[\d.\s]/g, "");
 
+/** "dollar", "euro", also for Canada's dollar. */
+export const currencyUnit = (currency?: string | null): string =>
+  new Intl.NumberFormat(LOCALE, {
+    style: "currency",
+    currency: currencyCode(currency),
+    currencyDisplay: "name",
+    maximumFractionDigits: 0,
+  })
+    .format(1)
+    .replace(/.*\s/, "");
+
 export function formatCurrency(value: unknown, currency?: string | null): string | null {
   const amount = toNumberOrNull(value);
   return amount === null ? null : currencyFormat(currencyCode(currency)).format(amount);

@@ -99,8 +99,9 @@ export function marketplaceName(id: Key): string {
   return known ? `${capitalize(known.shop)} (${known.country})` : "another marketplace";
 }
 
-/** "amazon.de"; the American shop for a marketplace that isn't known. */
-export const marketplaceShop = (id: Key) => AMAZON_MARKETPLACES.get(id ?? "")?.shop ?? "amazon.com";
+/** "amazon.de"; the American shop for a marketplace that isn't known, unless the caller has something better. */
+export const marketplaceShop = (id: Key, unknown = "amazon.com") =>
+  AMAZON_MARKETPLACES.get(id ?? "")?.shop ?? unknown;
 
 export const operationLabel = (operation: Key) => AMAZON_OPERATION_LABELS.get(operation) ?? "last step";
 

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext } from "react";
-import { currencyCode, currencySign, formatCurrency, toNumberOrNull } from "../format.ts";
+import { currencyCode, currencySign, currencyUnit, formatCurrency, toNumberOrNull } from "../format.ts";
 
 const CurrencyContext = createContext<string | null | undefined>(undefined);
 
@@ -20,10 +20,11 @@ export function useMoneyFormatter() {
   return useCallback((amount: unknown) => formatCurrency(amount, currency), [currency]);
 }
 
-/** For our own labels and sentences, which are written with "$". Never for what a person has typed. */
+/** For our own labels and sentences, which are written with "$" and "dollar". Never for what a person has typed. */
 export function useInCurrency() {
-  const sign = currencySign(useCurrency());
-  return (words: string) => words.replaceAll("$", () => sign);
+  const currency = useCurrency();
+  const [sign, unit] = [currencySign(currency), currencyUnit(currency)];
+  return (words: string) => words.replaceAll("$", () => sign).replace("dollar", unit);
 }
 
 interface MoneyAmountProps {

@@ -15,7 +15,13 @@ import {
   verdictOf,
   verdictSentence,
 } from "./money.ts";
-import { CurrencyProvider, formatCompactMoney, formatMoneyTick, MoneyAmount } from "./money-currency.tsx";
+import {
+  CurrencyProvider,
+  formatCompactMoney,
+  formatMoneyTick,
+  MoneyAmount,
+  useInCurrency,
+} from "./money-currency.tsx";
 import { MoneyNoData } from "./money-no-data.tsx";
 
 test.each([
@@ -116,6 +122,21 @@ test("amounts are in the currency around, and a wrong code fails nothing", () =>
   expect(container.textContent).toBe("$12.50 none");
   rerender(amounts("?"));
   expect(container.textContent).toBe("¤12.50 none");
+});
+
+const Label = () => useInCurrency()("Beat by $1 of each sales dollar");
+
+test.each([
+  ["USD", "Beat by $1 of each sales dollar"],
+  ["EUR", "Beat by €1 of each sales euro"],
+  ["CAD", "Beat by CA$1 of each sales dollar"],
+])("labels written in dollars read in %s", (currency, words) => {
+  const { container } = render(
+    <CurrencyProvider currency={currency}>
+      <Label />
+    </CurrencyProvider>,
+  );
+  expect(container.textContent).toBe(words);
 });
 
 const me = (role: string, data_mode = "live") => ({ role, data_mode }) as MeRecord;

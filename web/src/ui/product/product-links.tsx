@@ -1,6 +1,6 @@
-import { useQueryClient } from "@tanstack/react-query";
+import { useQuery } from "@tanstack/react-query";
 import { ExternalLink } from "lucide-react";
-import { qk } from "#core/api/endpoints.ts";
+import { sourcingSettingsQuery } from "#core/api/queries.ts";
 import { Button, type ButtonVariant } from "../controls/button.tsx";
 import { looksLikeAsin } from "../controls/typed-text.ts";
 import { openExternalLink } from "../external.ts";
@@ -52,9 +52,9 @@ export function openProductPage(asin: string | null | undefined, homeMarketplace
   else window.open(url, "_blank", "noopener,noreferrer");
 }
 
-/** The store the user sells on, if the settings were loaded; it asks for nothing. Called while drawing. */
+/** The store the user sells on. Called while drawing; it asks only where no page has read the criteria yet. */
 export const getHomeMarketplace = (): string | null =>
-  useQueryClient().getQueryData<{ home_marketplace?: string }>(qk.settings)?.home_marketplace ?? null;
+  useQuery({ ...sourcingSettingsQuery, staleTime: Infinity }).data?.home_marketplace ?? null;
 
 export function OpenOnAmazonMenuItem({ asin }: { asin: string | null | undefined }) {
   const homeMarketplace = getHomeMarketplace();

@@ -1,5 +1,5 @@
 import { screen, within } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
@@ -184,4 +184,14 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   await press(page, "Done");
   await late.release();
   await screen.findByText("Nothing was imported. Line 2: units is missing.");
+});
+
+test("a German seller's product opens at Amazon.de", async () => {
+  const page = await openInventory("", { workspace: "europe" });
+  const opened = vi.spyOn(page.bridge.shell, "openExternal");
+  await page.user.click(page.main.getAllByRole("button", { name: /^Actions for / })[0]!);
+  const entry = await screen.findByRole("menuitem", { name: "Open on Amazon" });
+  await page.settled();
+  await page.user.click(entry);
+  expect(opened).toHaveBeenCalledWith(expect.stringMatching(/^https:\/\/www\.amazon\.de\/dp\//));
 });

@@ -1,6 +1,7 @@
+import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { RepricerAnalytics, RepricerAnalyticsFilters } from "#core/api/records/repricer.ts";
-import { choicesFrom } from "#ui/controls/choices.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import type { ListAnswer } from "#ui/hooks/use-list.ts";
@@ -13,21 +14,29 @@ import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { SelectControl } from "../parts/controls.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
 import { useRepricerAnalytics } from "../parts/queries.ts";
-import { CHANNELS, REPRICER_MARKETPLACES } from "../parts/vocabulary.ts";
+import { CHANNELS, REPRICER_MARKETPLACES, repricerMarketplaceName } from "../parts/vocabulary.ts";
 import { RepricerAnalyticsCharts } from "./charts.tsx";
 import { analyticsEmptyState } from "./empty-state.ts";
 import { ActivityPanel, InventoryPanel, NotesPanel, ProductsPanel, ResultsPanel } from "./panels.tsx";
 
 const CHANNEL_CHOICES = [{ value: null, label: "All" }, ...CHANNELS];
-const MARKETPLACE_CHOICES = [
-  { value: null, label: "Every marketplace" },
-  ...choicesFrom(REPRICER_MARKETPLACES),
-];
+const USUAL_MARKETPLACES = Object.keys(REPRICER_MARKETPLACES);
+
+/** The usual ones, and those of the connected account. */
+function useMarketplaceChoices() {
+  const { data = [] } = useQuery({ queryKey: qk.marketplaces, queryFn: endpoints.sellerMarketplaces });
+  const ids = new Set([...USUAL_MARKETPLACES, ...data.flatMap((it) => it.marketplace_id ?? [])]);
+  return [
+    { value: null, label: "Every marketplace" },
+    ...Array.from(ids, (value) => ({ value, label: repricerMarketplaceName(value) })),
+  ];
+}
 
 export function RepricerAnalyticsPage() {
   const [range, setRange] = useState<ProfitPeriod>({ preset: "30d" });
   const [channel, setChannel] = useState<RepricerAnalyticsFilters["channel"]>(null);
   const [marketplace_id, setMarketplace] = useState<string | null>(null);
+  const marketplaces = useMarketplaceChoices();
   const filters = {
     period: range.preset,
     start: range.start ?? null,
@@ -45,7 +54,7 @@ export function RepricerAnalyticsPage() {
         <SegmentedFilter label="Channel" items={CHANNEL_CHOICES} value={channel} onChange={setChannel} />
         <SelectControl
           label="Marketplace"
-          options={MARKETPLACE_CHOICES}
+          options={marketplaces}
           value={marketplace_id}
           onChange={setMarketplace}
           className="w-44 sleek:[&>label]:sr-only"

@@ -114,8 +114,9 @@ export const REPRICER_MARKETPLACES = {
   WALMART_US: "Walmart US",
 };
 
+/** "Amazon US", "Amazon.de". */
 export const repricerMarketplaceName = (id: string | null | undefined) =>
-  entryOf(REPRICER_MARKETPLACES, id) ?? (id || "Unknown");
+  entryOf(REPRICER_MARKETPLACES, id) ?? marketplaceShop(id, id || "Unknown").replace(/^amazon/, "Amazon");
 
 export function productPageUrl(
   channel: string | null,

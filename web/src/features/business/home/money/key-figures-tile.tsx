@@ -8,6 +8,7 @@ import { useCountUp } from "#ui/hooks/use-motion.ts";
 import { DeltaChip } from "#ui/money/change.tsx";
 import { UnknownStat } from "#ui/money/metric.tsx";
 import { NOTHING_POSTED } from "#ui/money/money.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { ExplainText } from "#ui/overlay/explain.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
@@ -90,6 +91,7 @@ const noteOf = ({ status }: HomeMetricFigure, usual: string) =>
 
 function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolean }) {
   const { money, words, moneyFig } = d;
+  const inCurrency = useInCurrency();
   const [net, margin] = [moneyFig("net_profit"), moneyFig("margin")];
   const [orders, aov] = [moneyFig("orders").value, moneyFig("aov").value];
   const changes = d.partialPeriod
@@ -130,7 +132,7 @@ function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolea
       />
       <HomeKpiCard
         label="Margin"
-        hint="Net profit as a share of revenue: how much of each sales dollar you kept."
+        hint={inCurrency("Net profit as a share of revenue: how much of each sales dollar you kept.")}
         value={margin.value}
         format={formatPercent}
         sub={marginPoints !== null && <PointsChange points={marginPoints} />}

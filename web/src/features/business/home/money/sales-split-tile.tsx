@@ -1,6 +1,7 @@
 import { type ComponentProps, Fragment, useState } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
 import {
@@ -201,6 +202,6 @@ function emptyText({ posted, hasBusiness }: HomeDashboardData): string {
 const EmptySplitBar = ({ d }: TileProps) => (
   <>
     <HomePartsBar parts={GHOST_PARTS} className="h-4" />
-    <p className="text-ink-2">{emptyText(d)}</p>
+    <p className="text-ink-2">{useInCurrency()(emptyText(d))}</p>
   </>
 );
