@@ -120,14 +120,23 @@ export const OrderListHeader = ({ children }: { children: ReactNode }) => (
   </TableHeader>
 );
 
+interface OrderCellsProps {
+  id: string;
+  detail: string;
+  products: ReactNode;
+  /** What else folds. */
+  children?: ReactNode;
+}
+
 /** Where the table is narrow, the products fold under the order. */
-export const OrderCells = ({ id, detail, products }: { id: string; detail: string; products: ReactNode }) => (
+export const OrderCells = ({ id, detail, products, children }: OrderCellsProps) => (
   <>
     <TableCell>
       <span className="font-medium text-ink">{id}</span>
       <span className={SUBLINE}>{detail}</span>
       <div data-fold="medium" className="text-ink-3 text-label">
         {products}
+        {children}
       </div>
     </TableCell>
     <TableCell priority="medium">{products}</TableCell>

@@ -91,7 +91,9 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
       >
         <Table aria-label="Review requests" resizableColumns={false} stickyHeader>
           <OrderListHeader>
-            <TableHead>Campaign</TableHead>
+            <TableHead priority="medium" data-folded="">
+              Campaign
+            </TableHead>
             <TableHead>State</TableHead>
             <TableHead>Why / next step</TableHead>
           </OrderListHeader>
@@ -162,16 +164,19 @@ interface ReviewRequestRowProps extends ReviewTabProps {
 function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRowProps) {
   const { id, purchase_date: ordered } = request;
   const products = <ProductValues values={[...request.skus, ...request.asins]} />;
+  const campaign =
+    request.campaign_name ?? (request.origin === "manual" ? "Requested by hand" : <Muted>No campaign</Muted>);
   return (
     <TableRow {...marks}>
       <OrderCells
         id={request.amazon_order_id}
         detail={ordered ? `Ordered ${formatDate(ordered)}` : "Order date not stored"}
         products={products}
-      />
-      <TableCell className="wrap-anywhere min-w-30 max-w-48 whitespace-normal">
-        {request.campaign_name ??
-          (request.origin === "manual" ? "Requested by hand" : <Muted>No campaign</Muted>)}
+      >
+        <div className="max-w-48 truncate">{campaign}</div>
+      </OrderCells>
+      <TableCell priority="medium" className="wrap-anywhere min-w-30 max-w-48 whitespace-normal">
+        {campaign}
       </TableCell>
       <TableCell className="whitespace-normal">
         <RequestStateBadge state={request.state} />
