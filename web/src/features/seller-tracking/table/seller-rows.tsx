@@ -37,7 +37,7 @@ interface SellerRowsProps extends Sorting {
   actions: SellerActions;
 }
 
-/** The widest column gives way first. */
+/** The widest column gives way first, and the one that says the same for nearly all. */
 const WHERE_ROOM = "@max-5xl/table:hidden";
 
 const TIME = "text-ink-2 leading-tight @max-[68rem]/table:in-data-snug:whitespace-normal";
@@ -96,7 +96,11 @@ export function SellerRows({
               </TableHead>
               <TableHead numeric>Removed 7d</TableHead>
               <TableHead priority="medium">Last check</TableHead>
-              {isWide && <TableHead priority="medium">Next check</TableHead>}
+              {isWide && (
+                <TableHead className={WHERE_ROOM} priority="medium">
+                  Next check
+                </TableHead>
+              )}
               <TableHead resizable={false} sticky="end">
                 <span className="sr-only">Details</span>
               </TableHead>
@@ -166,7 +170,7 @@ export function SellerRows({
                       <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
                     </TableCell>
                     {isWide && (
-                      <TableCell priority="medium" className={TIME}>
+                      <TableCell priority="medium" className={`${TIME} ${WHERE_ROOM}`}>
                         <TimedText of={() => nextCheckText(seller)} />
                       </TableCell>
                     )}
