@@ -94,6 +94,9 @@ test("the menu bar edits the field that had the focus, for a person alone, and k
   expect(await field.inputValue()).toBe("B0EXAMPLE2");
   await page.getByRole("menuitem", { name: "Delete" }).click();
   await expect.poll(() => field.inputValue()).toBe("");
+  await page.keyboard.down("Alt");
+  await field.click();
+  await page.keyboard.up("Alt");
   expect(await page.getByRole("menuitem").count()).toBe(0);
 });
 

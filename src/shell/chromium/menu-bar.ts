@@ -144,6 +144,10 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     else open();
     return true;
   });
+  // Alt held for the pointer, or to change to another window, isn't meant for the menu.
+  for (const type of ["pointerdown", "wheel", "blur"]) {
+    addEventListener(type, () => void (isAlone = false), { capture: true, passive: true });
+  }
 
   const placeOf = (event: Event) =>
     event
