@@ -10,7 +10,7 @@ import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
 import { zanquillBridge } from "../src/bridge/bridge.ts";
 import { ensureBrowser } from "./lib/browser.ts";
-import { pageFor } from "./lib/page-build.ts";
+import { buildPage, pageFor } from "./lib/page-build.ts";
 import { withSampleConsent } from "./lib/sample-consent.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -42,7 +42,7 @@ const send = fetch;
 const storage = new URL(STORAGE_PATH, developmentBuild().apiBaseUrl);
 globalThis.fetch = (address, init) => send(address === BUCKET ? storage : address, init);
 
-const { ZQ_API_ORIGIN, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
+const { ZQ_API_ORIGIN, ZQ_CHECK_PAGE, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 
 // The page may be there before the sample service: it shows its splash meanwhile, not the sign-in.
 const signedIn = Promise.withResolvers<void>();
@@ -52,8 +52,16 @@ shell.ipc.handle = (channel, handler) => {
   handle(channel, isHeld ? (...call) => signedIn.promise.then(() => handler(...call)) : handler);
 };
 
+// The window opens while its page is checked, and loads no older one.
+const checked = Promise.withResolvers<void>();
+const { handleScheme } = shell.session;
+shell.session.handleScheme = (scheme, handler) =>
+  handleScheme(scheme, (...request) => checked.promise.then(() => handler(...request)));
+
 const pages = ZQ_PAGES ?? pageFor(ZQ_API_ORIGIN, join(shell.app.path("userData"), "page"));
 const auth = await startHost({ shell, bridge: zanquillBridge, pages });
+if (auth && ZQ_CHECK_PAGE) buildPage().then(checked.resolve);
+else checked.resolve();
 if (ZQ_SIGN_IN && auth) {
   const { PEOPLE } = await import("#service/kernel/samples.ts");
   await auth.devSignIn(PEOPLE.owner.email, PEOPLE.owner.name).catch(() => {});

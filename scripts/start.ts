@@ -2,7 +2,7 @@
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, virtualDisplay } from "./lib/display.ts";
 import { leaveToOpenWindow } from "./lib/open-window.ts";
-import { buildPage } from "./lib/page-build.ts";
+import { buildPage, hasPage } from "./lib/page-build.ts";
 import { ensureService, SERVICE } from "./lib/sample-service.ts";
 
 const PICTURE = "dist/zanquill.png";
@@ -11,7 +11,9 @@ ensureBrowser();
 if (hasDisplay()) await leaveToOpenWindow();
 process.env.ZQ_SIGN_IN = "1";
 const { listening } = await ensureService();
-await buildPage();
+// Only a first build, or a copy for another service, keeps the window waiting.
+if (hasDisplay() && hasPage() && !process.env.ZQ_API_ORIGIN) process.env.ZQ_CHECK_PAGE = "1";
+else await buildPage();
 
 if (hasDisplay()) {
   await import("./run-host.ts");

@@ -22,10 +22,13 @@ function stamp(): string {
   return hash.digest("hex");
 }
 
+/** Whether there is a page, of whatever sources. */
+export const hasPage = () => existsSync(`${root}/dist/page/index.html`);
+
 /** Builds the page into dist/page unless the one there is of these very sources. */
 export async function buildPage({ quiet = false } = {}): Promise<void> {
   const current = stamp();
-  const built = existsSync(stampFile) && existsSync(`${root}/dist/page/index.html`);
+  const built = existsSync(stampFile) && hasPage();
   if (built && readFileSync(stampFile, "utf8") === current) return;
   if (!quiet) console.log("Building the page …");
   const { build } = await import("vite");

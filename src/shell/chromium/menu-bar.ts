@@ -145,8 +145,11 @@ export function menuBar(binding: string, menus: DrawnMenu[], styles: string) {
     return true;
   });
   // Alt held for the pointer, or to change to another window, isn't meant for the menu.
+  const forget = () => {
+    isAlone = false;
+  };
   for (const type of ["pointerdown", "wheel", "blur"]) {
-    addEventListener(type, () => void (isAlone = false), { capture: true, passive: true });
+    addEventListener(type, forget, { capture: true, passive: true });
   }
 
   const placeOf = (event: Event) =>
