@@ -62,31 +62,32 @@ test("the product page keeps its place when another tab opens", async () => {
   expect(await tabs.boundingBox()).toEqual(place);
 });
 
-test.each([0, 200])(
-  "a price that fails leaves the field under the typing hand, from %i px on",
-  async (place) => {
-    const { page, service } = demo;
-    const { control } = service;
-    const field = page.getByLabel("Sale price");
-    await field.fill("30");
-    await page.evaluate((top) => scrollTo(0, top), place);
-    // The browser keeps the place of what is in view only with the next picture.
-    const top = () =>
-      field.evaluate(async (it) => {
-        for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-        return Math.round(it.getBoundingClientRect().y);
-      });
-    const before = await top();
+// Each with a price of its own: one that failed is asked for again, and is known from then on.
+test.each([
+  [0, "31"],
+  [200, "42"],
+])("a price that fails leaves the field under the typing hand, from %i px on", async (place, price) => {
+  const { page, service } = demo;
+  const { control } = service;
+  const field = page.getByLabel("Sale price");
+  await field.fill("30");
+  await page.evaluate((top) => scrollTo(0, top), place);
+  // The browser keeps the place of what is in view only with the next picture.
+  const top = () =>
+    field.evaluate(async (it) => {
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+      return Math.round(it.getBoundingClientRect().y);
+    });
+  const before = await top();
 
-    control.fault({ path: `/products/${EXAMPLE.asin}`, status: 500 });
-    await page.keyboard.type("31");
-    const message = page.getByText("Couldn't load the figures for these inputs");
-    await message.waitFor({ state: "attached" });
-    expect(await top()).toBe(before);
+  control.fault({ path: `/products/${EXAMPLE.asin}`, status: 500 });
+  await page.keyboard.type(price);
+  const message = page.getByText("Couldn't load the figures for these inputs");
+  await message.waitFor({ state: "attached" });
+  expect(await top()).toBe(before);
 
-    control.clearFaults();
-    await page.keyboard.type("5");
-    await message.waitFor({ state: "detached" });
-    expect(await top()).toBe(before);
-  },
-);
+  control.clearFaults();
+  await page.keyboard.type("5");
+  await message.waitFor({ state: "detached" });
+  expect(await top()).toBe(before);
+});
