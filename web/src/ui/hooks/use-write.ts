@@ -208,6 +208,7 @@ async function carryOut<Input, Answer>(
   sent: Promise<Answer>,
 ): Promise<Answer> {
   const isCurrent = rememberSession();
+  const startedAt = Date.now();
   const readAnew = () => refresh(cache, typeof refreshes === "function" ? refreshes(input) : refreshes);
 
   let answer: Answer;
@@ -226,7 +227,7 @@ async function carryOut<Input, Answer>(
 
   stopUnless(isCurrent);
   if (stores) storeAnswer(cache, stores(answer, input), answer);
-  showAtOnce(cache, typeof refreshes === "function" ? refreshes(input) : refreshes, answer);
+  showAtOnce(cache, typeof refreshes === "function" ? refreshes(input) : refreshes, answer, startedAt);
   const words = typeof says === "function" ? says(answer, input) : says;
   if (words) toast.success(words);
   await onSuccess?.(answer, input);
@@ -257,7 +258,7 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
  * A record that a write answers with is shown wherever it stands, before that is read anew: the next press may come
  * sooner, and is about what was saved.
  */
-function showAtOnce(cache: QueryClient, refreshed: Refreshed, answer: unknown): void {
+function showAtOnce(cache: QueryClient, refreshed: Refreshed, answer: unknown, startedAt: number): void {
   if (!isRecord(answer) || answer.id === undefined) return;
   // A shorter answer, such as that of a run, may bear the id too.
   const isIt = (part: unknown) =>
@@ -265,8 +266,11 @@ function showAtOnce(cache: QueryClient, refreshed: Refreshed, answer: unknown): 
   const placed = (part: unknown) =>
     Array.isArray(part) ? part.map((entry) => (isIt(entry) ? answer : entry)) : isIt(part) ? answer : part;
   const has = (part: unknown) => isIt(part) || (Array.isArray(part) && part.some(isIt));
+  // What has come since may be newer than a late answer.
+  const predicate: QueryFilters["predicate"] = ({ state }) => state.dataUpdatedAt <= startedAt;
   for (const entry of refreshed) {
-    cache.setQueriesData(isKey(entry) ? { queryKey: entry } : entry, (stored: unknown) => {
+    const filters = isKey(entry) ? { queryKey: entry } : entry;
+    cache.setQueriesData({ ...filters, predicate }, (stored: unknown) => {
       if (has(stored)) return placed(stored);
       if (!isRecord(stored) || !Object.values(stored).some(has)) return undefined;
       return Object.fromEntries(Object.entries(stored).map(([name, part]) => [name, placed(part)]));

@@ -89,7 +89,8 @@ function RecordActions({ record, onEdit, onDeleted }: ApprovalRecordDetailProps)
   const { scope, scope_value, approval_link } = record;
   const canEdit = useCanEdit();
   const remove = useWrite({
-    send: () => sendListed(record, endpoints.approvals, (whole) => whole, endpoints.deleteApproval),
+    send: () =>
+      sendListed(record, endpoints.approvals, ({ updated_at, ...kept }) => kept, endpoints.deleteApproval),
     says: "Approval record deleted",
     refreshes: APPROVAL_READERS,
     onSuccess: onDeleted,
