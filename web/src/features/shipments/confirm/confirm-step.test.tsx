@@ -71,6 +71,18 @@ test.each([
   expect(page.sent("POST */amazon/*")).toHaveLength(isChanged ? 0 : 1);
 });
 
+test("a press while the boxes' last save is lost leads back to them", async () => {
+  const page = await openPlan("Best sellers", "?step=pack");
+  const save = page.hold("PUT */boxes");
+  await page.user.type(field("Weight of box 1"), "1");
+  page.control.fault({ path: `${page.path}/boxes`, status: 500 });
+  await page.press(/Placement, transport/);
+  await page.press("Send to Amazon");
+  await save.lose();
+  expect(page.toasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+});
+
 test("a plan that is cancelled late leaves the settings open that were opened since", async () => {
   const page = await openReady();
   await page.press("Send to Amazon");

@@ -23,10 +23,16 @@ const contentsOf = ({ ship_from, items, boxes }: ShipmentPlan, own: ReadonlySet<
 export function useSeenPlan(plan: ShipmentPlan) {
   const { fetchAfresh, underWay } = usePlanEntry(plan.id);
   return async <Answer>(send: () => Promise<Answer>) => {
-    const edits = underWay();
-    const own = new Set(edits.flatMap(({ changes }) => changes));
-    // One that is refused, perhaps for a colleague's change, ends the press too.
-    await Promise.all(edits.map(({ answer }) => answer));
+    const own = new Set<string>();
+    for (const { changes, answer } of underWay()) {
+      try {
+        await answer;
+        for (const part of changes) own.add(part);
+      } catch (error) {
+        // Boxes that aren't saved have words of their own.
+        if (!changes.includes("boxes")) throw error;
+      }
+    }
     return sendSeen(contentsOf(plan, own), () => fetchAfresh().then((now) => contentsOf(now, own)), send);
   };
 }
