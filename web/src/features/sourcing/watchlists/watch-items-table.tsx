@@ -86,7 +86,7 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
           <TableHead className="pl-panel">Product</TableHead>
           <TableHead numeric>Price</TableHead>
           <TableHead>Eligibility</TableHead>
-          <TableHead numeric hint="The most you'd pay per unit for this product">
+          <TableHead numeric hint="The most you'd pay per unit for this product" className="min-w-20">
             {TARGET_BUY_COST_LABEL}
           </TableHead>
           <TableHead hint="Alert rules that watch this product">Alert</TableHead>
@@ -118,7 +118,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
   const provenance = useAsTimePasses(() => watchItemFacts(item).provenance);
   return (
     <>
-      <TableCell className="w-full min-w-72 max-w-0 in-data-snug:w-[30%] in-data-snug:min-w-40 pl-panel">
+      <TableCell className="w-full min-w-72 max-w-0 in-data-snug:min-w-40 @max-3xl/table:in-data-snug:w-[30%] pl-panel">
         <span className="flex items-center gap-2.5">
           <ProductThumbnail src={image} />
           <span className="min-w-0 text-ink-3 text-label">
