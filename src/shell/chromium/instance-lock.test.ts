@@ -1,6 +1,7 @@
 import { type ChildProcessByStdio, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
+import { createConnection } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
@@ -19,6 +20,16 @@ test("the second start hands over its command line", async () => {
   expect(await lockInstance(folder, [], heard)).toBe(true);
   expect(await lockInstance(folder, ["a", "zq://b"], () => true)).toBe(false);
   await expect.poll(() => heard).toHaveBeenCalledWith(["a", "zq://b"]);
+});
+
+test.skipIf(process.platform === "win32")("a start that is broken off ends nobody else", async () => {
+  const heard = vi.fn(() => true);
+  await lockInstance(folder, [], heard);
+  const brokenOff = createConnection(join(folder, "instance"));
+  brokenOff.write("[]\n", () => brokenOff.destroy());
+  await once(brokenOff, "close");
+  await expect.poll(() => heard).toHaveBeenCalledOnce();
+  expect(await lockInstance(folder, [], heard)).toBe(false);
 });
 
 /** Another process with `lockInstance` at hand. It has said something once this is done. */

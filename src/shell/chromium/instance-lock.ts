@@ -83,8 +83,10 @@ export async function lockInstance(
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = address(folder);
   const server = createServer((connection) => {
+    // The other start may be broken off before it is answered.
     connection.on("error", () => {});
-    createInterface({ input: connection }).once("line", (line) => {
+    const lines = createInterface({ input: connection }).on("error", () => {});
+    lines.once("line", (line) => {
       try {
         const second: unknown = JSON.parse(line);
         const strings = Array.isArray(second) ? second.filter((word) => typeof word === "string") : [];
