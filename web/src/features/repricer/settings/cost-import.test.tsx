@@ -16,7 +16,7 @@ test.each([
 test("a row that won't be imported isn't shown as OK", async () => {
   const page = await openPage("/settings/repricer");
   const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
-  const file = new File([`sku,cost\n${first!.sku},4.25\n${second!.sku},"8,50"\nNONE,3`], "costs.csv", {
+  const file = new File([`sku,cost\n${first!.sku},4.25\n${second!.sku},eight\nNONE,3`], "costs.csv", {
     type: "text/csv",
   });
   await page.user.upload(page.main.getByLabelText(/Drop the export/), file);
