@@ -5,6 +5,7 @@ import { CheckboxField, SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldRows } from "#ui/form/field-rows.tsx";
 import { DateField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
+import { getHomeMarketplace, marketplaceHost } from "#ui/product/product-links.tsx";
 import type { ApprovalFormValues } from "./approval-form.ts";
 import { APPROVAL_STATE_BADGES, APPROVAL_STATES, scopeLabel } from "./approval-record.ts";
 
@@ -31,6 +32,7 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
   const [scope, checklist] = useWatch({ control: form.control, name: ["scope", "checklist"] });
   // A success closes the editor: what was typed during the save would be lost.
   const locked = { form, disabled: form.saving };
+  const shop = marketplaceHost(getHomeMarketplace());
   const fixed = { form, disabled: form.saving || !isNew };
   return (
     <>
@@ -50,7 +52,7 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
         type="url"
         label="Seller Central link"
         optional
-        placeholder="https://sellercentral.amazon.com/…"
+        placeholder={`https://sellercentral.${shop}/…`}
         hint="The approval request page in Seller Central, so you can jump back to it."
       />
       <div className="grid grid-cols-2 gap-3">
