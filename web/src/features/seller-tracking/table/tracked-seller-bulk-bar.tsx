@@ -37,6 +37,10 @@ interface TrackedSellerBulkBarProps {
   onDone: () => void;
 }
 
+/** A second line would move the rows from under the pointer. */
+const ONE_LINE =
+  "@max-3xl/main:*:gap-0 @max-3xl/main:[&_.lucide-bookmark]:hidden @max-3xl/main:[&_.lucide-x]:hidden @max-3xl/main:[&_[role=separator]]:hidden @max-3xl/main:[&_button]:px-1.5";
+
 export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: TrackedSellerBulkBarProps) {
   const [asking, setAsking] = useState<"add_tags" | "remove_tags" | "prefs" | "remove">();
   const [tagText, setTagText] = useState("");
@@ -63,7 +67,7 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
 
   return (
     <>
-      <BulkActionBar count={ids.length} noun={null} onClear={onDone}>
+      <BulkActionBar count={ids.length} noun={null} onClear={onDone} className={ONE_LINE}>
         <Button {...look} onClick={run("pause")}>
           Pause
         </Button>
@@ -97,7 +101,7 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
           Remove
         </Button>
         {action.pending && (
-          <span role="status" aria-label="Working" className="px-2 text-ink-3">
+          <span role="status" aria-label="Working" className="px-2 text-ink-3 @max-3xl/main:px-0.5">
             <Spinner />
           </span>
         )}
