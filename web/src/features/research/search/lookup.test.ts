@@ -19,3 +19,7 @@ test("a search survives its address", () => {
   expect(readSearch(new URL(searchLink(search), "https://x.example").searchParams)).toEqual(search);
   expect(readSearch(new URLSearchParams("q=+lamp+&id_type=toString"))).toEqual({ q: "lamp", idType: "AUTO" });
 });
+
+test("a link with a longer text searches for as much as the service takes", () => {
+  expect(readSearch(new URLSearchParams({ q: "lamp ".repeat(50) })).q).toBe("lamp ".repeat(40).trim());
+});

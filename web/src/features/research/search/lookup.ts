@@ -1,6 +1,7 @@
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { isAsin } from "#ui/format.ts";
+import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 
 export interface ProductSearch {
   q: string;
@@ -22,7 +23,8 @@ const isIdType = (text: string | null): text is ProductIdType =>
 
 export function readSearch(address: Pick<URLSearchParams, "get">): ProductSearch {
   const idType = address.get("id_type");
-  return { q: (address.get("q") ?? "").trim(), idType: isIdType(idType) ? idType : "AUTO" };
+  const q = (address.get("q") ?? "").trim().slice(0, PRODUCT_SEARCH_LIMIT).trimEnd();
+  return { q, idType: isIdType(idType) ? idType : "AUTO" };
 }
 
 export const searchLink = ({ q, idType }: ProductSearch): string =>
