@@ -1,7 +1,6 @@
 import { useMemo, useSyncExternalStore } from "react";
+import { MINUTE_MS } from "../durations.ts";
 import { formatRelativeTime } from "../format.ts";
-
-const MINUTE_MS = 60_000;
 
 const readers = new Set<() => void>();
 let timer: ReturnType<typeof setInterval> | undefined;
