@@ -1,15 +1,6 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { PEOPLE } from "#service/kernel/service.ts";
-import { startService } from "#service/server.ts";
-import type { ZanquillBridge } from "#shared/ipc.ts";
-import { launch } from "../../tests/e2e/launch.ts";
 import type { Measured } from "../bench.ts";
 import { median } from "../lib/median.ts";
-import { pageFor } from "../lib/page-build.ts";
-
-declare const zanquill: ZanquillBridge;
+import { signedInWindow } from "../lib/signed-in-window.ts";
 
 interface Action {
   /** Selectors of what is clicked, and of what it brings. */
@@ -61,14 +52,7 @@ async function compare({ click, brings, undo, rounds }: Action & { rounds: numbe
 }
 
 export async function measure(): Promise<Measured[]> {
-  const service = await startService({ port: 0, size: "large" });
-  const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
-  const { page, close } = await launch({
-    service: service.origin,
-    pages: pageFor(service.origin, join(folder, "page")),
-  });
-  const { email, name } = PEOPLE.owner;
-  await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+  const { page, close } = await signedInWindow("large");
 
   const lines: Measured[] = [];
   async function time(what: string, action: Action) {
@@ -102,7 +86,5 @@ export async function measure(): Promise<Measured[]> {
     undo: "[aria-label='Shipment steps'] button:nth-child(1)",
   });
   await close();
-  await service.close();
-  rmSync(folder, { recursive: true, force: true });
   return lines;
 }

@@ -1,15 +1,6 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { PEOPLE } from "#service/kernel/service.ts";
-import { startService } from "#service/server.ts";
-import type { ZanquillBridge } from "#shared/ipc.ts";
-import { launch } from "../../tests/e2e/launch.ts";
 import type { Measured } from "../bench.ts";
 import { median } from "../lib/median.ts";
-import { pageFor } from "../lib/page-build.ts";
-
-declare const zanquill: ZanquillBridge;
+import { signedInWindow } from "../lib/signed-in-window.ts";
 
 const ROUNDS = 3;
 const FRAMES = 120;
@@ -78,22 +69,13 @@ async function compare({ rounds, frames }: { rounds: number; frames: number }) {
 }
 
 export async function measure(): Promise<Measured[]> {
-  const service = await startService({ port: 0, size: "large" });
-  const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
-  const { page, close } = await launch({
-    service: service.origin,
-    pages: pageFor(service.origin, join(folder, "page")),
-  });
-  const { email, name } = PEOPLE.owner;
-  await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+  const { page, close } = await signedInWindow("large");
   await page.locator('a[href="/inventory"]').first().click({ timeout: 60_000 });
   await page.getByRole("table", { name: "Inventory by SKU" }).locator("[data-row-index]").first().waitFor();
   // Whoever scrolls has the pointer over the rows, and they answer to it.
   await page.mouse.move(700, 600);
   const { count, times } = await page.evaluate(compare, { rounds: ROUNDS, frames: FRAMES });
   await close();
-  await service.close();
-  rmSync(folder, { recursive: true, force: true });
 
   return (["scrolling", "sorting", "filtering"] as const).map((job) => [
     `A frame of ${job} ${count.toLocaleString("en-US")} SKUs`,

@@ -1,16 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import { PEOPLE } from "#service/kernel/service.ts";
-import { startService } from "#service/server.ts";
-import type { ZanquillBridge } from "#shared/ipc.ts";
-import { launch } from "../../tests/e2e/launch.ts";
 import type { Measured } from "../bench.ts";
 import { median } from "../lib/median.ts";
-import { pageFor } from "../lib/page-build.ts";
-
-declare const zanquill: ZanquillBridge;
+import { signedInWindow } from "../lib/signed-in-window.ts";
 
 const ROUNDS = 10;
 const PAGES = ["/research", "/calculator"];
@@ -22,12 +15,7 @@ function firstLoad(pages: string): number {
 }
 
 export async function measure(): Promise<Measured[]> {
-  const service = await startService({ port: 0 });
-  const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
-  const pages = pageFor(service.origin, join(folder, "page"));
-  const { page, close } = await launch({ service: service.origin, pages });
-  const { email, name } = PEOPLE.owner;
-  await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+  const { page, pages, close } = await signedInWindow();
   await page.locator(`a[href="${PAGES[0]}"]`).first().waitFor();
 
   const times = await page.evaluate(
@@ -50,10 +38,8 @@ export async function measure(): Promise<Measured[]> {
     },
     { addresses: PAGES, rounds: ROUNDS },
   );
-  await close();
-  await service.close();
   const size = firstLoad(pages);
-  rmSync(folder, { recursive: true, force: true });
+  await close();
   return [
     ["Script and styles of the first screen, compressed", `${(size / 1000).toFixed(0)} kB`, "under 150 kB"],
     ["A page visited before opens again", `${median(times).toFixed(0)} ms`, "under 100 ms"],

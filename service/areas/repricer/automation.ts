@@ -59,8 +59,12 @@ function reprice(listing: Listing, since: number, at: number): void {
   let decision = weigh(listing, priority ? "hyperdrive" : "event", at);
   if (isWaiting && decision.price === last.price && decision.from === last.from)
     decision = Object.assign(last, { status: "computed" });
-  else if (hasNews || decision.price !== null) log(listing, decision);
-  if (decision.price === null) return;
+  else if (hasNews || isWaiting || decision.price !== null) log(listing, decision);
+  if (decision.price === null) {
+    // The strategy keeps the price as it stands, and goes on from this one.
+    if (!fixed) listing.settings.usual = null;
+    return;
+  }
   try {
     demandMarketplace(listing.workspace);
     submit(listing, decision, at);

@@ -193,6 +193,19 @@ describe("a temporary price", () => {
     expect(Number(current_price)).toBeLessThan(Number(max_price));
   });
 
+  test("that the strategy keeps is an ordinary one from then on", async () => {
+    const { settings_id: id } = await losing();
+    const replay = () => ask<RepricerDecision>(`POST /repricer/listings/${id}/replay`);
+    const { new_price: wanted } = await replay();
+    await fix(id, String(wanted), 25);
+    await ask("PUT /repricer/automation", { enabled: true });
+    await look(5);
+    expect(await priceOf(id)).toBe(wanted);
+    await look(30);
+    expect(await priceOf(id)).toBe(wanted);
+    expect((await replay()).explanation).not.toMatch(/^The temporary price has ended/);
+  });
+
   test("is taken back by a decision to submit while automatic repricing is off, unless somebody set another", async () => {
     const { settings_id: id, sku, current_price } = await losing();
     await ask(`PATCH /repricer/listings/${id}`, { enabled: false });

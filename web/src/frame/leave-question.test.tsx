@@ -79,6 +79,18 @@ test("one answer holds for the whole way out of the session", async () => {
   expect(questions()).toEqual([]);
 });
 
+test("who stays because of a save that failed keeps the question about the form", async () => {
+  const page = await openForm();
+  onTestFinished(beforeLeaving(() => void endpoints.createWatchlist("Last", "amazon").catch(() => {})));
+  page.control.fault({ path: "/watchlists", method: "POST", status: 500, times: 1 });
+  await act(async () => void auth.signOut());
+  await page.user.click(await screen.findByRole("button", LEAVE));
+  await screen.findByText("Your last changes couldn't be saved. Sign out without saving them?");
+  await page.user.keyboard("{Enter}");
+  await page.go("/leads");
+  expect(questions()).toEqual([QUESTION]);
+});
+
 test("the session ends only when the service has what is still being saved", async () => {
   const page = await openForm();
   release();

@@ -56,16 +56,19 @@ export const currencySign = (currency?: string | null): string =>
     .format(0)
     .replace(/[\d.\s]/g, "");
 
+const unitFormat = cached(
+  (currency: string) =>
+    new Intl.NumberFormat(LOCALE, {
+      style: "currency",
+      currency,
+      currencyDisplay: "name",
+      maximumFractionDigits: 0,
+    }),
+);
+
 /** "dollar", "euro", also for Canada's dollar. */
 export const currencyUnit = (currency?: string | null): string =>
-  new Intl.NumberFormat(LOCALE, {
-    style: "currency",
-    currency: currencyCode(currency),
-    currencyDisplay: "name",
-    maximumFractionDigits: 0,
-  })
-    .format(1)
-    .replace(/.*\s/, "");
+  unitFormat(currencyCode(currency)).format(1).replace(/.*\s/, "");
 
 export function formatCurrency(value: unknown, currency?: string | null): string | null {
   const amount = toNumberOrNull(value);

@@ -3,19 +3,27 @@ import { writesUnderWay } from "../api/client.ts";
 import { createStore } from "./store.ts";
 
 const unsaved = new Set<{ what: string }>();
+/** What the person gave up, for as long as it is still on its page. */
+const givenUp = new Set<{ what: string }>();
 
 /** Notes unsaved work until the returned function is called. */
 export function guardLeaving(what: string): () => void {
   const work = { what };
   unsaved.add(work);
-  return () => void unsaved.delete(work);
+  return () => {
+    unsaved.delete(work);
+    givenUp.delete(work);
+  };
 }
 
 export const hasUnsavedWork = (): boolean => unsaved.size > 0;
 export const listUnsavedWork = (): string[] => [...new Set([...unsaved].map(({ what }) => what))];
 
 /** For work that can't be kept any more: nothing asks about it. */
-export const giveUpUnsavedWork = (): void => unsaved.clear();
+export function giveUpUnsavedWork(): void {
+  for (const work of unsaved) givenUp.add(work);
+  unsaved.clear();
+}
 
 interface LeaveQuestion {
   text: string;
@@ -127,5 +135,10 @@ export async function mayPartFrom(what: Parting, isSignedIn: () => boolean): Pro
   const areTaken = await lastWritesArrive(parting);
   if (!isSignedIn()) return true;
   // The person may have gone on working meanwhile.
-  return (await mayLeave()) && (areTaken || ask(parting.loses));
+  const leaves = (await mayLeave()) && (areTaken || (await ask(parting.loses)));
+  if (!leaves) {
+    for (const work of givenUp) unsaved.add(work);
+    givenUp.clear();
+  }
+  return leaves;
 }

@@ -1,5 +1,6 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useMemo } from "react";
+import { toast } from "sonner";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -36,7 +37,15 @@ export interface BulkCheckRun {
   reset(): void;
 }
 
-const IDLE: BulkCheckRunState = { phase: "idle", batchId: null, label: null, total: 0, done: 0, note: null };
+const IDLE: BulkCheckRunState = {
+  phase: "idle",
+  batchId: null,
+  label: null,
+  total: 0,
+  done: 0,
+  note: null,
+  needsConnection: false,
+};
 
 interface Runner {
   state: BulkCheckRunState;
@@ -76,7 +85,8 @@ export function useBulkEligibilityRun(place: Place): BulkCheckRun {
       run: (show: Show, shouldStop: () => boolean) => Promise<void>,
     ): Promise<void> {
       const before = runnerAt(place);
-      if (before.work || (batchId && isRunning(batchId))) return;
+      if (before.work) return;
+      if (batchId && isRunning(batchId)) return void toast.info("This check is running already");
       const work: Runner["work"] = { batchId };
       const { isCurrent } = before;
       put({ ...before, work });
@@ -99,7 +109,7 @@ export function useBulkEligibilityRun(place: Place): BulkCheckRun {
     async function checkRest(saved: EligibilityBatchDetail, show: Show, shouldStop: () => boolean) {
       let batch = saved;
       const { id, label, total, checked, items } = batch;
-      show({ ...IDLE, phase: "checking", batchId: id, label, total, done: checked, needsConnection: false });
+      show({ ...IDLE, phase: "checking", batchId: id, label, total, done: checked });
       const isCurrent = rememberSession();
       const asins = items.filter((item) => item.state === "not_checked").map((item) => item.asin);
       const end = await runChunks(id, asins, {

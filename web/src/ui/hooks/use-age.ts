@@ -9,7 +9,6 @@ function tell(): void {
   for (const reader of readers) reader();
 }
 
-/** A hidden window rests, and catches up when it is shown. */
 function tick(): void {
   clearInterval(timer);
   timer = undefined;
@@ -22,7 +21,8 @@ function onVisibilityChange(): void {
   if (!document.hidden) tell();
 }
 
-function eachMinute(reader: () => void): () => void {
+/** Calls until the returned function is called; a hidden window rests, and catches up as it is shown. */
+export function eachMinute(reader: () => void): () => void {
   if (readers.size === 0) document.addEventListener("visibilitychange", onVisibilityChange);
   readers.add(reader);
   if (!timer) tick();

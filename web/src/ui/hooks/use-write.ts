@@ -209,7 +209,8 @@ async function carryOut<Input, Answer>(
 ): Promise<Answer> {
   const isCurrent = rememberSession();
   const startedAt = Date.now();
-  const readAnew = () => refresh(cache, typeof refreshes === "function" ? refreshes(input) : refreshes);
+  const refreshed = () => (typeof refreshes === "function" ? refreshes(input) : refreshes);
+  const readAnew = () => refresh(cache, refreshed());
 
   let answer: Answer;
   try {
@@ -227,13 +228,13 @@ async function carryOut<Input, Answer>(
 
   stopUnless(isCurrent);
   if (stores) storeAnswer(cache, stores(answer, input), answer);
-  showAtOnce(cache, typeof refreshes === "function" ? refreshes(input) : refreshes, answer, startedAt);
+  showAtOnce(cache, refreshed(), answer, startedAt);
   const words = typeof says === "function" ? says(answer, input) : says;
   if (words) toast.success(words);
   await onSuccess?.(answer, input);
   if (!isCurrent()) return answer;
-  const refreshed = readAnew();
-  if (waitsForRefresh) await refreshed;
+  const reading = readAnew();
+  if (waitsForRefresh) await reading;
   return answer;
 }
 

@@ -35,7 +35,7 @@ export function StateBlock({ title, children, actions, tone = "neutral", role, c
     >
       <p className={mergeClasses("font-semibold text-ink", open && "text-subhead")}>{title}</p>
       {children && <div className="max-w-[72ch] text-ink-2">{children}</div>}
-      {actions && <div className="mt-2 flex flex-wrap items-center gap-2">{actions}</div>}
+      {actions && <div className="mt-2 flex flex-wrap items-center gap-2 empty:hidden">{actions}</div>}
     </div>
   );
 }

@@ -101,11 +101,14 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
   function submitBrandSearch(text: string): void {
     const { mode, category } = form;
     if (!available[source]) return;
-    inSight.expect(true);
-    if (mode === "category" && category) send({ source, query: categoryName(category), category });
+    function press(search: Parameters<typeof send>[0]): void {
+      inSight.expect(true);
+      send(search);
+    }
+    if (mode === "category" && category) press({ source, query: categoryName(category), category });
     else if (mode === "category") toast.error("Choose a category first");
     else if (text.trim().length < 2) toast.error("Enter at least two characters");
-    else send({ source, query: text.trim(), category: null });
+    else press({ source, query: text.trim(), category: null });
   }
 
   return {

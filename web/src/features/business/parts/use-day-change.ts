@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { isRecord, textOf } from "#core/api/api-error.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
+import { eachMinute } from "#ui/hooks/use-age.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
 
 /** The service's day may begin a little later than this computer's clock says. */
@@ -24,12 +25,13 @@ function isOfPastDay(answer: unknown, readAt: number): boolean {
 /** "Today" and "Last 7 days" mean other days once the marketplace's day changes, so all figures are read anew. */
 export function useDayChange(): void {
   const cache = useQueryClient();
-  useEffect(() => {
-    const timer = setInterval(() => {
-      const answers = MONEY_KEYS.flatMap((queryKey) => cache.getQueryCache().findAll({ queryKey }));
-      if (answers.some(({ state }) => !state.isInvalidated && isOfPastDay(state.data, state.dataUpdatedAt)))
-        void refresh(cache, MONEY_KEYS);
-    }, MINUTE_MS);
-    return () => clearInterval(timer);
-  }, [cache]);
+  useEffect(
+    () =>
+      eachMinute(() => {
+        const answers = MONEY_KEYS.flatMap((queryKey) => cache.getQueryCache().findAll({ queryKey }));
+        if (answers.some(({ state }) => !state.isInvalidated && isOfPastDay(state.data, state.dataUpdatedAt)))
+          void refresh(cache, MONEY_KEYS);
+      }),
+    [cache],
+  );
 }

@@ -19,7 +19,10 @@ const readyRowCount = ({ rows }: ListingBatch) =>
   rows.filter(({ errors, result }) => errors.length === 0 && !result).length;
 
 const failedRowCount = ({ rows }: ListingBatch) =>
-  rows.filter(({ result }) => result?.status === "failed" || result?.status === "not_sent").length;
+  rows.filter(
+    ({ errors, result }) =>
+      errors.length === 0 && (result?.status === "failed" || result?.status === "not_sent"),
+  ).length;
 
 const runsText = ({ runs, last_run_at }: ListingBatch) =>
   `${countOf(runs, "time")}, last ${formatRelativeTime(last_run_at) ?? "at an unknown time"}`;

@@ -3,7 +3,8 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { sendListed, sendWhole } from "#ui/form/read-then-write.ts";
+import { ChangedMeanwhile, sendWhole } from "#ui/form/read-then-write.ts";
+import { isSame } from "#ui/form/values.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -13,24 +14,23 @@ import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { actionSummary, scheduledDeeds, triggerSummary, workflowBody } from "./workflow-model.ts";
 
-async function readAfresh(id: string) {
-  const stored = (await repricerApi.workflows()).find((it) => it.id === id);
+/** Turning one on is about what it does on screen; turning it off always goes through. */
+async function readAfresh(shown: Workflow, turnsOn: boolean) {
+  const stored = (await repricerApi.workflows()).find(({ id }) => id === shown.id);
   if (!stored) throw new Error("This workflow has been deleted.");
+  if (turnsOn && !isSame(scheduledDeeds(stored), scheduledDeeds(shown))) throw new ChangedMeanwhile();
   return workflowBody(stored);
 }
 
 function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const { id, name, enabled = true } = workflow;
   const { canWrite } = useRepricerRole();
-  const change = sendWhole(
-    () => readAfresh(id),
-    (body) => repricerApi.updateWorkflow(id, body),
-  );
   const turn = useRepricerWrite({
     send: (enabled: boolean) =>
-      enabled
-        ? sendListed(workflow, repricerApi.workflows, scheduledDeeds, () => change({ enabled }))
-        : change({ enabled }),
+      sendWhole(
+        () => readAfresh(workflow, enabled),
+        (body) => repricerApi.updateWorkflow(id, body),
+      )({ enabled }),
     says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
     fails: "Not changed",
   });

@@ -81,7 +81,11 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
         }}
       />
       {editing && (
-        <ReviewCampaignEditor campaign={editing.campaign} onClose={() => setEditing(null)} {...tab} />
+        <ReviewCampaignEditor
+          campaign={editing.campaign}
+          onClose={() => setEditing((now) => (now === editing ? null : now))}
+          {...tab}
+        />
       )}
       {deleting && (
         <ConfirmDialog

@@ -2,6 +2,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { sendWhole } from "#ui/form/read-then-write.ts";
+import { isSame } from "#ui/form/values.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -14,8 +15,11 @@ import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 
 export function StorefrontAlertSettings({ seller }: OfSeller) {
   const canEdit = useCanEdit();
-  const { value, onChange, touched, changed } = useChangedPrefs(seller.prefs);
-  useLeaveGuard(changed.size > 0, "this seller's alert settings");
+  const { value, onChange, touched } = useChangedPrefs(seller.prefs);
+  useLeaveGuard(
+    !isSame(value, { ...STOREFRONT_PREF_DEFAULTS, ...seller.prefs }),
+    "this seller's alert settings",
+  );
   const save = useWrite({
     send: sendWhole(
       async (): Promise<StorefrontPrefs> => ({

@@ -6,7 +6,7 @@ import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { type Edit, sendWhole } from "#ui/form/read-then-write.ts";
+import { type Edit, readFirst, sendWhole } from "#ui/form/read-then-write.ts";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -54,10 +54,9 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const usual = named(defaults?.ship_from);
   const canEdit = canDraft && plan.stage === "draft" && plan.origin === "draft" && !plan.locked_reason;
 
-  function close(saved?: ShipFromAddress) {
+  function close() {
     setOpen(false);
     setWasOpen(true);
-    if (saved && isForEveryDraft && defaults) saveDefault.run({ ship_from: saved });
   }
 
   return (
@@ -88,7 +87,12 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
       }
     >
       {canEdit && isOpen ? (
-        <AddressForm planId={plan.id} start={own ?? usual} onClose={close}>
+        <AddressForm
+          planId={plan.id}
+          start={own ?? usual}
+          onSaved={(ship_from) => isForEveryDraft && defaults && saveDefault.run({ ship_from })}
+          onClose={close}
+        >
           <LabelledCheckbox checked={isForEveryDraft} disabled={!defaults} onChange={setForEveryDraft}>
             Use for every new draft
           </LabelledCheckbox>
@@ -122,16 +126,17 @@ const addressSchema = z
 interface AddressFormProps {
   planId: string;
   start: Partial<ShipFromAddress> | null;
-  onClose(saved?: ShipFromAddress): void;
+  onSaved(address: ShipFromAddress): void;
+  onClose(): void;
   children: ReactNode;
 }
 
-function AddressForm({ planId, start, onClose, children }: AddressFormProps) {
+function AddressForm({ planId, start, onSaved, onClose, children }: AddressFormProps) {
   const [defaults] = useState(() => typedAddress(start));
   const write = usePlanWriteOptions(
     planId,
     async ({ edited, before }: Edit<ShipFromAddress>) => {
-      const stored = named((await shipmentsApi.get(planId)).ship_from);
+      const stored = named((await readFirst(() => shipmentsApi.get(planId))).ship_from);
       const ship_from = stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited;
       return shipmentsApi.update(planId, { ship_from });
     },
@@ -142,7 +147,8 @@ function AddressForm({ planId, start, onClose, children }: AddressFormProps) {
     defaults,
     ...write,
     send: (edited, unedited) => write.send({ edited, before: sentAddress(unedited) }),
-    closes: ({ ship_from }, address) => onClose({ ...address, ...ship_from }),
+    onSuccess: ({ ship_from }, address) => onSaved({ ...address, ...ship_from }),
+    closes: onClose,
   });
   return (
     <Form form={form} className="grid gap-3">
@@ -162,7 +168,7 @@ function AddressForm({ planId, start, onClose, children }: AddressFormProps) {
         <SubmitButton form={form} size="sm">
           Save address
         </SubmitButton>
-        <Button type="button" size="sm" variant="ghost" onClick={() => onClose()}>
+        <Button type="button" size="sm" variant="ghost" onClick={onClose}>
           Cancel
         </Button>
       </div>

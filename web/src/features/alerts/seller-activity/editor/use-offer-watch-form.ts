@@ -50,7 +50,7 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   function takeFailure(error: unknown): void {
     const held: OfferWatchFormValue | false = error instanceof OvertakenEdit && error.stored;
     setBases(held ? [held] : [...bases, value]);
-    if (held) setValue(withAllChanges(held, bases, value));
+    if (held) setValue((now) => withAllChanges(held, bases, now));
   }
 
   return {

@@ -1,0 +1,37 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { PEOPLE, type ServiceOptions } from "#service/kernel/service.ts";
+import { startService } from "#service/server.ts";
+import type { ZanquillBridge } from "#shared/ipc.ts";
+import { launch } from "../../tests/e2e/launch.ts";
+import { pageFor } from "./page-build.ts";
+
+declare const zanquill: ZanquillBridge;
+
+interface SignedInWindow {
+  page: Page;
+  /** The folder of the page's files. */
+  pages: string;
+  close(): Promise<void>;
+}
+
+/** The built application in a window of its own, on fresh sample data. */
+export async function signedInWindow(size?: ServiceOptions["size"]): Promise<SignedInWindow> {
+  const service = await startService({ port: 0, size });
+  const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
+  const pages = pageFor(service.origin, join(folder, "page"));
+  const { page, close } = await launch({ service: service.origin, pages });
+  const { email, name } = PEOPLE.owner;
+  await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+  return {
+    page,
+    pages,
+    async close() {
+      await close();
+      await service.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
