@@ -1,6 +1,7 @@
 import { CAPABILITIES } from "#features/settings/roles.ts";
 import { hasRole } from "#ui/roles.ts";
 import { refuse } from "./refusal.ts";
+import { stateOf } from "./state.ts";
 import type { Role, Workspace } from "./workspace.ts";
 
 const RIGHTS = {
@@ -24,6 +25,9 @@ export function demand(member: { role: Role }, right: Right): void {
 }
 
 export const hasAmazon = ({ mode }: Workspace) => mode !== "setup";
+
+/** What the last check of the Amazon connection was denied, such as "Pricing". */
+export const missingRoles = stateOf("kernel.missing_roles", (_: Workspace) => new Set<string>());
 
 export const NO_AMAZON = {
   capability: "amazon_seller_account",

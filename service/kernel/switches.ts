@@ -1,3 +1,4 @@
+import { missingRoles, need } from "./access.ts";
 import { refuse } from "./refusal.ts";
 import type { Workspace } from "./workspace.ts";
 
@@ -46,7 +47,8 @@ export const amazonOutcome = switchOf("amazon", [
 
 /** Sends one thing to Amazon, for which the connection needs `role`. What Amazon doesn't even look at is refused. */
 export function sendToAmazon(workspace: Workspace, role: string) {
-  const outcome = amazonOutcome(workspace);
+  need(workspace, "amazon");
+  const outcome = missingRoles(workspace).has(role) ? "permission_missing" : amazonOutcome(workspace);
   if (outcome === "throttled") {
     refuse(429, { code: outcome, reason: "Amazon is busy. Try again in a moment." }, { "retry-after": "30" });
   }

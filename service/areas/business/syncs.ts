@@ -48,6 +48,7 @@ function onFile(workspace: Workspace, days: number) {
   };
 }
 
+const ORDERS = "Inventory and Order Tracking";
 const FINANCE = "Finance and Accounting";
 
 /** Unless the extent does, the body names the days. */
@@ -60,8 +61,9 @@ const syncRoute = (path: string, audit: AuditAction, role: string, extent: Parti
   });
 
 export const syncRoutes = [
-  syncRoute("/business/sync", "finance.sync", FINANCE, { days: 30, withOrders: true, withStock: true }),
-  syncRoute("/orders/sync", "order.sync", "Inventory and Order Tracking", { withOrders: true }),
+  // A connection may lack the finance role: its orders and stock still come.
+  syncRoute("/business/sync", "finance.sync", ORDERS, { days: 30, withOrders: true, withStock: true }),
+  syncRoute("/orders/sync", "order.sync", ORDERS, { withOrders: true }),
   syncRoute("/finance/transactions/sync", "finance.sync", FINANCE),
   syncRoute("/finance/settlements/sync-reports", "finance.sync", FINANCE, { days: 90 }),
 ];

@@ -1,7 +1,7 @@
 /** A workspace's Amazon account: from "setup" over "connecting", while the checks run, to "live". */
 import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { need } from "#service/kernel/access.ts";
+import { missingRoles, need } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -58,8 +58,15 @@ const connection = stateOf("integrations.amazon", ({ mode, clock }: Workspace) =
 
 export const storedCheck = (workspace: Workspace): SpapiCheck => ({ report: connection(workspace).report });
 
+function keepReport(workspace: Workspace, report: SpapiCheckReport | null): void {
+  connection(workspace).report = report;
+  const missing = missingRoles(workspace);
+  missing.clear();
+  for (const role of report?.missing_roles ?? []) missing.add(role);
+}
+
 function keep(workspace: Workspace, report: SpapiCheckReport): void {
-  connection(workspace).report = { ...report, sandbox: workspace.mode === "demo" };
+  keepReport(workspace, { ...report, sandbox: workspace.mode === "demo" });
   if (!report.ready || workspace.mode !== "connecting") return;
   workspace.mode = "live";
   syncedOf(workspace).at = workspace.clock.now();
@@ -80,7 +87,7 @@ export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) 
 export function disconnectAmazon(workspace: Workspace): void {
   workspace.mode = "setup";
   connection(workspace).run++;
-  connection(workspace).report = null;
+  keepReport(workspace, null);
 }
 
 /** Says how the checks come about: by themselves, or when somebody runs them. */
@@ -98,10 +105,9 @@ export function connectAmazon(workspace: Workspace, now: number) {
 
 /** What the record of the signed-in person says of the connection. */
 export function amazonProgress(workspace: Workspace) {
-  const { report } = connection(workspace);
-  const detail = report?.detail ?? "Waiting for the connection check";
+  const detail = connection(workspace).report?.detail ?? "Waiting for the connection check";
   return {
     data_mode_detail: workspace.mode === "connecting" ? detail : null,
-    missing_amazon_roles: report?.missing_roles ?? [],
+    missing_amazon_roles: [...missingRoles(workspace)],
   };
 }

@@ -4,6 +4,7 @@ import type { AuthorizeLink, SpapiCheck } from "#core/api/records/integrations.t
 import { accountOf } from "#service/account/account.ts";
 import { parseDay } from "#service/account/days.ts";
 import { MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { sendToAmazon } from "#service/kernel/switches.ts";
 import { testService } from "#service/testing.ts";
 
 const { ask, call, control, workspace } = testService();
@@ -38,6 +39,25 @@ test("a missing role holds it at connecting until a check passes", async () => {
   control.flip({ "integrations.roles": "granted" });
   await ask(`POST ${AMAZON}/check`, undefined, SETUP);
   expect(await standingAfter(0)).toEqual(["live", 7]);
+});
+
+test("nothing is sent to Amazon for which the last check found the role missing", async () => {
+  const statusesWith = async (roles: string) => {
+    control.flip({ "integrations.roles": roles });
+    await ask(`POST ${AMAZON}/check`);
+    const requests = [
+      "POST /inventory/sync",
+      "POST /business/sync",
+      "POST /finance/settlements/sync-reports",
+    ];
+    const answers = await Promise.all(requests.map((request) => call(request, undefined, { follow: false })));
+    return answers.map(({ status }) => status);
+  };
+  expect(await statusesWith("optional_missing")).toEqual([202, 202, 403]);
+  expect(() => sendToAmazon(workspace(), "Pricing")).not.toThrow();
+  await statusesWith("required_missing");
+  expect(() => sendToAmazon(workspace(), "Pricing")).toThrow(expect.objectContaining({ status: 403 }));
+  expect(await statusesWith("granted")).toEqual([202, 202, 202]);
 });
 
 test("an account that was just connected has fresh stock, and has asked no buyer for a review", async () => {
