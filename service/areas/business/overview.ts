@@ -111,6 +111,7 @@ export function overviewOf(workspace: Workspace, account: Account, span: Span): 
     start: dayText(span.from),
     previous_start: dayText(comparison.from),
     end: dayText(span.to),
+    posted_through: dayText(account.postedThrough),
     timezone: account.calendar.timeZone,
     currency,
     metrics: [...moneyMetrics, ...stockMetrics(stock)].map((metric) => ({ ...metric, currency })),

@@ -48,6 +48,8 @@ export interface BusinessOverview {
   start?: string;
   previous_start?: string;
   end?: string;
+  /** The last posted day, also where it had no sale. */
+  posted_through?: string;
   /** Of the marketplace, whose days these are. */
   timezone?: string;
   currency?: string;

@@ -1,6 +1,7 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { openPage } from "#testing/open-page.tsx";
+import { type Opening, openPage, openPart } from "#testing/open-page.tsx";
+import { HomeDashboard } from "./home-dashboard.tsx";
 
 /** Every text of the page for itself, so that neighbouring numbers don't run together. */
 function textsOf(root: Node): string[] {
@@ -10,17 +11,19 @@ function textsOf(root: Node): string[] {
   return texts.filter(Boolean);
 }
 
+/** The amount and its change. */
+const MONEY = [/\|Net profit\|[^$€]*([$€].*?%)/, /\|Revenue\|[^$€]*([$€].*?%)/];
+
+const main = () => textsOf(document.getElementById("main") ?? document.body).join("|");
+const read = (...patterns: RegExp[]) => patterns.map((pattern) => pattern.exec(main())?.[1] ?? main());
+
 test.each(["live", "europe"] as const)("home says what the pages behind it say (%s)", async (workspace) => {
   const page = await openPage("/", { workspace });
-  const text = () => textsOf(document.getElementById("main")!).join("|");
-  const read = (...patterns: RegExp[]) => patterns.map((pattern) => pattern.exec(text())?.[1] ?? text());
 
   const [alerts] = read(/([\d,]+) unread alerts?/);
   const [leads, open] = read(/([\d,]+) leads? in your pipeline/, /\|Open\|([\d,]+)\|/);
   const stock = read(/\|Out of stock\|(\d+)\|/, /\|Running low\|(\d+)\|/);
-  // The amount and its change.
-  const money = [/\|Net profit\|[^$€]*([$€].*?%)/, /\|Revenue\|[^$€]*([$€].*?%)/];
-  const earned = read(...money);
+  const earned = read(...MONEY);
 
   screen.getByRole("link", { name: `Notifications: ${alerts} unread` });
   await page.go("/notifications");
@@ -34,5 +37,34 @@ test.each(["live", "europe"] as const)("home says what the pages behind it say (
   await page.go("/inventory");
   expect(read(/\|Out of stock\|(\d+)\|/, /\|Low\|(\d+)\|/)).toEqual(stock);
   await page.go("/profit-analytics");
-  expect(read(...money)).toEqual(earned);
+  expect(read(...MONEY)).toEqual(earned);
+});
+
+test("days without a sale count in home's changes as in the analytics', the last posted one too", async () => {
+  const sales = [
+    ["2026-01-13", 90],
+    ["2026-01-30", 310],
+    ["2026-02-09", 77],
+    ["2026-02-12", 60],
+    ["2026-02-21", 205],
+    ["2026-03-04", 140],
+  ] as const;
+  const rows = sales.flatMap(([day, amount]) => [
+    `7|Order|${day}|ItemPrice|Principal|${amount}|${day}|MUG|1`,
+    `7|Order|${day}|ItemFees|Commission|-${amount / 8}|${day}|MUG|1`,
+  ]);
+  const report = `settlement-id|transaction-type|order-id|amount-type|amount-description|amount|posted-date|sku|quantity-purchased\n${rows.join("\n")}`;
+  const file = new FormData();
+  file.set("file", new File([report.replaceAll("|", "\t")], "report.txt"));
+  const opening = {
+    workspace: "setup",
+    before: ({ ask }) => ask("POST /finance/settlements/import", file),
+  } satisfies Opening;
+  const changes = () => [...read(...MONEY), /[+−±][\d.]+ pts/.exec(document.body.textContent)?.[0]];
+  const home = await openPart(<HomeDashboard />, opening);
+  const shown = changes();
+  expect(main()).toContain("hasn't posted Mar 9–11 yet");
+  home.close();
+  await openPage("/profit-analytics", opening);
+  expect(changes()).toEqual(shown);
 });

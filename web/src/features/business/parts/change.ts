@@ -1,10 +1,10 @@
 import { toNumberOrNull } from "#ui/format.ts";
 
-/**
- * In percent of the size of what was, so a smaller loss is a rise. Nothing changes against nothing. Rounded as the
- * service's own changes are: what is shown is rounded once more, and would differ from them.
- */
+/** Rounded as the service's own percentages are: what is shown is rounded once more, and would differ from them. */
+export const percentOf = (part: number, whole: number) => Math.round((part / whole) * 10_000) / 100;
+
+/** In percent of the size of what was, so a smaller loss is a rise. Nothing changes against nothing. */
 export function pctChange(current: unknown, previous: unknown): number | null {
   const [now, before] = [toNumberOrNull(current), toNumberOrNull(previous)];
-  return now === null || !before ? null : Math.round(((now - before) / Math.abs(before)) * 10_000) / 100;
+  return now === null || !before ? null : percentOf(now - before, Math.abs(before));
 }

@@ -16,7 +16,7 @@ export interface HomeDay {
   units: number;
 }
 
-const isPostedPoint = ({
+const hasFigures = ({
   revenue,
   refunds,
   fees,
@@ -28,15 +28,23 @@ const isPostedPoint = ({
 }: BusinessSeriesPoint) =>
   [revenue, refunds, fees, advertising, cogs, profit, profit_partial, units].some(toNumberOrNull);
 
-export const homeDayOf = (point: BusinessSeriesPoint): HomeDay => ({
-  date: point.bucket,
-  label: shortDayLabel(point.bucket),
-  posted: isPostedPoint(point),
-  revenue: toNumberOrNull(point.revenue) ?? 0,
-  profit: toNumberOrNull(point.profit),
-  countedProfit: toNumberOrNull(point.profit ?? point.profit_partial),
-  units: toNumberOrNull(point.units) ?? 0,
-});
+/** An empty day counts as 0 up to the last posted one; where that isn't known, up to the last with figures. */
+export function homeDaysOf(series: readonly BusinessSeriesPoint[], postedThrough = ""): HomeDay[] {
+  const last = series.findLastIndex((point) => point.bucket <= postedThrough || hasFigures(point));
+  return series.map((point, i) => {
+    const { bucket, revenue, units, profit, profit_partial } = point;
+    const [known, counted] = hasFigures(point) ? [profit, profit ?? profit_partial] : [0, 0];
+    return {
+      date: bucket,
+      label: shortDayLabel(bucket),
+      posted: i <= last,
+      revenue: toNumberOrNull(revenue) ?? 0,
+      profit: toNumberOrNull(known),
+      countedProfit: toNumberOrNull(counted),
+      units: toNumberOrNull(units) ?? 0,
+    };
+  });
+}
 
 /** "Mar 5–9", "Mar 28–Apr 2". */
 export function dayRangeLabel(first: string, last: string): string {
@@ -78,10 +86,10 @@ export function comparePostedDays(
 type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } | undefined> &
   Record<"inProfit" | "posted" | "unknown", number>;
 
-/** Of equal days the earlier is the best, and the worst. */
+/** Of equal days the earlier is the best, and the worst. One that brought nothing is neither. */
 export function dayStatsOf(days: readonly HomeDay[]): HomeDayStats {
   const posted = days.filter((day) => day.posted);
-  const known = posted.flatMap(({ profit, label }) => (profit === null ? [] : { profit, label }));
+  const known = posted.flatMap(({ profit, label }) => (profit ? { profit, label } : []));
   return {
     best: known.toSorted((a, b) => b.profit - a.profit)[0],
     worst: known.toSorted((a, b) => a.profit - b.profit)[0],

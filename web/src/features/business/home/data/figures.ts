@@ -1,5 +1,6 @@
 import type { BusinessOverview, FigureStatus } from "#core/api/records/business.ts";
 import { toNumberOrNull } from "#ui/format.ts";
+import { percentOf } from "../../parts/change.ts";
 import { comparePostedDays, type HomeDay } from "./days.ts";
 
 export interface HomeMetricFigure {
@@ -26,10 +27,13 @@ export function figureOf(overview: BusinessOverview | undefined, key: string): H
 /** What the key figures say of the period before: three in percent, an amount, and the margin's in points. */
 export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
 
+/** Points and amounts have two decimals; a speck more would round to another text than elsewhere. */
+const differenceOf = (now: number, before: number) => Math.round((now - before) * 100) / 100;
+
 export function wholePeriodChanges(overview: BusinessOverview | undefined): Changes {
   const difference = (key: string) => {
     const { value, previous } = figureOf(overview, key);
-    return value === null || previous === null ? null : value - previous;
+    return value === null || previous === null ? null : differenceOf(value, previous);
   };
   return {
     net: figureOf(overview, "net_profit").change,
@@ -48,8 +52,10 @@ export function postedDayChanges(current: readonly HomeDay[], previous: readonly
     net: profit?.change ?? null,
     revenue: compare((day) => day.revenue)?.change ?? null,
     units: compare((day) => day.units)?.change ?? null,
-    netAmount: profit && profit.change !== null ? profit.cur - profit.prev : null,
+    netAmount: profit && profit.change !== null ? differenceOf(profit.cur, profit.prev) : null,
     marginPoints:
-      profit && sales?.cur && sales.prev ? (profit.cur / sales.cur - profit.prev / sales.prev) * 100 : null,
+      profit && sales?.cur && sales.prev
+        ? differenceOf(percentOf(profit.cur, sales.cur), percentOf(profit.prev, sales.prev))
+        : null,
   };
 }

@@ -7,7 +7,7 @@ import { useUnreadNotificationCount } from "#frame/notification-bell.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
 import { byCharacterCode } from "#ui/table/sort-missing-last.ts";
-import { homeDayOf, pendingRun } from "./days.ts";
+import { homeDaysOf, pendingRun } from "./days.ts";
 import { figureOf, type HomeMetricFigure } from "./figures.ts";
 import { pipelineOf } from "./pipeline.ts";
 import { stockHealthOf } from "./stock.ts";
@@ -42,11 +42,11 @@ async function latestAlerts() {
     .sort((a, b) => byCharacterCode(b.created_at, a.created_at));
 }
 
-const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean) =>
+const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean, postedThrough?: string) =>
   useQuery({
     queryKey: qk.businessAnalytics(query),
     queryFn: () => endpoints.businessAnalytics(query),
-    select: ({ series }) => series.map(homeDayOf),
+    select: ({ series }) => homeDaysOf(series, postedThrough),
     enabled,
   });
 
@@ -61,12 +61,12 @@ export function useHomeDashboardData(period: HomePeriod) {
   const business = useQuery(businessOverviewQuery({ period }));
 
   const overview = business.data;
-  const { previous_start, end, ledger, has_data: hasBusiness = false } = overview ?? {};
+  const { previous_start, end, ledger, posted_through, has_data: hasBusiness = false } = overview ?? {};
   const start = overview?.start ?? "";
   const posted = Boolean(ledger) && ledger !== "none";
   // One series holds the period and the one before it.
   const both = previous_start && end ? { period: "custom", start: previous_start, end } : { period };
-  const trend = useSeries({ ...both, group: "day" }, posted);
+  const trend = useSeries({ ...both, group: "day" }, posted, posted_through);
   const looksBack = hasBusiness && !posted && period === "7d";
   const lookBack = useSeries({ period: "90d", group: "day" }, looksBack);
 
