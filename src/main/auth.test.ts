@@ -284,13 +284,13 @@ test("signing out revokes the token and opens the provider's logout page", async
   expect(w.states.map(({ generation }) => generation)).toEqual([2, 3]);
 });
 
-test("a token outlives the sign-out for as long as the last writes need it", async () => {
+test("a token outlives the sign-out for as long as the last writes need it, the browser's session doesn't", async () => {
   const writes = Promise.withResolvers<void>();
   const { w, auth } = world({ writesDone: () => writes.promise });
   await auth.signIn("login");
   const before = w.requests.length;
   const signOut = auth.signOut();
-  await auth.stored();
+  await expect.poll(() => w.opened.at(-1)?.pathname).toBe("/logout");
   expect(w.requests).toHaveLength(before);
   writes.resolve();
   await signOut;

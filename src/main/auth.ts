@@ -302,30 +302,33 @@ export class AuthManager {
     const session = this.#session;
     this.#listener?.close();
     this.#attempt++;
-    await Promise.all([this.#end("signout"), session?.mode === "oidc" && this.#leaveProvider(session)]);
+    const clientId = session?.mode === "oidc" && this.#config?.desktop_client_id;
+    await Promise.all([
+      this.#end("signout"),
+      clientId && this.#openLogoutPage(clientId),
+      clientId && this.#revoke(session, clientId),
+    ]);
   }
 
-  /** Revokes the session's token and opens the provider's logout page, as far as that works. */
-  async #leaveProvider({ refreshToken }: HostSession): Promise<void> {
+  /** Waits for nothing: until this page is open, the next person may need no password in this browser. */
+  async #openLogoutPage(clientId: string): Promise<void> {
     const { channel, loopbackPorts, openExternal } = this.#deps;
-    const clientId = this.#config?.desktop_client_id;
-    if (!clientId) return;
-    await Promise.race([this.#deps.writesDone(), sleep(LAST_WORK_MS, null, { ref: false })]);
-    const revoke = isAllowedEndpoint(this.#config?.revoke_url, channel);
     const logout = isAllowedEndpoint(this.#config?.logout_url, channel);
-    if (revoke) {
-      const body = new URLSearchParams({ token: refreshToken, client_id: clientId });
-      await this.#call(revoke, { method: "POST", headers: FORM_TYPE, body }, REVOKE_TIMEOUT_MS).catch(
-        () => {},
-      );
-    }
-    if (logout) {
-      try {
-        const landing = await this.#deps.serveSignedOutPage(loopbackPorts);
-        const query = new URLSearchParams({ client_id: clientId, logout_uri: landing });
-        await openExternal(`${logout.origin}${logout.pathname}?${query}`);
-      } catch {}
-    }
+    if (!logout) return;
+    try {
+      const landing = await this.#deps.serveSignedOutPage(loopbackPorts);
+      const query = new URLSearchParams({ client_id: clientId, logout_uri: landing });
+      await openExternal(`${logout.origin}${logout.pathname}?${query}`);
+    } catch {}
+  }
+
+  /** Ends the session's token once the last writes no longer need it. */
+  async #revoke({ refreshToken }: HostSession, clientId: string): Promise<void> {
+    const revoke = isAllowedEndpoint(this.#config?.revoke_url, this.#deps.channel);
+    if (!revoke) return;
+    await Promise.race([this.#deps.writesDone(), sleep(LAST_WORK_MS, null, { ref: false })]);
+    const body = new URLSearchParams({ token: refreshToken, client_id: clientId });
+    await this.#call(revoke, { method: "POST", headers: FORM_TYPE, body }, REVOKE_TIMEOUT_MS).catch(() => {});
   }
 
   async #renew(session: HostSession): Promise<boolean> {
