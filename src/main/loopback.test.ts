@@ -1,6 +1,8 @@
+import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { expect, test } from "vitest";
+import { networkInterfaces } from "node:os";
+import { expect, onTestFinished, test } from "vitest";
 import { page, serveSignedOutPage, startLoopback } from "./loopback.ts";
 
 const get = async (url: string, init?: RequestInit) => {
@@ -45,18 +47,44 @@ test("a wait without callback ends", async () => {
   await expect(waitForCode("s", 10)).rejects.toMatchObject({ code: "timeout" });
 });
 
-test("takes the next port when the first is busy, and says so when all are", async () => {
-  const other = createServer().listen(0, "127.0.0.1");
-  await new Promise((resolve) => other.once("listening", resolve));
-  const { port: busy } = other.address() as AddressInfo;
-  const listener = await startLoopback([busy, 0]);
-  expect(listener.port).not.toBe(busy);
-  await expect(startLoopback([busy, listener.port])).rejects.toMatchObject({
-    code: "port_unavailable",
-    message: expect.stringMatching(`^No sign-in port is free \\(${busy}, ${listener.port}\\): .*EADDRINUSE`),
-  });
+/** Another program, at a port of its own. */
+async function otherProgram(host: string) {
+  const server = createServer().listen(0, host);
+  await once(server, "listening");
+  onTestFinished(() => void server.close());
+  return (server.address() as AddressInfo).port;
+}
+
+const hasIpv6 = Object.values(networkInterfaces()).some((all) =>
+  all?.some(({ address }) => address === "::1"),
+);
+
+test.for(hasIpv6 ? ["127.0.0.1", "::1"] : ["127.0.0.1"])(
+  "takes the next port when %s has another program at the first, and says so when all are busy",
+  async (host) => {
+    const busy = await otherProgram(host);
+    const listener = await startLoopback([busy, 0]);
+    expect(listener.port).not.toBe(busy);
+    const ports = [listener.port, busy];
+    await expect(startLoopback(ports)).rejects.toMatchObject({
+      code: "port_unavailable",
+      message: expect.stringMatching(`^No sign-in port is free \\(${ports.join(", ")}\\): .*EADDRINUSE`),
+    });
+    listener.close();
+    // Nothing stays behind on the half that was free.
+    if (host === "::1") await expect(fetch(`http://127.0.0.1:${busy}`)).rejects.toThrow();
+  },
+);
+
+test("a sign-in takes the port of the signed-out page only where no other is free", async () => {
+  const busy = await otherProgram("127.0.0.1");
+  const landing = await serveSignedOutPage([0]);
+  const port = Number(new URL(landing).port);
+  (await startLoopback([port, 0])).close();
+  expect((await fetch(landing.replace("localhost", "127.0.0.1"), { method: "POST" })).status).toBe(404);
+  const listener = await startLoopback([busy, port]);
+  expect(listener.port).toBe(port);
   listener.close();
-  other.close();
 });
 
 test("the signed-out page is served once", async () => {

@@ -80,24 +80,29 @@ function stop(servers: Server[]) {
   }
 }
 
-/** Listens on the first free port, on IPv6 too where the system has it. */
+const isInUse = (error: unknown) => error instanceof Error && "code" in error && error.code === "EADDRINUSE";
+
+/** Listens on the first port that is free, on IPv6 too where the system has it. */
 async function bindAny(ports: readonly number[], handler: RequestListener) {
   let failure: unknown;
   for (const wanted of ports) {
-    const server = createServer(handler);
+    const servers = [createServer(handler)];
     try {
-      await listenOn(server, wanted, "127.0.0.1");
+      await listenOn(servers[0]!, wanted, "127.0.0.1");
+      const { port } = servers[0]!.address() as AddressInfo;
+      const second = createServer(handler);
+      try {
+        await listenOn(second, port, "::1");
+        servers.push(second);
+      } catch (error) {
+        // A browser asks there first, so that program would answer it.
+        if (isInUse(error)) throw error;
+      }
+      return { port, servers };
     } catch (error) {
       failure = error;
-      continue;
+      stop(servers);
     }
-    const { port } = server.address() as AddressInfo;
-    const second = createServer(handler);
-    const both = await listenOn(second, port, "::1").then(
-      () => true,
-      () => false,
-    );
-    return { port, servers: both ? [server, second] : [server] };
   }
   const reason = failure instanceof Error ? failure.message : String(failure);
   throw new OAuthCallbackError(
@@ -114,7 +119,7 @@ export async function startLoopback(
   let completed = false;
   let waiter: { state: string; settle(result: string | OAuthCallbackError): void } | undefined;
 
-  const { port, servers } = await bindAny(ports, (request, response) => {
+  const handler: RequestListener = (request, response) => {
     const url = URL.parse(request.url ?? "", "http://localhost");
     if (request.method !== "GET" || url?.pathname !== callbackPath || completed || !waiter) {
       answer(response, 404, "Not found", "Zanquill uses this address while you sign in.");
@@ -143,6 +148,12 @@ export async function startLoopback(
     } else {
       answer(response, 400, "Sign-in didn't finish", "Close this tab and try again in Zanquill.");
     }
+  };
+  const { port, servers } = await bindAny(ports, handler).catch((failure) => {
+    if (!landing.some((server) => server.listening)) throw failure;
+    // Not sooner: the browser may still be on its way there.
+    stop(landing);
+    return bindAny(ports, handler);
   });
 
   const close = () => stop(servers);
