@@ -52,11 +52,45 @@ test("what was saved is there in the next run, and the clock doesn't go back", a
 
 test("a change reaches the file while the service runs", async () => {
   const { stateFile } = place();
-  const { api, control } = await start({ stateFile });
+  const { api } = await start({ stateFile });
   await api("/lead-tags", TAG);
-  await vi.waitFor(() => readFileSync(stateFile), 30_000);
-  expect((await fileAt(stateFile, {}).read())?.written).toEqual(control.service.store.written);
+  await vi.waitFor(async () => {
+    const { written } = (await fileAt(stateFile, {}).read())!;
+    expect(Buffer.concat([...written.values()]).includes(TAG.name)).toBe(true);
+  }, 30_000);
 }, 40_000);
+
+test("without room for the file no save is confirmed, until there is some", async () => {
+  const say = vi.spyOn(console, "error").mockImplementation(() => {});
+  const { folder } = place();
+  const inTheWay = join(folder, "taken");
+  writeFileSync(inTheWay, "");
+  const stateFile = join(inTheWay, "state");
+  const { api, control } = await start({ stateFile });
+  const refused = await api("/lead-tags", TAG);
+  expect([refused.status, await refused.json()]).toEqual([
+    503,
+    { detail: "The disk is full or can't be written, so nothing can be saved." },
+  ]);
+  expect((await api("/saved-searches", {})).status).toBe(503);
+  expect((await api("/products/search", { q: "lamp" })).status).toBe(200);
+  expect(say).toHaveBeenCalledOnce();
+
+  rmSync(inTheWay);
+  await vi.waitFor(() => expect(control.service.canSave).toBe(true), 5000);
+  expect((await api("/lead-tags", TAG)).status).toBe(201);
+
+  const file = fileAt(stateFile, {});
+  file.write(control.service);
+  rmSync(inTheWay, { recursive: true });
+  writeFileSync(inTheWay, "");
+  control.service.store.get("one.change service", () => [1]);
+  const afterFailures = [1, 2].map(() => {
+    file.write(control.service);
+    return control.service.canSave;
+  });
+  expect(afterFailures).toEqual([true, false]);
+});
 
 const asideIn = (folder: string) =>
   readFileSync(join(folder, readdirSync(folder).find((name) => name.endsWith(".old"))!));

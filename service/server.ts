@@ -43,6 +43,7 @@ export async function startService(options: ServerOptions): Promise<RunningServi
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(options.port, "127.0.0.1", resolve);
   });
+  file?.write(control.service);
   const flush = () => file?.flush(control.service);
   if (file) process.on("exit", flush);
   return {

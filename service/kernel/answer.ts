@@ -8,12 +8,13 @@ import { type Control, obey } from "./control.ts";
 import { settle } from "./due.ts";
 import { parse, Refusal, refuse } from "./refusal.ts";
 import { once } from "./replay.ts";
-import { type Context, createRouter, type Match } from "./route.ts";
+import { type Context, createRouter, isSave, type Match } from "./route.ts";
 import { type Service, workspacesOf } from "./service.ts";
 import { store, uploaded } from "./uploads.ts";
 import type { User, Workspace } from "./workspace.ts";
 
 const API = "/api/v1";
+const CANT_SAVE = "The disk is full or can't be written, so nothing can be saved.";
 const findRoute = createRouter(routes);
 
 /** Answers one request; nothing when it is to stay without an answer. */
@@ -103,6 +104,7 @@ async function inWorkspace(
 
   const carryOut = () =>
     refusalsAnswered(async () => {
+      if (!service.canSave && isSave(route)) refuse(503, CANT_SAVE);
       need(workspace, ...route.needs);
       const value = await route.handler(context);
       const response = responseOf(value);

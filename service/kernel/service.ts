@@ -36,6 +36,8 @@ export interface Service {
     force_security_update: boolean;
     scope: "everyone" | "pilot" | "none";
   };
+  /** False while its state can't be written to the disk. */
+  canSave: boolean;
   clock: Clock;
   world: World;
   store: Store;
@@ -68,6 +70,7 @@ export function createService(
     requireMfa: false,
     accessSeconds: 300,
     policy: { minimum_version: null, force_security_update: false, scope: "none" },
+    canSave: true,
     clock,
     world: createWorld(options.seed ?? SEED, clock, PRODUCTS[options.size ?? "small"], firstDay),
     store,

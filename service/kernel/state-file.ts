@@ -83,12 +83,16 @@ function contentOf(path: string): Content | undefined {
   }
 }
 
+/** One alone may be a virus scanner's, which looks at a new file for a moment. */
+const MOST_FAILURES = 2;
+
 /** The file that keeps a service's state from one run to the next, and beside it the one that it last replaced. */
 export function stateFile(path: string, options: ServiceOptions, code = codeStamp()) {
   const stamps = { world: worldStamp(options), code };
   const previous = `${path}.previous`;
   let timer: NodeJS.Timeout | undefined;
-  let isBehind = false;
+  /** How often the file couldn't be written, one time after the other. Before the first save it counts as once. */
+  let failures = 1;
 
   function save({ at, written }: Pick<Content, "at" | "written">): void {
     mkdirSync(dirname(path), { recursive: true });
@@ -100,10 +104,9 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
   function attempt(saving: () => void): void {
     try {
       saving();
-      isBehind = false;
+      failures = 0;
     } catch (error) {
-      if (!isBehind) console.error(`The sample data couldn't be saved in ${path}. ${error}`);
-      isBehind = true;
+      if (++failures === MOST_FAILURES) console.error(`The sample data can't be saved in ${path}. ${error}`);
     }
   }
 
@@ -111,9 +114,10 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
     clearTimeout(timer);
     timer = undefined;
     attempt(() => {
-      if (writeState(service, which) || isBehind)
+      if (writeState(service, which) || failures > 0)
         save({ at: service.clock.now(), written: service.store.written });
     });
+    service.canSave = failures < MOST_FAILURES;
   }
 
   function setAside(why: string): undefined {
@@ -144,10 +148,18 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
       attempt(() => save(usable));
       return usable;
     },
-    /** Writes within a second, if anything that was asked for has changed. */
+    /** Writes what has changed now; anything, if the file hasn't been written yet. */
+    write: (service: Service) => write(service, "touched"),
+    /** Writes within a second, if anything that was asked for has changed, and goes on trying. */
     writeSoon(current: () => Service): void {
-      timer ??= setTimeout(() => write(current(), "touched"), SECOND).unref();
+      timer ??= setTimeout(() => {
+        write(current(), "touched");
+        if (failures > 0) this.writeSoon(current);
+      }, SECOND).unref();
     },
-    flush: (service: Service) => write(service, "all"),
+    flush(service: Service): void {
+      write(service, "all");
+      if (failures > 0) write(service, "all");
+    },
   };
 }
