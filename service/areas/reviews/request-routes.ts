@@ -33,19 +33,22 @@ function matching(
 }
 
 /** Why an order can't be asked now. */
-function obstacle({ requests, blocks }: Reviews, order: Order, now: number): string | null {
+function obstacle({ campaigns, requests, blocks }: Reviews, order: Order, now: number): string | null {
   const { status } = windowOf(order.at, now);
   const request = requests.get(order.id);
   if (request?.state === "unknown") return "Amazon may have it: re-check it under Requests";
   if (hasGoneOut(request)) return "Already requested";
   if (blocks.has(order.id)) return "On your blocklist";
   if (order.cancelled) return "The order was cancelled";
+  const triedBy = campaigns.find(({ id }) => request?.state === "failed" && id === request.campaign);
+  if (triedBy?.settings.exclude_refunded && order.refunded) return "The order was refunded";
   if (status === "too_early") return "Amazon's window isn't open yet";
   return status === "closed" ? "Amazon's window has closed" : null;
 }
 
 function answerOf(reviews: Reviews, request: Request, order: Order, now: number): ReviewRequest {
   const { id, state, at, campaign } = request;
+  const inTheWay = state === "failed" ? obstacle(reviews, order, now) : null;
   return {
     id,
     amazon_order_id: id,
@@ -54,12 +57,12 @@ function answerOf(reviews: Reviews, request: Request, order: Order, now: number)
     campaign_name: reviews.campaigns.find((it) => it.id === campaign)?.settings.name ?? null,
     origin: campaign ? "campaign" : "manual",
     state,
-    reason: request.reason,
+    reason: inTheWay ? `${inTheWay}.` : request.reason,
     due_at: state === "scheduled" ? iso(at) : null,
     sent_at: state === "sent" ? iso(at) : null,
     last_checked_at: state === "scheduled" ? null : iso(at),
     amazon_error_code: request.code,
-    retry_allowed: state === "failed" && obstacle(reviews, order, now) === null,
+    retry_allowed: state === "failed" && !inTheWay,
     can_recheck: state === "unknown",
   };
 }

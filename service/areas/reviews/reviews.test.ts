@@ -9,8 +9,9 @@ import type {
 } from "#core/api/records/reviews.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
+import { reviewsOf } from "./reviews.ts";
 
-const { ask, call, control } = testService();
+const { ask, call, control, workspace } = testService();
 
 const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns");
 const requests = (query: string) => ask<ReviewRequestList>(`GET /reviews/requests?${query}`);
@@ -65,6 +66,39 @@ test("a campaign does what its preview said, and sends nothing once it is paused
   control.advance(10 * DAY);
   expect((await requests(own)).counts).toMatchObject({ sent });
   expect((await requests(`${own}&state=scheduled`)).total).toBe(0);
+});
+
+test.each([{ name: "Renamed" }, { delay_days: 7 }])(
+  "a change to %o keeps what its campaign had planned",
+  async (change) => {
+    const [{ id }] = (await campaigns()) as [ReviewCampaign];
+    control.advance(DAY);
+    const planned = (await requests(`campaign_id=${id}&state=scheduled`)).total;
+    expect(planned).toBeGreaterThan(0);
+    await ask(`PATCH /reviews/campaigns/${id}`, change);
+    expect((await requests(`campaign_id=${id}&state=scheduled`)).total).toBeGreaterThanOrEqual(planned);
+    control.advance(HOUR);
+    expect(
+      (await requests(`campaign_id=${id}&state=skipped`)).items.filter(({ reason }) =>
+        /send day/.test(reason!),
+      ),
+    ).toEqual([]);
+  },
+);
+
+test("a refunded buyer is only asked again where the campaign allows it", async () => {
+  const [{ id: campaign }] = (await campaigns()) as [ReviewCampaign];
+  const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true&limit=500");
+  const { amazon_order_id: id } = items.find(({ refunded, request_state }) => refunded && !request_state)!;
+  const failed = { id, campaign, state: "failed", at: 0, reason: "You can try again.", code: null } as const;
+  reviewsOf(workspace()).requests.set(id, failed);
+  expect((await requests(`q=${id}`)).items).toMatchObject([
+    { retry_allowed: false, reason: "The order was refunded." },
+  ]);
+  await ask(`PATCH /reviews/campaigns/${campaign}`, { exclude_refunded: false });
+  expect((await requests(`q=${id}`)).items).toMatchObject([
+    { retry_allowed: true, reason: "You can try again." },
+  ]);
 });
 
 test("an order asked by hand before Amazon offers it stays scheduled", async () => {

@@ -88,12 +88,15 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
   const now = workspace.clock.now();
   // An order that comes free late goes with the next run, not on the day it missed.
   const earliest = Math.max(since, ranAt === null ? 0 : ranAt + TURN);
-  for (const request of scheduledBy(reviews, campaign)) reviews.requests.delete(request.id);
+  const planned = new Set(scheduledBy(reviews, campaign).map((request) => request.id));
+  for (const id of planned) reviews.requests.delete(id);
   for (const order of storedOrders(workspace)) {
     if (!rules.covers(order)) continue;
     const known = reviews.requests.get(order.id);
     if (!isFree(known)) continue;
-    const skip = rules.skips(order, since);
+    let skip = rules.skips(order, since);
+    // An earlier send day sends at once what would have gone out later.
+    if (skip === "send_day_passed" && planned.has(order.id)) skip = null;
     if (skip === "window_closed" || (skip && known)) continue;
     const request = { id: order.id, campaign: id, code: null };
     const first = Math.max(rules.dueAt(order), since);
