@@ -1,7 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { AlertRule, OfferWatchCheckResult, OfferWatchSettings } from "#core/api/records/alerts.ts";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
-import { HOUR } from "#service/kernel/clock.ts";
+import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import { compareOffers } from "./offer-watch/compare.ts";
@@ -27,6 +27,40 @@ test("a rule fires once for a crossing, and again when its condition was edited 
   expect(await fired()).toBe(2);
   control.advance(12 * HOUR);
   expect(await fired()).toBe(3);
+});
+
+test("every price below the lowest one told is told, with the price", async () => {
+  const { market } = world();
+  const today = dayOf(workspace().clock.now());
+  const prices = [20, 20, 19, 18, 18, 25, 18.5, 17];
+  vi.spyOn(world(), "market").mockImplementation((product, at) => ({
+    ...market(product, at),
+    price: prices[Math.max(dayOf(at!) - today, 0)]!,
+  }));
+  const condition = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
+  await ask("POST /keepa/alerts/rules", { name: "Low", ...condition, cooldown_minutes: 5 });
+  let items: NotificationPage["items"] = [];
+  for (const _ of prices.slice(1)) {
+    control.advance(DAY);
+    ({ items } = await ask<NotificationPage>("GET /keepa/notifications?limit=200"));
+  }
+  const told = items.flatMap(({ title, body }) => (title === "Low" ? /\(at (.*?)\)/.exec(body!)![1] : []));
+  expect(told).toEqual(["$17.00", "$18.00", "$19.00"]);
+  const [rule] = (await ask<AlertRule[]>("GET /keepa/alerts/rules")).filter(({ name }) => name === "Low");
+  expect(rule!.last_value).toBeNull();
+});
+
+test.each([
+  ["discord", {}, "Not sent to Discord: no webhook is set up."],
+  ["email", { "notifications.email": "bounce" }, "Not sent by email: email to the address is paused."],
+  ["email", {}, null],
+])("an alert by %s alone, with %o", async (channel, switches, line) => {
+  control.flip(switches);
+  const condition = { metric: "buy_box_price", operator: "gt", threshold: 1, asin: "B0SB000001" };
+  await ask("POST /alerts/rules", { name: "Mine", ...condition, channels: [channel] });
+  await ask("POST /alerts/evaluate");
+  const told = (await notifications()).filter(({ title }) => title === "Mine");
+  expect(told.map(({ body }) => body!.split("\n")[1])).toEqual(line ? [line] : []);
 });
 
 // A check every 6 hours: the seller is among the offers (+), missing from all (-), or from the lowest 20 of more (?).

@@ -6,7 +6,7 @@ import { quirkOf } from "#service/areas/research/quirks.ts";
 import { iso, MINUTE } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { deliver } from "../delivery.ts";
-import { READINGS } from "./readings.ts";
+import { lowestBefore, READINGS } from "./readings.ts";
 
 export interface Rule extends AlertRule {
   threshold: number | null;
@@ -15,6 +15,8 @@ export interface Rule extends AlertRule {
   metric: AlertMetric;
   /** What the next value is compared with: that of the last check, for a move in percent that of the last alert. */
   reference: number | null;
+  /** The lowest price that is no news any more; only a rule for the lowest ever has one. */
+  knownLow?: number;
 }
 
 export type Outcome = "fired" | "quiet" | "unauthorized" | "needs_product" | "no_value" | "error";
@@ -33,13 +35,19 @@ export function startAfresh(workspace: Workspace, rule: Rule, now: number): void
   Object.assign(rule, {
     product_title: product?.title ?? null,
     reference: typeof value === "number" ? value : null,
+    knownLow:
+      product && rule.metric === "keepa_historical_low"
+        ? lowestBefore({ workspace, now }, product)
+        : undefined,
     last_checked_at: null,
     last_check_status: rule.asin ? null : "needs_product",
     last_check_detail: null,
   });
 }
 
-function isTriggered({ operator, threshold, reference }: Rule, value: number): boolean {
+function isTriggered(rule: Rule, value: number): boolean {
+  const { metric, operator, threshold, reference, knownLow = Infinity } = rule;
+  if (metric === "keepa_historical_low") return value > 0 && value < knownLow;
   const limit = threshold ?? 0;
   if (operator === "lt") return value < limit && !(reference !== null && reference < limit);
   if (operator === "gt") return value > limit && !(reference !== null && reference > limit);
@@ -73,9 +81,12 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
   if (rule.last_triggered_at && at < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
     return end("quiet");
 
+  const isLow = rule.metric === "keepa_historical_low";
+  if (isLow) rule.knownLow = value;
   // Of an event, "at 1" would tell nothing.
   const shown = findAlertCondition(rule.metric)?.flag ? null : value;
-  const figure = shown === null ? "" : ` (at ${formatAlertValue(rule.metric, shown)})`;
+  const [metric, told] = isLow ? ["keepa_buy_box_price", value] : [rule.metric, shown];
+  const figure = told === null ? "" : ` (at ${formatAlertValue(metric, told)})`;
   const news = {
     plane,
     category: CATEGORIES[rule.metric] ?? "price",

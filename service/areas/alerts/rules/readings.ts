@@ -25,6 +25,9 @@ const offers = ofMarket("offerCount");
 
 const pricesOf = (days: readonly Day[]) => days.flatMap(({ market }) => market.price ?? []);
 
+export const lowestBefore = (reader: Reader, product: Product) =>
+  Math.min(...pricesOf(lastDays(reader, product).slice(0, -1)));
+
 const earned =
   (figure: "net_profit" | "roi_pct"): Reading =>
   (reader, product) => {
@@ -55,10 +58,11 @@ export const READINGS: Record<AlertMetric, Reading> = {
   },
   keepa_amazon_price: ofMarket("amazonPrice", "Amazon doesn't sell this product now."),
   keepa_buy_box_price: price,
+  /** The price while none was lower, else 0. */
   keepa_historical_low(reader, product) {
     const now = price(reader, product);
     if (typeof now === "string") return now;
-    return Number(now < Math.min(...pricesOf(lastDays(reader, product).slice(0, -1))));
+    return now <= lowestBefore(reader, product) ? now : 0;
   },
   keepa_bsr: rank,
   keepa_seller_count: offers,

@@ -21,7 +21,7 @@ const fields = z.object({
 const newRule = fields.partial().required({ name: true, metric: true, operator: true });
 const WATCHED = ["metric", "asin", "operator", "threshold"] as const;
 
-const answerOf = ({ reference: _, ...rule }: Rule): AlertRule => rule;
+const answerOf = ({ reference: _, knownLow: _low, ...rule }: Rule): AlertRule => rule;
 
 function ofPlane({ workspace, plane }: Context): Rule[] {
   if (plane === "keepa") need(workspace, "keepa");
