@@ -1,11 +1,23 @@
 import type { AlertChannel } from "#core/api/records/alerts.ts";
 import { integration } from "#service/areas/integrations/connections.ts";
 import { type News, notify } from "#service/areas/notifications/notify.ts";
+import { emailObstacle } from "#service/areas/notifications/preferences.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** Sends an alert through its channels, and gives what went wrong with Discord. */
+/**
+ * Sends an alert through its channels, and gives what went wrong with Discord. An alert that a channel couldn't take
+ * comes in the app too.
+ */
 export function deliver(workspace: Workspace, channels: readonly AlertChannel[], news: News, at: number) {
-  if (channels.includes("in_app")) notify(workspace, news, at);
-  const isLost = channels.includes("discord") && integration(workspace, "discord").status !== "connected";
-  return isLost ? "Discord: no webhook is set up" : null;
+  const hasNoWebhook =
+    channels.includes("discord") && integration(workspace, "discord").status !== "connected";
+  const emailFailure = channels.includes("email") ? emailObstacle(workspace) : null;
+  const lines = [
+    news.body,
+    hasNoWebhook && "Not sent to Discord: no webhook is set up.",
+    emailFailure && `Not sent by email: ${emailFailure}.`,
+  ].filter(Boolean);
+  if (channels.includes("in_app") || hasNoWebhook || emailFailure)
+    notify(workspace, { ...news, body: lines.join("\n") }, at);
+  return hasNoWebhook ? "Discord: no webhook is set up" : null;
 }

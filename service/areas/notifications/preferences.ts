@@ -8,6 +8,7 @@ import type {
 import { get, post, put } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const ALL: EmailFrequency[] = ["instant", "daily", "weekly", "off"];
 
@@ -70,6 +71,13 @@ export const lowStockUnits = (member: Parameters<typeof preferences>[0]) =>
   preferences(member).value.low_stock_units;
 
 const mailbox = switchOf("notifications.email", ["usual", "unverified", "bounce", "complaint"]);
+
+/** Why email reaches nobody, if so. */
+export function emailObstacle(workspace: Workspace): string | null {
+  const state = mailbox(workspace);
+  if (state === "usual") return null;
+  return state === "unverified" ? "the address isn't verified yet" : "email to the address is paused";
+}
 
 function answer(member: Parameters<typeof preferences>[0]): NotificationSettings {
   const state = mailbox(member.workspace);
