@@ -39,13 +39,24 @@ const IS_DEMO = {
   reason: "A Demo Workspace can't do this. Switch to your own workspace.",
 };
 
-/** What a workspace has to have or be. "real" is any but a demo workspace. */
-export type Need = "amazon" | "keepa" | "real";
+/** What a workspace has to have or be. "real" is any but a demo workspace, "checked" an Amazon account in use. */
+export type Need = "amazon" | "checked" | "keepa" | "real";
+
+export const lackOf = (role: string) => `Your Amazon connection lacks the ${role} role.`;
+
+function demandChecked(workspace: Workspace): void {
+  need(workspace, "amazon");
+  if (workspace.mode !== "connecting") return;
+  const [role] = missingRoles(workspace);
+  const reason = role ? lackOf(role) : "The check of your Amazon connection hasn't finished yet.";
+  refuse(424, { ...NO_AMAZON, reason });
+}
 
 /** Refuses unless the workspace meets all the needs. */
 export function need(workspace: Workspace, ...needs: readonly Need[]): void {
   if (needs.includes("real") && workspace.mode === "demo") refuse(403, IS_DEMO);
   if (needs.includes("amazon") && !hasAmazon(workspace)) refuse(424, NO_AMAZON);
+  if (needs.includes("checked")) demandChecked(workspace);
   if (needs.includes("keepa") && !workspace.hasKeepa) refuse(424, NO_KEEPA);
 }
 

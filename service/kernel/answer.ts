@@ -84,6 +84,7 @@ async function inWorkspace(
     service,
     user,
     role,
+    needs: route.needs,
     workspace,
     params,
     search,

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { NO_AMAZON } from "./access.ts";
+import { type Need, NO_AMAZON, need } from "./access.ts";
 import { DAY } from "./clock.ts";
 import { task } from "./due.ts";
 import { found, Refusal, refuse } from "./refusal.ts";
@@ -21,6 +21,15 @@ interface Starter {
   workspace: Workspace;
   user: User;
   now: number;
+  /** What the workspace must still have when the job ends. */
+  needs?: readonly Need[];
+}
+
+interface Started<Input> {
+  id: string;
+  userId: string;
+  input: Input;
+  needs?: Need[];
 }
 
 const jobs = stateOf("kernel.jobs", (_: Workspace) => new Map<string, Job & { key: string | null }>());
@@ -32,13 +41,15 @@ const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspa
 /**
  * Slow work: `const sync = job("business.sync", 3 * SECOND, ({ workspace }, input: Input) => result)`. A handler
  * returns `sync(member, input)`, a 202 that names the address of the outcome. The work is done when the time is over;
- * what it refuses fails the job. While one with the same `key` runs, a second start answers that one.
+ * what it refuses fails the job, and so does a need of its route that is no longer met. While one with the same `key`
+ * runs, a second start answers that one.
  */
 export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {
-  const finish = task(name, (workspace, started: { id: string; userId: string; input: Input }, at, now) => {
+  const finish = task(name, (workspace, started: Started<Input>, at, now) => {
     const outcome = outcomeOf(() => {
       if (jobMode(workspace) === "failing")
         refuse(424, { ...NO_AMAZON, reason: "The work stopped: the connection to Amazon broke off." });
+      need(workspace, ...(started.needs ?? []));
       const user = workspace.users.get(started.userId) ?? refuse(403, "Who started this has left.");
       return work({ workspace, user, now: at }, started.input);
     });
@@ -47,7 +58,7 @@ export function job<Input = void>(name: string, ms: number, work: (by: Starter, 
   });
 
   const start = (
-    { workspace, user, now }: Starter,
+    { workspace, user, now, needs = [] }: Starter,
     input: Input,
     { key }: { key?: string } = {},
   ): Response => {
@@ -56,7 +67,7 @@ export function job<Input = void>(name: string, ms: number, work: (by: Starter, 
     const id = running?.job_id ?? randomUUID();
     if (!running) {
       jobs(workspace).set(id, { job_id: id, status: "running", key: own });
-      finish(workspace, now + ms, { id, userId: user.id, input });
+      finish(workspace, now + ms, { id, userId: user.id, input, needs: [...needs] });
     }
     return Response.json({ job_id: id, status_url: `/api/v1/jobs/${id}` }, { status: 202 });
   };

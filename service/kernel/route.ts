@@ -22,6 +22,8 @@ export interface Context {
   workspace: Workspace;
   user: User;
   role: Role;
+  /** What its route demands of the workspace. */
+  needs: readonly Need[];
   /** "keepa" for the paths under /keepa. */
   plane: "amazon" | "keepa";
   search: URLSearchParams;

@@ -1,4 +1,4 @@
-import { missingRoles, need } from "./access.ts";
+import { lackOf, missingRoles, need } from "./access.ts";
 import { refuse } from "./refusal.ts";
 import type { Workspace } from "./workspace.ts";
 
@@ -53,7 +53,7 @@ export function sendToAmazon(workspace: Workspace, role: string) {
     refuse(429, { code: outcome, reason: "Amazon is busy. Try again in a moment." }, { "retry-after": "30" });
   }
   if (outcome === "permission_missing") {
-    refuse(403, { code: outcome, role, reason: `Your Amazon connection lacks the ${role} role.` });
+    refuse(403, { code: outcome, role, reason: lackOf(role) });
   }
   return outcome;
 }

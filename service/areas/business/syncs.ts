@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { accountOf } from "#service/account/account.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { hasAmazon, need } from "#service/kernel/access.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import type { AuditAction } from "#service/kernel/audit.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -31,7 +31,6 @@ const sync = job(
   "business.sync",
   3 * SECOND,
   ({ workspace, now }, { days, withOrders, withStock }: Extent) => {
-    need(workspace, "amazon");
     if (withOrders) lastSync(workspace).at = now;
     if (withStock) syncedOf(workspace).at = now;
     return onFile(workspace, days);
@@ -53,7 +52,7 @@ const FINANCE = "Finance and Accounting";
 
 /** Unless the extent does, the body names the days. */
 const syncRoute = (path: string, audit: AuditAction, role: string, extent: Partial<Extent> = {}) =>
-  post(path, { right: "analytics.sync", needs: ["amazon"], audit }, (context) => {
+  post(path, { right: "analytics.sync", needs: ["checked"], audit }, (context) => {
     const asked = { ...extent, days: extent.days ?? context.body(range).days };
     sendToAmazon(context.workspace, role);
     context.note({ target: "Amazon Seller Account", details: { days: asked.days } });

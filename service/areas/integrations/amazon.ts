@@ -1,7 +1,7 @@
 /** A workspace's Amazon account: from "setup" over "connecting", while the checks run, to "live". */
 import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { missingRoles, need } from "#service/kernel/access.ts";
+import { missingRoles } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -78,7 +78,6 @@ const tryNext = task("integrations.activate", (workspace, step: { run: number; t
 });
 
 export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) => {
-  need(workspace, "amazon");
   connection(workspace).run++;
   keep(workspace, reportOf(now, WITHHELD[roles(workspace)]));
   return storedCheck(workspace);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { MeRecord } from "#core/api/records/account.ts";
+import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { AuthorizeLink, SpapiCheck } from "#core/api/records/integrations.ts";
 import { accountOf } from "#service/account/account.ts";
 import { parseDay } from "#service/account/days.ts";
@@ -32,13 +33,23 @@ test("consent leads over connecting, while the checks fill, to a live workspace 
   expect(accountOf(workspace("setup")).skus.length).toBeGreaterThan(0);
 });
 
-test("a missing role holds it at connecting until a check passes", async () => {
+test("a missing role holds it at connecting until a check passes, and nothing is read from Amazon", async () => {
+  const imports = async () =>
+    [
+      await call("POST /inventory/sync", undefined, SETUP),
+      await call("POST /listings/import", undefined, SETUP),
+    ].map(({ status, body }) =>
+      status === 200 ? status : (body as { detail: { reason: string } }).detail.reason,
+    );
   control.flip({ "integrations.roles": "required_missing" });
   await connect();
+  expect(await imports()).toEqual(Array(2).fill("The check of your Amazon connection hasn't finished yet."));
   expect(await standingAfter(MINUTE)).toEqual(["connecting", 7, "Pricing"]);
+  expect(await imports()).toEqual(Array(2).fill("Your Amazon connection lacks the Pricing role."));
   control.flip({ "integrations.roles": "granted" });
   await ask(`POST ${AMAZON}/check`, undefined, SETUP);
   expect(await standingAfter(0)).toEqual(["live", 7]);
+  expect(await imports()).toEqual([200, 200]);
 });
 
 test("nothing is sent to Amazon for which the last check found the role missing", async () => {
@@ -72,6 +83,29 @@ test("disconnecting ends the checks under way", async () => {
   await connect();
   await ask(`POST ${AMAZON}/revoke`, undefined, SETUP);
   expect(await standingAfter(MINUTE)).toEqual(["setup", undefined]);
+});
+
+test.each(["/inventory/sync", "/listings/import", "/shipments/amazon/import"])(
+  "%s fails when the connection ends before it does",
+  async (path) => {
+    const { job_id } = await ask<{ job_id: string }>(`POST ${path}`, undefined, { follow: false });
+    await ask(`POST ${AMAZON}/revoke`);
+    control.advance(MINUTE);
+    expect(await ask(`GET /jobs/${job_id}`)).toMatchObject({ status: "failed", result_status: 424 });
+  },
+);
+
+test("what watches Amazon's figures says that it can't, until the connection is back", async () => {
+  const rules = async () =>
+    (await ask<AlertRule[]>("GET /alerts/rules")).map(({ last_check_status: status }) => status);
+  const before = await rules();
+  await ask("POST /competitors/check", undefined, { follow: false });
+  await ask(`POST ${AMAZON}/revoke`);
+  control.advance(5 * SECOND);
+  expect(await ask("GET /competitors/status")).toMatchObject({ last_check: { status: "skipped" } });
+  expect((await rules()).filter((status) => status === "error").length).toBeGreaterThan(3);
+  workspace().mode = "live";
+  expect(await rules()).toEqual(before);
 });
 
 test.each([

@@ -73,7 +73,7 @@ function takeListingsReport(workspace: Workspace, due: number): void {
   }
 }
 
-export const READS_AMAZON = { right: "inventory.sync", needs: ["real", "amazon"] } as const;
+export const READS_AMAZON = { right: "inventory.sync", needs: ["real", "checked"] } as const;
 
 export const syncRoutes = [
   post("/inventory/sync", { ...READS_AMAZON, audit: "inventory.sync" }, (context) => {

@@ -95,7 +95,7 @@ const storedListingRoutes = [
   get("/listings/items/:id", "listings.see", ({ workspace, params }) =>
     listingRecord(workspace, findListing(workspace, params.id)),
   ),
-  post("/listings/import", { ...READS_AMAZON, audit: "listing.import" }, (context) =>
+  post("/listings/import", { ...READS_AMAZON, needs: ["checked"], audit: "listing.import" }, (context) =>
     importJob(context, undefined, { key: "all" }),
   ),
   post(

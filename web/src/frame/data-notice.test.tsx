@@ -57,6 +57,7 @@ test("who can't connect the seller account is told who can", async () => {
 test.each([
   ["/", "", "Amazon connection: checking access to your seller data.Review"],
   ["/integrations", "2 of 3 reports are in", "Amazon connection: 2 of 3 reports are in."],
+  ["/integrations", "Amazon refused an operation.", "Amazon connection: Amazon refused an operation."],
 ])("while connecting, %s says how far it is", (path, data_mode_detail, expected) => {
   draw({ data_mode: "connecting", data_mode_detail }, { path });
   expect(notice()).toBe(expected);

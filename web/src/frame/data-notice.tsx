@@ -141,6 +141,7 @@ function AmazonSetupNotice() {
 
 const AmazonConnectingNotice = ({ detail }: { detail: string | null | undefined }) => (
   <AmazonConnectionNotice link="Review">
-    <strong>Amazon connection:</strong> {detail || "checking access to your seller data"}.
+    <strong>Amazon connection:</strong>{" "}
+    {(detail || "checking access to your seller data").replace(/\.?$/, ".")}
   </AmazonConnectionNotice>
 );

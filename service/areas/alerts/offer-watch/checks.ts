@@ -10,8 +10,10 @@ import { checkedSellers } from "./records.ts";
 import { checksOfLastDay, finishRun, skip, startRun } from "./run.ts";
 import { offerWatchOf } from "./state.ts";
 
+export const UNCONNECTED = "Checks can't run without an Amazon seller account.";
+
 function obstacle(workspace: Workspace): string | null {
-  if (!hasAmazon(workspace)) return "Checks can't run without an Amazon seller account.";
+  if (!hasAmazon(workspace)) return UNCONNECTED;
   return offerWatchOf(workspace).settings.enabled ? null : "Checks don't run while this alert is paused.";
 }
 
@@ -50,6 +52,8 @@ export function statusOf(member: Context): OfferWatchStatus {
 const checkJob = job("alerts.check-offers", 3 * SECOND, ({ workspace, now }, id: string) => {
   const watch = offerWatchOf(workspace);
   const run = watch.runs.find((it) => it.id === id)!;
+  const reason = obstacle(workspace);
+  if (reason) return skip(run, reason);
   const asins = checkable(workspace).map(({ asin }) => asin);
   return asins.length > 0
     ? finishRun(workspace, watch, run, asins, now)
@@ -63,7 +67,9 @@ export function checkNow(member: Context) {
   const running = runsOf(member).find(({ status }) => status === "running");
   const run = running ?? startRun(offerWatchOf(workspace), "manual", now);
   const reason = workspace.mode === "demo" ? "A Demo Workspace doesn't ask Amazon." : obstacle(workspace);
-  return reason && !running ? skip(run, reason) : checkJob(member, run.id, { key: run.id });
+  if (reason && !running) return skip(run, reason);
+  // Without a connection the job ends its run by itself.
+  return checkJob({ ...member, needs: [] }, run.id, { key: run.id });
 }
 
 routine("alerts.watch-offers", { every: 6 * HOUR, most: 8 }, (workspace, at) => {

@@ -5,8 +5,10 @@ import { need } from "#service/kernel/access.ts";
 import { asin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { UNCONNECTED } from "../offer-watch/checks.ts";
 import { checkRule, type Outcome, type Rule, startAfresh } from "./check.ts";
-import { createRule, rulesOf, rulesOn } from "./rules.ts";
+import { canCheck, createRule, rulesOf, rulesOn } from "./rules.ts";
 
 const fields = z.object({
   name: z.string().trim().min(1).max(120),
@@ -21,7 +23,11 @@ const fields = z.object({
 const newRule = fields.partial().required({ name: true, metric: true, operator: true });
 const WATCHED = ["metric", "asin", "operator", "threshold"] as const;
 
-const answerOf = ({ reference: _, knownLow: _low, ...rule }: Rule): AlertRule => rule;
+/** A rule that can't be checked for now says so, and goes on where it was once Amazon is back. */
+function answerOf(workspace: Workspace, { reference: _, knownLow: _low, ...rule }: Rule): AlertRule {
+  const waits = rule.enabled && rule.asin && !canCheck(workspace, rule);
+  return waits ? { ...rule, last_check_status: "error", last_check_detail: UNCONNECTED } : rule;
+}
 
 function ofPlane({ workspace, plane }: Context): Rule[] {
   if (plane === "keepa") need(workspace, "keepa");
@@ -38,11 +44,13 @@ function add({ workspace, now, plane }: Context, values: z.output<typeof newRule
   if (plane === "keepa") need(workspace, "keepa");
   const rule = createRule(workspace, values, now);
   rulesOf(workspace).push(rule);
-  return answerOf(rule);
+  return answerOf(workspace, rule);
 }
 
 export const alertRuleRoutes = [
-  get("[/keepa]/alerts/rules", "member", (member) => ofPlane(member).map(answerOf)),
+  get("[/keepa]/alerts/rules", "member", (member) =>
+    ofPlane(member).map((rule) => answerOf(member.workspace, rule)),
+  ),
   post("[/keepa]/alerts/rules", { right: "work", audit: "alert_rule.create" }, (member) =>
     created(add(member, member.body(newRule))),
   ),
@@ -61,7 +69,7 @@ export const alertRuleRoutes = [
     if (changes.enabled) rule.amazon_authorized = true;
     if (!rule.channels.includes("discord")) rule.last_delivery_error = null;
     if (watchesAnew) startAfresh(member.workspace, rule, member.now);
-    return answerOf(rule);
+    return answerOf(member.workspace, rule);
   }),
   del("[/keepa]/alerts/rules/:rule", { right: "work", audit: "alert_rule.delete" }, (member) => {
     const rule = ruleOf(member);

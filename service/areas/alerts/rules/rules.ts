@@ -36,7 +36,7 @@ export function createRule(workspace: Workspace, values: NewRule, now: number): 
   return rule;
 }
 
-const canCheck = (workspace: Workspace, { metric }: Pick<Rule, "metric">) =>
+export const canCheck = (workspace: Workspace, { metric }: Pick<Rule, "metric">) =>
   alertMetricPlane(metric) === "keepa" ? workspace.hasKeepa : hasAmazon(workspace);
 
 /** `of` sets the threshold, as a share of the figure when the rule was made. */

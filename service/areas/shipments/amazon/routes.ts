@@ -50,7 +50,7 @@ const SENDS = { right: "shipments.send", needs: ["real", "amazon"], audit: "ship
 export const amazonStepRoutes = [
   post(
     "/shipments/amazon/import",
-    { ...SENDS, right: "shipments.read", audit: "shipment.import" },
+    { right: "shipments.read", needs: ["real", "checked"], audit: "shipment.import" },
     (context) => importJob(context, undefined),
   ),
   post(
