@@ -11,7 +11,7 @@ import { stockSyncedAt } from "#service/areas/inventory/sync.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Product } from "#service/world/world.ts";
 import { costLotState } from "./cost-lots.ts";
-import type { Box, Plan, Scene } from "./plan.ts";
+import { type Box, locksOf, type Plan, type Scene } from "./plan.ts";
 import { validate } from "./validation.ts";
 
 type Moment = Omit<Scene, "plan">;
@@ -29,25 +29,6 @@ export function storedPrice(moment: Moment, product?: Product | null): StoredOff
     observed_at: lastSync(moment),
     source_label: "Amazon Buy Box",
   };
-}
-
-export function locksOf({ origin, stage, creation, awaited }: Plan) {
-  const locks = (reason: string | null, editable_boxes = false) => ({
-    editable_items: reason === null,
-    editable_boxes,
-    locked_reason: reason,
-  });
-  if (origin === "amazon") return locks("This plan was made in Seller Central. Change it there.");
-  if (stage === "cancelled") return locks("This plan was cancelled. Clone it to send these products again.");
-  if (creation || (awaited && ["draft", "packing"].includes(stage)))
-    return locks("Products and boxes are locked until Amazon's answer is known.");
-  if (stage === "draft") return locks(null, true);
-  if (stage === "created" || stage === "packing")
-    return locks(
-      "Amazon has the products of this plan. Its boxes can change until you confirm a packing option.",
-      true,
-    );
-  return locks("Amazon has the products and boxes of this plan, so they can't change any more.");
 }
 
 const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
@@ -85,12 +66,16 @@ export function planAnswer(scene: Scene): ShipmentPlan {
   return {
     ...kept,
     ...locksOf(plan),
-    items: plan.items.map((item) => ({
-      ...item,
-      packed: packed.get(item.seller_sku) ?? 0,
-      cost_lot: costLotState(account, item),
-      list_price: storedPrice(scene, account.sku(item.seller_sku)?.product),
-    })),
+    items: plan.items.map((item) => {
+      const sku = account.sku(item.seller_sku);
+      return {
+        ...item,
+        packed: packed.get(item.seller_sku) ?? 0,
+        cost_lot: costLotState(account, item),
+        list_price: storedPrice(scene, sku?.product),
+        condition: sku?.offer ? sku.condition : null,
+      };
+    }),
     boxes: plan.boxes.map((box, index) => ({
       ...box,
       ...content2d(plan, box),
@@ -101,7 +86,7 @@ export function planAnswer(scene: Scene): ShipmentPlan {
     shipments: plan.shipments.map(
       ({ consignment_id, leaves_at, box_paper, pallet_labels, ...shipment }) => shipment,
     ),
-    validation: validate(plan),
+    validation: validate(scene),
     box_mapping_issues: plan.boxes.flatMap(({ shipment_id, amazon_box_id }, index) =>
       !amazon_box_id && plan.shipments.some(({ id, carrier }) => id === shipment_id && carrier)
         ? `No box at Amazon matches box ${index + 1}.`

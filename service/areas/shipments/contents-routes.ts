@@ -8,13 +8,13 @@ import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { del, get, patch, post, put } from "#service/kernel/route.ts";
 import { countOf } from "#ui/format.ts";
-import { locksOf, planAnswer } from "./answers.ts";
+import { planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";
 import { addCostLots, previewCostLots, syncCostLots } from "./cost-lots.ts";
-import { newItem, type Plan, record, type Scene, setBoxes } from "./plan.ts";
+import { locksOf, newItem, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptSceneOf, sceneOf } from "./plans.ts";
-import { isShippable } from "./search.ts";
 import { boxSize, defaultsOf, unitOwner } from "./settings.ts";
+import { isShippable } from "./validation.ts";
 
 export const CHANGES_PLAN = { right: "shipments.plan", audit: "shipment.update" } as const;
 const FILES_COSTS = { right: "shipments.plan", audit: "shipment.cost_lots" } as const;

@@ -12,8 +12,8 @@ import type { Sku } from "#service/account/sku.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price">;
-export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id">;
+export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price" | "condition">;
+export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tracking_id">;
 
 export interface Shipment extends InboundShipment {
   /** In the account, from the confirmation of transportation on. */
@@ -109,12 +109,32 @@ export const newItem = (
   cost_lot_id: null,
 });
 
+export function locksOf({ origin, stage, creation, awaited }: Plan) {
+  const locks = (reason: string | null, editable_boxes = false) => ({
+    editable_items: reason === null,
+    editable_boxes,
+    locked_reason: reason,
+  });
+  if (origin === "amazon") return locks("This plan was made in Seller Central. Change it there.");
+  if (stage === "cancelled") return locks("This plan was cancelled. Clone it to send these products again.");
+  if (creation || (awaited && ["draft", "packing"].includes(stage)))
+    return locks("Products and boxes are locked until Amazon's answer is known.");
+  if (stage === "draft") return locks(null, true);
+  if (stage === "created" || stage === "packing")
+    return locks(
+      "Amazon has the products of this plan. Its boxes can change until you confirm a packing option.",
+      true,
+    );
+  return locks("Amazon has the products and boxes of this plan, so they can't change any more.");
+}
+
 export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
   plan.boxes = boxes.map((box) => ({
     ...box,
     contents: { ...box.contents },
     shipment_id: null,
     amazon_box_id: null,
+    tracking_id: null,
   }));
   plan.boxes_revision++;
 }

@@ -4,7 +4,7 @@ import { routine } from "#service/kernel/due.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { observeAll } from "./amazon/journey.ts";
+import { movesAt, observeAll } from "./amazon/journey.ts";
 import type { Plan, Scene } from "./plan.ts";
 import { restockPlans } from "./restocks.ts";
 import { seedPlans } from "./seed.ts";
@@ -26,10 +26,7 @@ export const plansOf = (workspace: Workspace): Plan[] => [
 
 const isOnItsWay = ({ shipments, awaited }: Plan, at: number) =>
   !awaited &&
-  shipments.some(
-    ({ leaves_at, status }) =>
-      leaves_at !== null && leaves_at <= at && status !== "CLOSED" && status !== "CANCELLED",
-  );
+  shipments.some((it) => movesAt(it) <= at && it.status !== "CLOSED" && it.status !== "CANCELLED");
 
 /** What has left is followed until Amazon has counted it. A step whose outcome is unknown is for a person to settle. */
 routine("shipments.read-check-ins", { every: HOUR, most: 60 * 24 }, (workspace, at) => {

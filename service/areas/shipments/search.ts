@@ -1,14 +1,13 @@
 import type { ProductSearchHit } from "#core/api/records/shipments.ts";
 import { accountOf } from "#service/account/account.ts";
-import { isListed, type Sku } from "#service/account/sku.ts";
+import type { Sku } from "#service/account/sku.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { lastSync, storedPrice } from "./answers.ts";
+import { isShippable } from "./validation.ts";
 
 const MOST_HITS = 20;
 const MOST_UNLISTED = 3;
-
-export const isShippable = (sku: Sku) => isListed(sku) && sku.channel === "FBA";
 
 interface Match {
   field: string;

@@ -8,8 +8,8 @@ import { random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { offerPacking, offerPlacement, place } from "./amazon/offers.ts";
 import { newItem, newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
-import { isShippable } from "./search.ts";
 import { seededDefaults } from "./settings.ts";
+import { isShippable } from "./validation.ts";
 
 const CARTON_POUNDS = 2;
 const MOST_POUNDS = 44;

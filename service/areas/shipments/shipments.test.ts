@@ -5,7 +5,9 @@ import type {
   AmazonStepAnswer,
   CostLotsAnswer,
   CostLotsPreview,
+  PlanItem,
   ProductSearchHit,
+  ShipmentDefaults,
   ShipmentList,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
@@ -89,8 +91,10 @@ test.each([
   expect(inbound() > before).toBe(staysInbound);
 });
 
-test("what was offered two months ago is refused, and offered anew", async () => {
-  const { path, plan, step } = await open("Seasonal");
+/** The parcels of a plan whose shipments are made. */
+async function openParcels() {
+  const opened = await open("Seasonal");
+  const { path, plan, step } = opened;
   const carriers = (ready_to_ship: string) =>
     step("transport-options", {
       mode: "SPD",
@@ -119,6 +123,11 @@ test("what was offered two months ago is refused, and offered anew", async () =>
     }
   };
 
+  return { ...opened, carriers, confirm, windows };
+}
+
+test("what was offered two months ago is refused, and offered anew", async () => {
+  const { plan, step, carriers, confirm, windows } = await openParcels();
   const old = await carriers("2026-03-02");
   await windows();
   control.advance(60 * DAY);
@@ -134,6 +143,94 @@ test("what was offered two months ago is refused, and offered anew", async () =>
   control.advance(2 * DAY);
   expect(await confirm(fresh, false)).toBe(409);
   expect(await confirm(await step("refresh"), true)).toBe(200);
+});
+
+test("a delivery window goes with its ready date", async () => {
+  const { carriers, windows } = await openParcels();
+  await carriers("2026-03-02");
+  await windows();
+  const windowsAfter = async (day: string) =>
+    (await carriers(day)).shipments.map((it) => [
+      it.delivery_window !== null,
+      it.delivery_window_options?.length,
+    ]);
+  expect(await windowsAfter("2026-03-02")).toEqual([
+    [true, 4],
+    [true, 4],
+  ]);
+  expect(await windowsAfter("2026-05-20")).toEqual([
+    [false, 0],
+    [false, 0],
+  ]);
+});
+
+test("a shipment that never leaves stops being inbound, and the other one goes on", async () => {
+  const { path, step, carriers, confirm, windows } = await openParcels();
+  await carriers("2026-03-02");
+  await windows();
+  await confirm(await step("refresh"), true);
+  const { boxes, shipments } = await ask<ShipmentPlan>(`GET ${path}`);
+  const track = (shipment: number) => {
+    const { id: shipment_id } = shipments[shipment]!;
+    const [box] = boxes.filter((it) => it.shipment_id === shipment_id);
+    const body = { shipment_id, spd: [{ box_id: box?.amazon_box_id, tracking_id: "1Z9" }] };
+    return call(`POST ${path}/amazon/tracking`, body);
+  };
+  await track(0);
+  const awaited = () =>
+    accountOf(workspace()).consignments.flatMap(({ due, closed }) => (due === null ? !closed : []));
+  control.advance(40 * DAY);
+  await ask(`GET ${path}`);
+  expect(awaited()).toEqual([false, true]);
+  control.advance(20 * DAY);
+  expect(await ask<ShipmentPlan>(`GET ${path}`)).toMatchObject({
+    stage: "shipped",
+    shipments: [{ status: "CLOSED" }, { status: "CANCELLED" }],
+  });
+  expect(awaited()).toEqual([false, false]);
+  expect((await track(1)).status).toBe(409);
+});
+
+type Change = (plan: ShipmentPlan, path: string) => unknown;
+const unlist: Change = ({ items }) => {
+  const account = accountOf(workspace());
+  account.remove(account.sku(items[0]!.seller_sku)!);
+};
+const expire: Change = ({ items }, path) =>
+  ask(`PATCH ${path}/items/${items[0]!.id}`, { expiration: "2025-05-01" });
+
+test.each([
+  [unlist, "isn't one of your FBA listings any more. Remove it, or list it again."],
+  [expire, "expired on 2025-05-01."],
+])("a draft names a product that Amazon wouldn't take: %#", async (change, words) => {
+  const { path, plan } = await open("Best sellers");
+  await change(plan, path);
+  const { validation } = await ask<ShipmentPlan>(`GET ${path}`);
+  expect(validation.errors).toEqual([`${plan.items[0]!.seller_sku} ${words}`]);
+  expect((await call(`POST ${path}/amazon/create`)).status).toBe(422);
+});
+
+test("a plan that is with Amazon gets through, though an offer was deleted since", async () => {
+  const { path, plan, step } = await open("Best sellers");
+  const { packing_options } = await step("create");
+  unlist(plan, path);
+  const sent = await step("packing", { option_id: packing_options[0]!.packingOptionId });
+  expect(sent.stage).toBe("placement");
+});
+
+test("a plan for another marketplace names what isn't offered there", async () => {
+  const defaults = await ask<ShipmentDefaults>("GET /shipments/defaults");
+  await ask("PUT /shipments/defaults", { ...defaults, marketplace_id: "A2EUQ1WTGCTBG2" });
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const [{ seller_sku }] = (await open("Best sellers")).plan.items as [PlanItem];
+  const { validation } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [
+    { seller_sku, quantity: 1 },
+  ]);
+  expect(validation.errors).toContainEqual(
+    expect.stringContaining(
+      `for Amazon.ca (Canada), where you don't offer ${seller_sku}. Change the marketplace`,
+    ),
+  );
 });
 
 test("box and pallet labels are one PDF, each on its paper", async () => {

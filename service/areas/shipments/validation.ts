@@ -1,8 +1,12 @@
 import type { PlanIssue, PlanValidation } from "#core/api/records/shipments.ts";
+import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { boxesFromServer, unitsBySku } from "#features/shipments/box.ts";
 import { checkBox, isError } from "#features/shipments/box-checks.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
-import type { Plan } from "./plan.ts";
+import { accountOf } from "#service/account/account.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
+import { isListed, type Sku } from "#service/account/sku.ts";
+import { type Item, locksOf, type Scene } from "./plan.ts";
 
 export const MOST_PARCELS = 200;
 /** More products than this that aren't packed as planned are named together. */
@@ -12,8 +16,11 @@ const MOST_NAMED = 3;
 const someOf = (all: readonly (string | number | null | undefined)[], most: number) =>
   all.slice(0, most).join(", ") + (all.length > most ? ` and ${all.length - most} more` : "");
 
-export function validate(plan: Plan): PlanValidation {
-  const general = planIssues(plan);
+export const isShippable = (sku: Sku) => isListed(sku) && sku.channel === "FBA";
+
+export function validate(scene: Scene): PlanValidation {
+  const { plan } = scene;
+  const general = planIssues(scene);
   const ofBoxes = boxesFromServer(plan.boxes).flatMap((box, index) =>
     checkBox(box).map((problem): PlanIssue => ({ ...problem, box: index + 1 })),
   );
@@ -31,7 +38,29 @@ export function validate(plan: Plan): PlanValidation {
   };
 }
 
-function planIssues({ items, boxes, ship_from, shipping_mode }: Plan): PlanIssue[] {
+/** Why Amazon wouldn't take a product. */
+function refusalOf(
+  { workspace, plan: { marketplace_id }, now }: Scene,
+  { seller_sku, expiration }: Item,
+): [code: string, message: string] | undefined {
+  const sku = accountOf(workspace).sku(seller_sku);
+  if (!sku || !isShippable(sku))
+    return [
+      "not_listed",
+      `${seller_sku} isn't one of your FBA listings any more. Remove it, or list it again.`,
+    ];
+  if (marketplace_id !== workspace.marketplace.id && marketplace_id !== sku.marketplace.id)
+    return [
+      "other_marketplace",
+      `This plan is for ${marketplaceName(marketplace_id)}, where you don't offer ${seller_sku}. Change the marketplace in the shipment settings, then make a new plan.`,
+    ];
+  if (expiration && expiration < dayText(calendarOf(workspace).dayAt(now)))
+    return ["expired", `${seller_sku} expired on ${expiration}.`];
+  return undefined;
+}
+
+function planIssues(scene: Scene): PlanIssue[] {
+  const { items, boxes, ship_from, shipping_mode } = scene.plan;
   const issues: PlanIssue[] = [];
   const add = (severity: PlanIssue["severity"], code: string, message: string, sku: string | null = null) =>
     issues.push({ code, severity, message, sku, box: null });
@@ -61,6 +90,12 @@ function planIssues({ items, boxes, ship_from, shipping_mode }: Plan): PlanIssue
       add("error", "not_packed", `${sku}: ${packed.get(sku) ?? 0} packed, ${quantity} planned.`, sku);
   }
 
+  // Of a plan that is with Amazon nobody could take the product out any more.
+  const removable = locksOf(scene.plan).editable_items ? items : [];
+  for (const item of removable) {
+    const refusal = refusalOf(scene, item);
+    if (refusal) add("error", ...refusal, item.seller_sku);
+  }
   for (const { seller_sku: sku, quantity, units_per_box, boxes: cases } of items) {
     if (units_per_box && cases && units_per_box * cases !== quantity)
       add(

@@ -10,7 +10,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { countOf } from "#ui/format.ts";
-import type { Plan, Scene } from "../plan.ts";
+import type { Scene } from "../plan.ts";
 import { validate } from "../validation.ts";
 import { diceOf, isOver, offerPacking, offerPlacement, place, refuseGone } from "./offers.ts";
 import { step } from "./step.ts";
@@ -33,8 +33,8 @@ export function attach(scene: Scene, amazonPlanId: string): void {
   moveOn(scene, "created");
 }
 
-function demandValid(plan: Plan): void {
-  const { errors } = validate(plan);
+function demandValid(scene: Scene): void {
+  const { errors } = validate(scene);
   if (errors.length > 0) refuse(422, { code: "invalid_plan", reason: errors.join(" ") });
 }
 
@@ -64,7 +64,7 @@ const choice = z.object({ option_id: z.string() });
 
 export const PLANNING_STEPS = {
   create: step({ operation: "createInboundPlan", stages: ["draft"] }, nothing, (scene) => {
-    demandValid(scene.plan);
+    demandValid(scene);
     return () => {
       attach(scene, scene.plan.amazon_plan_id ?? `wf${diceOf(scene, "plan").uuid()}`);
       return "Amazon created the plan";
@@ -117,7 +117,7 @@ export const PLANNING_STEPS = {
         scene,
         plan.packing_options.find((it) => it.packingOptionId === option_id),
       );
-      demandValid(plan);
+      demandValid(scene);
       const groupOf = (sku: string) => groups.find(({ items }) => items.some(({ msku }) => msku === sku));
       const mixed = plan.boxes.findIndex(
         (box) => new Set(packedEntries(box).map(([sku]) => groupOf(sku))).size > 1,

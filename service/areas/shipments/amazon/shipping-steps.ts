@@ -59,6 +59,10 @@ export const SHIPPING_STEPS = {
       if (mode === "SPD" && plan.shipments.some((shipment) => boxesOf(plan, shipment).length > MOST_PARCELS))
         refuse(422, `A small parcel shipment takes up to ${MOST_PARCELS} boxes. Choose freight.`);
       return () => {
+        // A window that was agreed for another day may lie before the goods leave.
+        if (ready_to_ship !== plan.ready_to_ship)
+          for (const shipment of plan.shipments)
+            Object.assign(shipment, { delivery_window: null, delivery_window_options: [] });
         Object.assign(plan, { shipping_mode: mode, ready_to_ship, contact, freight });
         plan.transport_options = plan.shipments.flatMap((shipment) => transportOptions(scene, shipment));
         return `Amazon offers ${countOf(plan.transport_options.length, "transportation option")}`;
@@ -175,13 +179,21 @@ export const SHIPPING_STEPS = {
     }),
     (scene, { shipment_id, freight_bill_number, spd }) => {
       const shipment = shipmentOf(scene, shipment_id);
-      const boxIds = boxesOf(scene.plan, shipment).map((box) => box.amazon_box_id);
+      const boxes = boxesOf(scene.plan, shipment);
+      if (shipment.status === "CANCELLED")
+        refuse(409, "Amazon has cancelled this shipment, so it takes no tracking any more.");
       if (isPartnered(shipment.shipping_solution))
         refuse(422, "A partnered carrier reports its tracking itself.");
       if (isFreight(shipment) ? !freight_bill_number : spd.length === 0)
         refuse(422, "Enter a tracking number.");
-      if (spd.some(({ box_id }) => !boxIds.includes(box_id))) refuse(422, "A box isn't in this shipment.");
+      const numbers = spd.map(({ box_id, tracking_id }) => ({
+        box:
+          boxes.find((box) => box.amazon_box_id === box_id) ?? refuse(422, "A box isn't in this shipment."),
+        tracking_id,
+      }));
       return () => {
+        for (const { box, tracking_id } of numbers) box.tracking_id = tracking_id;
+        if (freight_bill_number) shipment.freight_bill_number = freight_bill_number;
         leave(scene, shipment, scene.now);
         observeAll(scene);
         return `Tracking sent for ${shipment.confirmation_id}`;

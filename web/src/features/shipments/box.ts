@@ -73,6 +73,18 @@ export function groupAlikeBoxes(boxes: Boxes): BoxRun[] {
   return runs;
 }
 
+/** "Box 3", "Boxes 1, 4–6". The numbers are in order. */
+export function boxPlaces(numbers: readonly number[]): string {
+  const runs: number[][] = [];
+  for (const number of numbers) {
+    const run = runs.at(-1);
+    if (run?.at(-1) === number - 1) run.push(number);
+    else runs.push([number]);
+  }
+  const written = runs.map((run) => (run.length > 1 ? `${run[0]}–${run.at(-1)}` : String(run[0])));
+  return `${numbers.length === 1 ? "Box" : "Boxes"} ${written.join(", ")}`;
+}
+
 /** "18×14×12 in · 22.5 lb". */
 export function boxSummary(box: TypedBoxSize): string {
   const sides = SIDES.map((side) => box[side].trim());

@@ -80,6 +80,8 @@ export interface PlanItem {
   cost_lot_id: string | null;
   cost_lot: CostLotState | null;
   list_price: StoredOfferPrice | null;
+  /** Of one's own offer, as Amazon names it: "new_new". */
+  condition: string | null;
 }
 
 export interface BoxSize {
@@ -102,6 +104,8 @@ export interface PlanBox extends WireBox {
   number: number;
   shipment_id: string | null;
   amazon_box_id: string | null;
+  /** From one's own carrier. */
+  tracking_id?: string | null;
   content_2d: string | null;
   content_2d_problem: string | null;
   mapping: "interchangeable" | null;
@@ -166,6 +170,8 @@ export interface InboundShipment {
   quote_amount: number | null;
   quote_currency: string | null;
   transport_option_id: string | null;
+  /** The PRO number of one's own freight carrier. */
+  freight_bill_number?: string | null;
   delivery_window: { startDate?: string; endDate: string } | null;
   delivery_window_options?: DeliveryWindowOption[];
   voidable_until: string | null;

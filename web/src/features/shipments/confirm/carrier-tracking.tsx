@@ -1,55 +1,50 @@
-import { type KeyboardEvent, useId, useState } from "react";
-import type { InboundShipment, PlanBox } from "#core/api/records/shipments.ts";
+import { type KeyboardEvent, useId } from "react";
+import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { isFreight } from "../amazon-shipping-terms.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
-
-const FREIGHT_BILL = { name: "freight", label: "PRO (freight bill) number" };
+import { type TrackingNumbers, trackedLoads } from "./use-tracking-numbers.ts";
 
 interface CarrierTrackingProps {
+  plan: ShipmentPlan;
   shipment: InboundShipment;
-  boxes: readonly PlanBox[];
+  numbers: TrackingNumbers;
   gate: Gate;
 }
 
-/** For a carrier of one's own: one number for freight, one for each box otherwise. */
-export function CarrierTracking({ shipment, boxes, gate }: CarrierTrackingProps) {
+/** For a carrier of one's own. */
+export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTrackingProps) {
   const id = useId();
-  const [texts, setTexts] = useState<Partial<Record<string, string>>>({});
-  const fields = isFreight(shipment)
-    ? [FREIGHT_BILL]
-    : boxes.flatMap(({ number, amazon_box_id: name }) =>
-        name ? { name, label: `Box ${number} · ${name}` } : [],
-      );
-  const filled = fields.flatMap(({ name }) => {
-    const text = texts[name]?.trim();
-    return text ? { box_id: name, tracking_id: text } : [];
+  const loads = trackedLoads(plan, shipment);
+  const filled = loads.flatMap((load) => {
+    const text = numbers.textOf(load).trim();
+    return text ? { box_id: load.id, tracking_id: text } : [];
   });
-  const numbers = isFreight(shipment) ? { freight_bill_number: texts[FREIGHT_BILL.name] } : { spd: filled };
+  if (loads.length === 0) return null;
 
   /** A scanner ends each number with Enter, and only the last box's may send them. */
   function goOn(event: KeyboardEvent, index: number): void {
-    const next = fields[index + 1];
+    const next = loads[index + 1];
     if (event.key !== "Enter" || !next) return;
     event.preventDefault();
-    document.getElementById(id + next.name)?.focus();
+    document.getElementById(id + next.id)?.focus();
   }
 
   return (
     <PlainForm className="grid gap-2">
       <PanelSubhead as="h4">Carrier tracking</PanelSubhead>
       <div className="grid grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-3">
-        {fields.map(({ name, label }, index) => (
-          <FormField key={name} label={label} htmlFor={id + name}>
+        {loads.map((load, index) => (
+          <FormField key={load.id} label={load.label} htmlFor={id + load.id}>
             <Input
-              id={id + name}
+              id={id + load.id}
               autoComplete="off"
               spellCheck={false}
-              value={texts[name] ?? ""}
-              onChange={({ target }) => setTexts({ ...texts, [name]: target.value })}
+              value={numbers.textOf(load)}
+              onChange={({ target }) => numbers.type(load, target.value)}
               onKeyDown={(event) => goOn(event, index)}
             />
           </FormField>
@@ -59,7 +54,10 @@ export function CarrierTracking({ shipment, boxes, gate }: CarrierTrackingProps)
         type="submit"
         gate={gate}
         step="tracking"
-        body={{ shipment_id: shipment.id, ...numbers }}
+        body={{
+          shipment_id: shipment.id,
+          ...(isFreight(shipment) ? { freight_bill_number: filled[0]?.tracking_id } : { spd: filled }),
+        }}
         size="sm"
         className="mt-1 justify-self-start"
         disabled={filled.length === 0}

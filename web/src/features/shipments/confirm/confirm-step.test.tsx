@@ -42,6 +42,14 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   });
   expect(sent.at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z9" }] });
   page.main.getByText("in transit");
+  page.main.getByText(/^Ready Mar 12, 2026 · Delivery window Mar \d+, 2026 – /);
+
+  await page.user.type(field(/^Box 2 · FBA/), "1Z8");
+  await page.press(/^2/);
+  await page.press(/^3/);
+  expect([field(/^Box 1 · FBA/).value, field(/^Box 2 · FBA/).value]).toEqual(["1Z9", "1Z8"]);
+  await page.go("/shipments");
+  screen.getByText(/unsaved changes to this shipment's tracking numbers/);
 });
 
 test("a plan that a colleague has changed is shown before it is sent", async () => {
@@ -158,6 +166,18 @@ test("freight is quoted with its pallets, and a choice goes with its option", as
   await page.press("Review and confirm transportation");
   screen.getByText(/for 2 shipments, quoted \$\d+\.\d\d in all\./);
   await page.press("Keep as is");
+
+  const weight = field("Pallet 1 weight");
+  await page.user.type(weight, "{Control>}a{/Control}900");
+  await page.press("Review and confirm transportation");
+  screen.getByText(/Get new transportation options first\.$/);
+  await page.press("Confirm transportation");
+  await page.press("Keep as is");
+  await page.user.type(weight, "{Control>}a{/Control}500.0");
+  await page.press("Review and confirm transportation");
+  screen.getByText(/for 2 shipments, quoted/);
+  await page.press("Keep as is");
+
   await page.press("Get transportation options");
   await page.press("Review and confirm transportation");
   await page.press("Confirm transportation");

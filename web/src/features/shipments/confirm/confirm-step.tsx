@@ -19,6 +19,7 @@ import { AskOptionsPanel, PackingOptionsPanel, PlacementOptionsPanel } from "./o
 import { ShipmentCards } from "./shipment-cards.tsx";
 import { type StagePanelProps, StepButton } from "./step-button.tsx";
 import { TransportationPanel } from "./transportation-panel.tsx";
+import type { TrackingNumbers } from "./use-tracking-numbers.ts";
 
 const DEMO_GATE =
   "Amazon actions need your own seller account: a Demo Workspace can draft shipments but not send them";
@@ -29,11 +30,12 @@ interface ConfirmStepProps {
   plan: ShipmentPlan;
   store: BoxAutosave;
   edits: ItemEdits;
+  tracking: TrackingNumbers;
   onBack(): void;
 }
 
 /** Shows the panel of the stage that the latest plan is in. Only the service moves a plan on. */
-export function ConfirmStep({ plan, store, edits, onBack }: ConfirmStepProps) {
+export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
   const sendSeen = useSeenPlan(plan);
@@ -74,7 +76,7 @@ export function ConfirmStep({ plan, store, edits, onBack }: ConfirmStepProps) {
         <TransportationPanel plan={plan} gate={{ runner, isClosed: gate.isClosed }} />
       )}
       {STAGES_WITH_SHIPMENTS.includes(stage) && plan.shipments.length > 0 && (
-        <ShipmentCards plan={plan} runner={runner} isBusy={isBusy} />
+        <ShipmentCards plan={plan} runner={runner} isBusy={isBusy} tracking={tracking} />
       )}
       {stage === "cancelled" && plan.shipments.length === 0 && plan.locked_reason && (
         <PlanNote>{plan.locked_reason}</PlanNote>

@@ -16,7 +16,7 @@ import {
   PALLET_FIELDS,
   transportOptionsBody,
 } from "./freight-values.ts";
-import { type StagePanelProps, StepButton } from "./step-button.tsx";
+import { type Gate, type StagePanelProps, StepButton } from "./step-button.tsx";
 
 const MODES = [
   { value: "SPD", label: "Small parcel (SPD)", hint: "Individual boxes by UPS, FedEx…" },
@@ -24,14 +24,17 @@ const MODES = [
 ] as const;
 
 /** It starts from the plan once: later reads don't reset it. What Amazon refuses comes back as the step's failure. */
-export function FreightForm({ plan, gate }: StagePanelProps) {
+export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<FreightValues> {
   const usualShipFrom = useShipmentDefaults().data?.ship_from;
   const [defaults] = useState(() => freightValues(plan, usualShipFrom));
-  const form = useForm({
+  return useForm({
     schema: z.custom<FreightValues>(),
     defaults,
     onSubmit: (values) => gate.runner.run("transport-options", transportOptionsBody(values)),
   });
+}
+
+export function FreightForm({ form, gate }: { form: FormHandle<FreightValues>; gate: Gate }) {
   const [mode, readyDate] = useWatch({ control: form.control, name: ["mode", "ready_to_ship"] });
   const isLtl = mode === "LTL";
 

@@ -1,5 +1,13 @@
-import type { Pallet, ShipFromAddress, ShipmentPlan, ShippingMode } from "#core/api/records/shipments.ts";
+import type {
+  FreightDetails,
+  Pallet,
+  ShipFromAddress,
+  ShipmentPlan,
+  ShippingMode,
+} from "#core/api/records/shipments.ts";
 import { dayFromNow } from "#ui/filter/date-range.ts";
+import { isSame } from "#ui/form/values.ts";
+import { toNumberOrNull } from "#ui/format.ts";
 
 export const FREIGHT_CLASSES = [
   { value: "NONE", label: "None" },
@@ -75,4 +83,29 @@ export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight 
     freight_class: isLtl ? freight.freight_class : null,
     declared_value: (isLtl && freight.declared_value) || null,
   };
+}
+
+const meaningOf = (value: unknown) => toNumberOrNull(value) ?? value;
+
+/** The plan keeps its pallets without their units, and as the service writes numbers. */
+const loadOf = ({ pallets, freight_class, declared_value }: FreightDetails) => ({
+  pallets: pallets?.map((pallet) => [
+    ...PALLET_FIELDS.map((field) => meaningOf(pallet[field])),
+    pallet.stackable,
+  ]),
+  freight_class,
+  declared_value: meaningOf(declared_value),
+});
+
+/** Whether the plan's options were made for what the form holds. */
+export function isQuoted(
+  values: FreightValues,
+  { shipping_mode, ready_to_ship, contact, freight }: ShipmentPlan,
+) {
+  const asked = transportOptionsBody(values);
+  return (
+    asked.mode === shipping_mode &&
+    asked.ready_to_ship === ready_to_ship &&
+    (asked.mode === "SPD" || (isSame(asked.contact, contact) && isSame(loadOf(asked), loadOf(freight ?? {}))))
+  );
 }

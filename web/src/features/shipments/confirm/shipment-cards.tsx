@@ -1,9 +1,10 @@
 import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency, formatDate } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { amazonWord, isPartnered } from "../amazon-shipping-terms.ts";
+import { amazonWord } from "../amazon-shipping-terms.ts";
+import { boxPlaces } from "../box.ts";
 import { ObservedAt, ShipmentCheckIn } from "../parts/plan-parts.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
@@ -12,31 +13,31 @@ import { BOX_LABEL_PAGE_TYPES } from "../shipment-choices.ts";
 import { CarrierTracking } from "./carrier-tracking.tsx";
 import { BoxContentLabels, DocumentsRow, type LabelChoices, LabelsRow } from "./shipment-labels.tsx";
 import { useShipmentDocument } from "./use-shipment-document.ts";
+import { boxesIn, isOpen, type TrackingNumbers } from "./use-tracking-numbers.ts";
 
 interface ShipmentCardsProps {
   plan: ShipmentPlan;
   runner: AmazonStepRunner;
   isBusy: boolean;
+  tracking: TrackingNumbers;
 }
 
 /** One card for each of Amazon's shipments. Its controls follow the role alone. */
-export function ShipmentCards({ plan, runner, isBusy }: ShipmentCardsProps) {
+export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsProps) {
   const { shipments, box_mapping_issues: mappingIssues } = plan;
   const { canDraft, canSend } = useShipmentRoles();
   const documents = useShipmentDocument(plan.id);
   const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? BOX_LABEL_PAGE_TYPES[0].value;
   const [chosen, setChosen] = useState<Partial<LabelChoices>>({});
-  const isEditable = plan.origin === "draft" && plan.stage !== "cancelled";
 
   return (
     <Panel flush title={shipments.length === 1 ? "Your shipment" : `Your ${shipments.length} shipments`}>
       {shipments.map((shipment) => {
-        const boxes = plan.boxes.filter(({ shipment_id }) =>
-          shipment_id ? shipment_id === shipment.id : shipments.length === 1,
-        );
+        const boxes = boxesIn(plan, shipment);
+        const isEditable = isOpen(plan, shipment);
         return (
           <article key={shipment.id} className="grid gap-3.5 border-rule border-t p-panel text-copy">
-            <CardHead shipment={shipment} />
+            <CardHead plan={plan} shipment={shipment} />
             {isEditable && (
               <LabelsRow
                 shipment={shipment}
@@ -62,13 +63,12 @@ export function ShipmentCards({ plan, runner, isBusy }: ShipmentCardsProps) {
                 )}
               </div>
             )}
-            {isEditable && !isPartnered(shipment.shipping_solution) && shipment.confirmation_id && (
-              <CarrierTracking
-                shipment={shipment}
-                boxes={boxes}
-                gate={{ runner, isClosed: isBusy || !canSend }}
-              />
-            )}
+            <CarrierTracking
+              plan={plan}
+              shipment={shipment}
+              numbers={tracking}
+              gate={{ runner, isClosed: isBusy || !canSend }}
+            />
             {!isEditable && shipment.destination?.city && (
               <p className="text-ink-2">Destination: {shipment.destination.city}</p>
             )}
@@ -81,9 +81,15 @@ export function ShipmentCards({ plan, runner, isBusy }: ShipmentCardsProps) {
 
 const ARRIVED = ["CHECKED_IN", "RECEIVING", "CLOSED", "DELIVERED"];
 
-function CardHead({ shipment }: { shipment: InboundShipment }) {
-  const { status, destination_fc, carrier } = shipment;
+function CardHead({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShipment }) {
+  const { status, destination_fc, carrier, delivery_window: window } = shipment;
   const quote = formatCurrency(shipment.quote_amount, shipment.quote_currency);
+  const boxes = boxesIn(plan, shipment).map(({ number }) => number);
+  const facts = [
+    plan.shipments.length > 1 && boxes.length > 0 && boxPlaces(boxes),
+    plan.ready_to_ship && `Ready ${formatDate(plan.ready_to_ship)}`,
+    window?.startDate && `Delivery window ${formatDate(window.startDate)} – ${formatDate(window.endDate)}`,
+  ].filter(Boolean);
   return (
     <div className="flex items-start justify-between gap-6">
       <div className="grid min-w-0 gap-0.5">
@@ -99,6 +105,7 @@ function CardHead({ shipment }: { shipment: InboundShipment }) {
           To {destination_fc ?? "a center Amazon hasn't assigned yet"} · {carrier ?? "carrier not chosen"}
           {quote && ` · ${quote}`}
         </p>
+        {facts.length > 0 && <p className="text-ink-2">{facts.join(" · ")}</p>}
         <ObservedAt at={shipment.observed_at} />
       </div>
       <ShipmentCheckIn shipment={shipment} className="mt-1.5 w-52 shrink-0 text-right" />

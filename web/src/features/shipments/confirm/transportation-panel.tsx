@@ -7,7 +7,8 @@ import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { ShipmentCarrierChoice } from "./carrier-choice.tsx";
 import { feeSum, feeText } from "./fees.ts";
-import { FreightForm } from "./freight-form.tsx";
+import { FreightForm, useFreightForm } from "./freight-form.tsx";
+import { isQuoted } from "./freight-values.ts";
 import type { StagePanelProps } from "./step-button.tsx";
 
 interface Carriage {
@@ -16,6 +17,7 @@ interface Carriage {
 }
 
 export function TransportationPanel({ plan, gate }: StagePanelProps) {
+  const form = useFreightForm({ plan, gate });
   const [choices, setChoices] = useState(
     () => new Map(plan.shipments.map(({ id, transport_option_id }) => [id, transport_option_id])),
   );
@@ -33,7 +35,7 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
 
   return (
     <Panel title="Transportation" bodyClassName="grid gap-5 text-copy">
-      <FreightForm plan={plan} gate={gate} />
+      <FreightForm form={form} gate={gate} />
       {plan.transport_options.length > 0 && (
         <>
           {carriages.map((carriage) => (
@@ -58,6 +60,7 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
       {isReviewing && (
         <TransportConfirmDialog
           carriages={carriages}
+          isQuoted={isQuoted(form.getValues(), plan)}
           runner={gate.runner}
           onClose={() => setReviewing(false)}
         />
@@ -68,12 +71,16 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
 
 interface TransportConfirmDialogProps {
   carriages: readonly Carriage[];
+  /** Else the carriers would be booked for another day or another load than the page shows. */
+  isQuoted: boolean;
   runner: AmazonStepRunner;
   onClose(): void;
 }
 
-function TransportConfirmDialog({ carriages, runner, onClose }: TransportConfirmDialogProps) {
-  const isComplete = carriages.every(({ chosen }) => chosen);
+function TransportConfirmDialog({ carriages, isQuoted, runner, onClose }: TransportConfirmDialogProps) {
+  const missing = !isQuoted
+    ? "Amazon made these options for other details than you have entered now. Get new transportation options first."
+    : !carriages.every(({ chosen }) => chosen) && "Choose a carrier for every shipment first.";
   const selections = carriages.map(({ shipment, chosen }) => ({
     shipment_id: shipment.id,
     transportation_option_id: chosen?.transportationOptionId,
@@ -85,10 +92,12 @@ function TransportConfirmDialog({ carriages, runner, onClose }: TransportConfirm
       title="Confirm transportation at Amazon?"
       confirmLabel="Confirm transportation"
       pending={runner.pending === "transport"}
-      onConfirm={(close) => isComplete && runner.run("transport", { selections }).then(close)}
+      onConfirm={(close) => !missing && runner.run("transport", { selections }).then(close)}
       onClose={onClose}
     >
-      {isComplete ? (
+      {missing ? (
+        <p className="text-warning">{missing}</p>
+      ) : (
         <>
           <p>
             Amazon books the carriers you chose for {countOf(carriages.length, "shipment")}
@@ -97,8 +106,6 @@ function TransportConfirmDialog({ carriages, runner, onClose }: TransportConfirm
           </p>
           <p>New transportation options can't be requested for this plan afterwards.</p>
         </>
-      ) : (
-        <p className="text-warning">Choose a carrier for every shipment first.</p>
       )}
     </StepConfirmDialog>
   );

@@ -8,6 +8,7 @@ import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { useBoxAutosave } from "../boxes/use-box-autosave.ts";
 import { ConfirmStep } from "../confirm/confirm-step.tsx";
+import { useTrackingNumbers } from "../confirm/use-tracking-numbers.ts";
 import { PackStep } from "../pack/pack-step.tsx";
 import { ALL_SHIPMENTS } from "../parts/links.ts";
 import { PlanNote } from "../parts/plan-parts.tsx";
@@ -52,6 +53,7 @@ export function ShipmentDetailPage() {
 function OpenPlan({ plan }: { plan: ShipmentPlan }) {
   const { store, abandon } = useBoxAutosave(plan);
   const edits = useItemEdits(plan.id);
+  const tracking = useTrackingNumbers(plan);
   const runner = useAmazonStep(plan.id);
   useCreatedSkuReturn(plan);
   const [step, showStep] = useShipmentStep(plan.stage);
@@ -100,7 +102,13 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
             />
           )}
           {step === "confirm" && (
-            <ConfirmStep plan={plan} store={store} edits={edits} onBack={() => selectStep("pack")} />
+            <ConfirmStep
+              plan={plan}
+              store={store}
+              edits={edits}
+              tracking={tracking}
+              onBack={() => selectStep("pack")}
+            />
           )}
         </StepPanel>
         <ShipmentSummaryColumn plan={plan} />

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
+import type { PlanItem } from "#core/api/records/shipments.ts";
 import { boxesFromServer } from "../box.ts";
 import { findLabelStock } from "../label-stocks.ts";
-import { fnskuLabelsDocument, labelOptionsOf, shortenTitle } from "./label-documents.ts";
+import { fnskuLabelsDocument, fnskuLabelsFor, labelOptionsOf, shortenTitle } from "./label-documents.ts";
 import { packingListHtml } from "./packing-list.ts";
 import { recordAutoPrinted } from "./printed-ledger.ts";
 
@@ -32,16 +33,40 @@ test("labels are cut into sheets, and print every text as it is written", () => 
   expect(page.querySelector("b")).toBeNull();
 });
 
+test.each([
+  ["used_good", "Used – Good"],
+  ["new_new", "Brand new"],
+  [null, "Brand new"],
+])("the label of an offer in the condition %s says %s", (condition, words) => {
+  const [label] = fnskuLabelsFor({ fnsku: "X1", condition } as PlanItem, 1);
+  const options = labelOptionsOf({ condition: "Brand new" });
+  const page = parsed(fnskuLabelsDocument([label!], findLabelStock("rollo_4x6"), options));
+  expect(textsOf(page, ".zq-meta")).toEqual([words]);
+});
+
 test("a packing list names what is in each box", () => {
   const items = [{ seller_sku: "A", fnsku: "X1", title: MARKUP, quantity: 5 }];
   const boxes = boxesFromServer([
     { length: 18, width: 14, height: 12, contents: { A: 2, STRAY: 1 } },
     { contents: {} },
   ]);
-  const page = parsed(packingListHtml({ name: MARKUP, items }, boxes));
+  const plan = {
+    name: MARKUP,
+    items,
+    editable_boxes: false,
+    boxes: [
+      { shipment_id: "2", amazon_box_id: "FBA1U000001" },
+      { shipment_id: null, amazon_box_id: null },
+    ],
+    shipments: [
+      { id: "1", destination_fc: "ONT8" },
+      { id: "2", destination_fc: "MDW2" },
+    ],
+  };
+  const page = parsed(packingListHtml(plan, boxes));
   expect(textsOf(page, "h1, h2")).toEqual([
     MARKUP,
-    "Box 1 18×14×12 in · weight not set · 3 units",
+    "Box 1 To MDW2 · FBA1U000001 · 18×14×12 in · weight not set · 3 units",
     "Box 2 size not set · weight not set · 0 units",
   ]);
   expect(textsOf(page, "td")).toEqual([

@@ -1,4 +1,5 @@
 import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
+import { conditionLabel } from "#features/listings/offer-terms.ts";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { code128Svg } from "../code128-barcode.ts";
@@ -10,6 +11,8 @@ export interface FnskuLabel {
   fnsku: string;
   title?: string | null;
   expiration?: string | null;
+  /** In place of the one in the settings. */
+  condition?: string;
 }
 
 interface BoxContentLabel {
@@ -74,7 +77,7 @@ export function shortenTitle(title: string | null | undefined, limit = 50): stri
   return `${characters.slice(0, head).join("").trimEnd()}...${tail.join("").trimStart()}`;
 }
 
-function fnskuLabelHtml({ fnsku, title, expiration }: FnskuLabel, options: LabelOptions): string {
+function fnskuLabelHtml({ fnsku, title, expiration, condition }: FnskuLabel, options: LabelOptions): string {
   const line = (name: string, text: string) => `<div class="zq-${name}">${escapeHtml(text)}</div>`;
   const shortTitle = options.includeTitle && shortenTitle(title);
   const expires = options.includeExpiration && expiration ? ` · Exp. ${expiration}` : "";
@@ -82,7 +85,7 @@ function fnskuLabelHtml({ fnsku, title, expiration }: FnskuLabel, options: Label
     `<div class="zq-bc">${code128Svg(fnsku, { height: 40, moduleWidth: 1, quiet: 8 })}</div>`,
     line("sku", fnsku),
     shortTitle ? line("title", shortTitle) : "",
-    line("meta", options.condition + expires),
+    line("meta", (condition ?? options.condition) + expires),
   ].join("");
 }
 
@@ -133,5 +136,10 @@ export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], sto
     ),
   );
 
-export const fnskuLabelsFor = ({ fnsku, title, expiration }: PlanItem, count: number): FnskuLabel[] =>
-  fnsku && count > 0 ? Array<FnskuLabel>(count).fill({ fnsku, title, expiration }) : [];
+/** Goods that aren't new say so, whatever the settings have for new ones. */
+export function fnskuLabelsFor(item: PlanItem, count: number): FnskuLabel[] {
+  const { fnsku, title, expiration } = item;
+  const condition =
+    item.condition && item.condition !== "new_new" ? conditionLabel(item.condition) : undefined;
+  return fnsku && count > 0 ? Array<FnskuLabel>(count).fill({ fnsku, title, expiration, condition }) : [];
+}

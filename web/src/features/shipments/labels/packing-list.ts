@@ -1,4 +1,4 @@
-import type { PlanItem } from "#core/api/records/shipments.ts";
+import type { InboundShipment, PlanBox, PlanItem } from "#core/api/records/shipments.ts";
 import { type Boxes, boxSummary, boxUnits, packedEntries, unitsBySku } from "../box.ts";
 import { escapeHtml, printDocument } from "../print-markup.ts";
 import { writeDocument } from "./print.ts";
@@ -6,6 +6,9 @@ import { writeDocument } from "./print.ts";
 interface ListedPlan {
   name: string;
   items: readonly Pick<PlanItem, "seller_sku" | "fnsku" | "title" | "quantity">[];
+  editable_boxes: boolean;
+  boxes: readonly Pick<PlanBox, "shipment_id" | "amazon_box_id">[];
+  shipments: readonly Pick<InboundShipment, "id" | "destination_fc">[];
 }
 
 const STYLE = `
@@ -16,21 +19,31 @@ h2 small{font-weight:normal;color:#555}
 table{width:100%;border-collapse:collapse}
 th,td{padding:4px 6px;text-align:left;border-bottom:1px solid #ccc}
 .number{text-align:right}
-section{break-inside:avoid}
+section,tr{break-inside:avoid}
 section table{table-layout:fixed;overflow-wrap:anywhere}
-section th:nth-child(1){width:24%}
-section th:nth-child(2){width:16%}
-section th:nth-child(4){width:9%}
+section th[colspan]{padding:0;border:0}
 `;
+
+const COLUMNS = ["24%", "16%", "", "9%"].map((width) => `<col style="width:${width || "auto"}">`).join("");
 
 /** The last column holds the numbers. */
 const row = (tag: "th" | "td", cells: readonly string[]) =>
   `<tr>${cells.map((cell, index) => `<${tag}${index === cells.length - 1 ? ' class="number"' : ""}>${escapeHtml(cell)}</${tag}>`).join("")}</tr>`;
 
-const table = (head: readonly string[], rows: readonly string[]) =>
-  `<table><thead>${row("th", head)}</thead><tbody>${rows.join("")}</tbody></table>`;
+const table = (head: string, rows: readonly string[]) =>
+  `<table>${head}<tbody>${rows.join("")}</tbody></table>`;
 
-export function packingListHtml({ name, items }: ListedPlan, boxes: Boxes): string {
+/** "ONT8 · FBA15XYZU000001 · ", once a box's place at Amazon is fixed. */
+function addressOf({ editable_boxes, boxes, shipments }: ListedPlan, index: number): string {
+  const box = editable_boxes ? undefined : boxes[index];
+  const warehouse = shipments.find(({ id }) => id === box?.shipment_id)?.destination_fc;
+  return [warehouse && `To ${warehouse}`, box?.amazon_box_id]
+    .flatMap((part) => (part ? `${part} · ` : []))
+    .join("");
+}
+
+export function packingListHtml(plan: ListedPlan, boxes: Boxes): string {
+  const { name, items } = plan;
   const packed = unitsBySku(boxes);
   const bySku = new Map(items.map((item) => [item.seller_sku, item]));
   const summary = items.map(({ seller_sku: sku, quantity }) =>
@@ -40,9 +53,12 @@ export function packingListHtml({ name, items }: ListedPlan, boxes: Boxes): stri
     const rows = packedEntries(box).map(([sku, units]) =>
       row("td", [sku, bySku.get(sku)?.fnsku || "no FNSKU yet", bySku.get(sku)?.title ?? "", String(units)]),
     );
-    const heading = `<h2>Box ${index + 1} <small>${escapeHtml(boxSummary(box))} · ${boxUnits(box)} units</small></h2>`;
+    const facts = `${addressOf(plan, index)}${boxSummary(box)} · ${boxUnits(box)} units`;
+    // In the table's head, a heading comes again on each page that a box goes on to.
+    const heading = `<tr><th colspan="4"><h2>Box ${index + 1} <small>${escapeHtml(facts)}</small></h2></th></tr>`;
+    const columns = row("th", ["SKU", "FNSKU", "Product", "Units"]);
     const body = rows.length > 0 ? rows : ['<tr><td colspan="4">Empty</td></tr>'];
-    return `<section>${heading}${table(["SKU", "FNSKU", "Product", "Units"], body)}</section>`;
+    return `<section>${table(`<colgroup>${COLUMNS}</colgroup><thead>${heading}${columns}</thead>`, body)}</section>`;
   });
   return printDocument(
     `${name}: packing list`,
@@ -50,7 +66,7 @@ export function packingListHtml({ name, items }: ListedPlan, boxes: Boxes): stri
     [
       `<h1>${escapeHtml(name)}</h1>`,
       `<p>${boxes.length} boxes · packing list printed ${escapeHtml(new Date().toLocaleString())}</p>`,
-      table(["SKU", "Packed"], summary),
+      table(`<thead>${row("th", ["SKU", "Packed"])}</thead>`, summary),
       ...sections,
     ].join(""),
   );

@@ -1,0 +1,50 @@
+import { useState } from "react";
+import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
+import { isFreight, isPartnered } from "../amazon-shipping-terms.ts";
+
+/** A shipment that Amazon gave up takes nothing more, though its plan goes on. */
+export const isOpen = ({ origin, stage }: ShipmentPlan, { status }: InboundShipment) =>
+  origin === "draft" && stage !== "cancelled" && status !== "CANCELLED";
+
+export const boxesIn = ({ boxes, shipments }: ShipmentPlan, { id }: InboundShipment) =>
+  boxes.filter(({ shipment_id }) => (shipment_id ? shipment_id === id : shipments.length === 1));
+
+interface TrackedLoad {
+  /** Amazon's id of the box, or the shipment's own for freight, which has one number. */
+  id: string;
+  label: string;
+  stored: string;
+}
+
+/** What a carrier of one's own gives numbers to. */
+export function trackedLoads(plan: ShipmentPlan, shipment: InboundShipment): TrackedLoad[] {
+  if (!isOpen(plan, shipment) || isPartnered(shipment.shipping_solution) || !shipment.confirmation_id)
+    return [];
+  if (isFreight(shipment))
+    return [
+      { id: shipment.id, label: "PRO (freight bill) number", stored: shipment.freight_bill_number ?? "" },
+    ];
+  return boxesIn(plan, shipment).flatMap(({ number, amazon_box_id: id, tracking_id }) =>
+    id ? { id, label: `Box ${number} · ${id}`, stored: tracking_id ?? "" } : [],
+  );
+}
+
+export type TrackingNumbers = ReturnType<typeof useTrackingNumbers>;
+
+/** The tracking numbers of a plan, as sent or as typed since. They outlast a look at another step. */
+export function useTrackingNumbers(plan: ShipmentPlan) {
+  const [typed, setTyped] = useState<ReadonlyMap<string, string>>(new Map());
+  const loads = plan.shipments.flatMap((shipment) => trackedLoads(plan, shipment));
+  // What has been sent follows the plan again.
+  const sent = loads.filter(({ id, stored }) => typed.get(id)?.trim() === stored);
+  if (sent.length > 0) setTyped(new Map([...typed].filter(([id]) => !sent.some((load) => load.id === id))));
+  useLeaveGuard(
+    loads.some(({ id }) => typed.get(id)?.trim()),
+    "this shipment's tracking numbers",
+  );
+  return {
+    textOf: ({ id, stored }: TrackedLoad) => typed.get(id) ?? stored,
+    type: ({ id }: TrackedLoad, text: string) => setTyped(new Map(typed).set(id, text)),
+  };
+}
