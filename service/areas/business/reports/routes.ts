@@ -96,6 +96,7 @@ function reportOf(workspace: Workspace, { title, subtitle, sections }: ReportBod
     subtitle,
     sections,
     generated_at: iso(now),
+    timezone: calendarOf(workspace).timeZone,
     data_sources: [...new Set(sections.flatMap(({ source }) => source ?? []))],
     is_sample: workspace.mode === "demo",
     disclaimer:

@@ -127,6 +127,8 @@ export interface Report {
   title: string;
   subtitle?: string;
   generated_at: string;
+  /** Of the marketplace, whose days a period counts. */
+  timezone?: string;
   data_sources: string[];
   is_sample: boolean;
   sections: ReportSection[];

@@ -10,7 +10,8 @@ import { refresh } from "#ui/hooks/use-write.ts";
 const dayIn = (zone: string, moment: number) =>
   new Date(moment - MINUTE_MS).toLocaleDateString("sv", { timeZone: zone });
 
-function isOfPastDay(answer: unknown, readAt: number): boolean {
+/** Whether the marketplace's day has changed since an answer that names its time zone. */
+export function isOfPastDay(answer: unknown, readAt: number): boolean {
   if (!isRecord(answer)) return false;
   const { timezone, provenance } = answer;
   const zone = textOf(timezone) || (isRecord(provenance) && textOf(provenance.timezone));
