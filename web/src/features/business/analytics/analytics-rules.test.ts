@@ -137,6 +137,12 @@ test.each<[string, (number | null)[][]]>([
   }
 });
 
+test("a margin takes at most a third of the chart from the money, and one bad day is cut", () => {
+  const marginsWith = (...margins: number[]) => scalesOnOneZero([[120, 30], margins]);
+  expect(marginsWith(20, 25, -335)).toMatchObject([{ domain: [-62.5, 125] }, { domain: [-12.5, 25] }]);
+  expect(marginsWith(-40, -45, -41)[1]!.domain[0]).toBeLessThanOrEqual(-45);
+});
+
 test("a sparkline breaks at a gap, and marks zero only where it crosses it", () => {
   expect(placeSpark([5, null, 7, 9], false)).toMatchObject({
     runs: [[{ x: "0.0", y: "30.0" }], [{ x: "80.0" }, { x: "120.0", y: "2.0" }]],

@@ -3,17 +3,24 @@ import { extentOf } from "#ui/chart/chart-series.ts";
 import { niceTicks } from "#ui/chart/value-axis.ts";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 
+/** As a share of its top: a third of the chart. */
+const MOST_BELOW = 0.5;
+
 /**
  * The scales of several axes beside one plot, with their zeros at one height: each goes as far below zero, as a share
- * of its top, as the one that needs most.
+ * of its top, as the one that needs most. All but the first take at most a third of the chart there, and are cut where
+ * a few bad days need more.
  */
 export function scalesOnOneZero(series: readonly (readonly (number | null)[])[]) {
-  const extents = series.map((values) => {
-    const [low, high] = extentOf([0, ...values.filter((value) => value !== null)]);
+  const extents = series.map((values, i) => {
+    const known = values.filter((value) => value !== null).toSorted((a, b) => a - b);
+    const [low, high] = extentOf([0, ...known]);
     // An axis of losses alone has a top too.
-    return { low, top: niceTicks(0, Math.max(high, -low / 4, 5), 6).at(-1)! };
+    const losses = i === 0 ? low / 4 : (known[known.length >> 1] ?? 0) / MOST_BELOW;
+    return { low, top: niceTicks(0, Math.max(high, -losses, 5), 6).at(-1)! };
   });
-  const below = Math.max(...extents.map(({ low, top }) => -low / top));
+  const [first = 0, ...others] = extents.map(({ low, top }) => -low / top);
+  const below = Math.max(first, Math.min(MOST_BELOW, Math.max(0, ...others)));
   return extents.map(({ top }) => {
     const domain = [-below * top, top] as const;
     const ticks = niceTicks(...domain, 6).filter((tick) => tick >= domain[0] && tick <= top);

@@ -149,7 +149,14 @@ function MoneySeries({ points, currency, isComparing, isCostMissing }: MoneySeri
   return (
     <>
       <ChartYAxis width={56} tickFormatter={(value) => formatCompactMoney(value, currency)} {...money} />
-      <ChartYAxis yAxisId="percent" orientation="right" width={44} tickFormatter={percentTick} {...percent} />
+      <ChartYAxis
+        yAxisId="percent"
+        orientation="right"
+        width={44}
+        tickFormatter={percentTick}
+        allowDataOverflow
+        {...percent}
+      />
       {isComparing && (
         <Line name="Comparison revenue" dataKey="prevRevenue" {...styledLine(COMPARISON)} connectNulls />
       )}

@@ -1,4 +1,5 @@
 import type { BusinessOverview, FigureStatus } from "#core/api/records/business.ts";
+import { rounded } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { percentOf } from "../../parts/change.ts";
 import { comparePostedDays, type HomeDay } from "./days.ts";
@@ -28,7 +29,7 @@ export function figureOf(overview: BusinessOverview | undefined, key: string): H
 export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
 
 /** Points and amounts have two decimals; a speck more would round to another text than elsewhere. */
-const differenceOf = (now: number, before: number) => Math.round((now - before) * 100) / 100;
+const differenceOf = (now: number, before: number) => rounded(now - before, 2);
 
 export function wholePeriodChanges(overview: BusinessOverview | undefined): Changes {
   const difference = (key: string) => {
