@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { LAST_WORK_MS } from "#shared/limits.ts";
 import type { AppEvents, ProtocolCommand, ShellApp } from "../contract.ts";
 import { Emitter } from "./emitter.ts";
-import { diskFull, failStart, isDiskFull } from "./failed-start.ts";
+import { failStart, whyNotWritten } from "./failed-start.ts";
 import { lockInstance } from "./instance-lock.ts";
 import { schemeRegistry } from "./system-links.ts";
 import type { BrowserWindow } from "./window.ts";
@@ -72,8 +72,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
       this.emit("second-instance", argv);
       return true;
     }).catch((error) => {
-      if (!isDiskFull(error)) throw error;
-      failStart(diskFull(this.path("userData")));
+      failStart(whyNotWritten(this.path("userData"), error));
       return false;
     });
 

@@ -1,25 +1,41 @@
 import { type ChildProcessByStdio, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { chmodSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { createConnection } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { fileURLToPath } from "node:url";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { whyNotWritten } from "./failed-start.ts";
 import { lockInstance } from "./instance-lock.ts";
 
 let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "zq-lock-"));
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => {
+  rmSync(folder, { recursive: true });
+  vi.restoreAllMocks();
+});
 
-test("the second start hands over its command line", async () => {
+test.each(["", "long/".repeat(30)])("the second start hands over its command line %.4s", async (deep) => {
+  const place = join(folder, deep);
   const heard = vi.fn(() => true);
-  expect(await lockInstance(folder, [], heard)).toBe(true);
-  expect(await lockInstance(folder, ["a", "zq://b"], () => true)).toBe(false);
+  expect(await lockInstance(place, [], heard)).toBe(true);
+  expect(await lockInstance(place, ["a", "zq://b"], () => true)).toBe(false);
   await expect.poll(() => heard).toHaveBeenCalledWith(["a", "zq://b"]);
+  // Elsewhere another user could take its place.
+  if (process.platform !== "win32") expect(readdirSync(place)).toContain("instance");
+});
+
+test.skipIf(process.platform === "win32")("a folder that can't be written is named", async () => {
+  chmodSync(folder, 0o555);
+  const isRoot = process.geteuid?.() === 0;
+  if (isRoot) process.seteuid?.(65534);
+  const failure = await lockInstance(folder, [], () => true).catch((error) => error);
+  if (isRoot) process.seteuid?.(0);
+  expect(whyNotWritten(folder, failure)).toMatch(`Nothing can be saved in ${folder}: permission denied.`);
 });
 
 test.skipIf(process.platform === "win32")("a start that is broken off ends nobody else", async () => {
@@ -67,6 +83,19 @@ describe.skipIf(process.platform === "win32")("what a killed instance left behin
     expect(await lockInstance(folder, [], () => true)).toBe(false);
     for (const child of starts) child.kill();
   });
+});
+
+test.skipIf(process.platform === "win32")("a start that isn't answered says so and waits", async () => {
+  const say = vi.spyOn(console, "log").mockImplementation(() => {});
+  const halted = await start(`await lockInstance(folder, [], () => true);
+    setInterval(() => {}, 1000);
+    console.log("locked");`);
+  halted.kill("SIGSTOP");
+  const second = lockInstance(folder, [], () => true);
+  await vi.waitFor(() => expect(say).toHaveBeenCalledWith(expect.stringMatching(/doesn't answer/)), 10_000);
+  halted.kill("SIGCONT");
+  expect(await second).toBe(false);
+  halted.kill();
 });
 
 test("a start while the running instance ends says so and takes its place", async () => {

@@ -1,46 +1,59 @@
 import { createHash } from "node:crypto";
 import { chmodSync, mkdirSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Server } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { DatabaseSync } from "node:sqlite";
 import { setTimeout as sleep } from "node:timers/promises";
-import { isDiskFull } from "./failed-start.ts";
 
-/** The longest path that a socket may have everywhere. */
-const MAX_SOCKET_PATH = 100;
+const SOCKET = "instance";
 
-function address(folder: string): string {
-  const name = createHash("sha256").update(folder).digest("hex").slice(0, 24);
-  if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
-  const socket = join(folder, "instance");
-  return socket.length <= MAX_SOCKET_PATH ? socket : join(tmpdir(), name);
+/** Goes to the running instance's address. A socket's path may be too long to name but from its own folder. */
+function atAddress<T>(folder: string, go: (address: string) => T): T {
+  if (process.platform === "win32") {
+    const name = createHash("sha256").update(folder).digest("hex").slice(0, 24);
+    return go(`\\\\.\\pipe\\${name}`);
+  }
+  const before = process.cwd();
+  process.chdir(folder);
+  try {
+    return go(SOCKET);
+  } finally {
+    process.chdir(before);
+  }
 }
 
 const TAKEN = "taken";
 const ENDING = "ending";
+const PATIENCE_MS = 2000;
+const NO_ANSWER =
+  "Zanquill is open already, but its window doesn't answer. This start waits until it does, or until it has ended.";
 
 /** Gives the command line to the running instance. False when there is none, or once it has ended. */
 export async function handOver(folder: string, argv: readonly string[]): Promise<boolean> {
-  const connection = createConnection(address(folder));
-  // A line, since a pipe of Windows can't be closed on one side only.
-  connection.write(`${JSON.stringify(argv)}\n`);
   let answer = "";
+  const timer = setTimeout(() => answer || console.log(NO_ANSWER), PATIENCE_MS);
   try {
+    const connection = atAddress(folder, (address) => createConnection(address));
+    // A line, since a pipe of Windows can't be closed on one side only.
+    connection.write(`${JSON.stringify(argv)}\n`);
     for await (const piece of connection) {
       answer += piece;
       if (answer === ENDING)
         console.log("Waiting for the window that was closed: its last changes are being saved.");
     }
   } catch {}
+  clearTimeout(timer);
   return answer === TAKEN;
 }
 
-const listen = (server: Server, socket: string) =>
+/** False where something is there already, be it left over. */
+const listen = (server: Server, folder: string) =>
   new Promise<boolean>((resolve, reject) => {
-    server.once("error", (error) => (isDiskFull(error) ? reject(error) : resolve(false)));
-    server.listen(socket, () => resolve(true));
+    server.once("error", (error) =>
+      "code" in error && error.code === "EADDRINUSE" ? resolve(false) : reject(error),
+    );
+    atAddress(folder, (address) => server.listen(address, () => resolve(true)));
   });
 
 /** What SQLite says when another process holds the lock. */
@@ -81,7 +94,7 @@ export async function lockInstance(
   onSecond: (argv: string[]) => boolean,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const socket = address(folder);
+  const socket = join(folder, SOCKET);
   const server = createServer((connection) => {
     // The other start may be broken off before it is answered.
     connection.on("error", () => {});
@@ -99,11 +112,11 @@ export async function lockInstance(
   });
 
   using _turn = await takeTurn(folder);
-  if (!(await listen(server, socket))) {
+  if (!(await listen(server, folder))) {
     if (await handOver(folder, argv)) return false;
     // Left over from an instance that was killed: nobody else can have come in its place meanwhile.
     if (process.platform !== "win32") rmSync(socket, { force: true });
-    if (!(await listen(server, socket))) return false;
+    if (!(await listen(server, folder))) return false;
   }
   server.unref();
   if (process.platform !== "win32") {

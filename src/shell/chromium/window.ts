@@ -4,7 +4,7 @@ import type { MessageBox, ShellWindow, WebContents, WindowEvents, WindowOptions 
 import { type BrowserOptions, startBrowser } from "./browser.ts";
 import type { DevTools } from "./devtools.ts";
 import { Emitter } from "./emitter.ts";
-import { diskFull, failStart, isDiskFull, toolsForbidden } from "./failed-start.ts";
+import { diskFull, failStart, toolsForbidden, whyNotWritten } from "./failed-start.ts";
 import type { ReadMenu } from "./menu.ts";
 import { Page, type Size, type Surroundings } from "./page.ts";
 import type { Requests } from "./requests.ts";
@@ -127,8 +127,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
         hosts,
       });
     } catch (error) {
-      if (!isDiskFull(error)) throw error;
-      return this.#giveUp(diskFull(browser.profile));
+      return this.#giveUp(whyNotWritten(browser.profile, error));
     }
     const { process, devtools } = this.#browser;
     process.on("error", () => this.#end());
