@@ -39,15 +39,18 @@ function place() {
 const TAG = { name: "Kept tag", color: null };
 
 test("what was saved is there in the next run, and the clock doesn't go back", async () => {
+  const log = vi.spyOn(console, "log").mockImplementation(() => {});
   const { stateFile } = place();
   const first = await start({ stateFile });
-  first.control.advance(DAY);
+  first.control.advance(2 * DAY);
   await first.api("/lead-tags", TAG);
   await first.close();
+  expect(log).not.toHaveBeenCalled();
 
   const second = await start({ stateFile });
   expect(await (await second.api("/lead-tags")).text()).toContain(TAG.name);
-  expect(second.control.service.clock.now()).toBeGreaterThan(Date.now() + DAY / 2);
+  expect(second.control.service.clock.now()).toBeGreaterThan(Date.now() + DAY);
+  expect(log).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`delete ${stateFile}`));
 });
 
 test("a change reaches the file while the service runs", async () => {

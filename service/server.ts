@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { Readable } from "node:stream";
 import { answer } from "./kernel/answer.ts";
+import { DAY, isoDate } from "./kernel/clock.ts";
 import { type Control, createControl } from "./kernel/control.ts";
 import type { ServiceOptions } from "./kernel/service.ts";
 import { stateFile } from "./kernel/state-file.ts";
@@ -26,8 +27,15 @@ export async function startService(options: ServerOptions): Promise<RunningServi
   const file = options.stateFile ? stateFile(options.stateFile, options) : undefined;
   const kept = await file?.read();
   const control = createControl(options, kept?.written);
-  // What has happened can't lie in the future.
-  if (kept) control.advance(Math.max(0, kept.at - control.service.clock.now()));
+  if (kept) {
+    const ahead = kept.at - control.service.clock.now();
+    // What has happened can't lie in the future.
+    control.advance(Math.max(0, ahead));
+    if (ahead > DAY)
+      console.log(
+        `The sample data goes on in the future, on ${isoDate(kept.at)}, where its last run stood. To come back to today, delete ${options.stateFile}: it begins anew.`,
+      );
+  }
 
   const server = createServer(async (incoming, outgoing) => {
     try {
