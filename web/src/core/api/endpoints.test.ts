@@ -33,6 +33,7 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
   ["an argument stays one segment", () => endpoints.notes("B0/?#é"), "GET /products/B0%2F%3F%23%C3%A9/notes"],
   ["a brand keeps its blanks", () => endpoints.brand("St. Ives & Co"), "GET /brands/St.%20Ives%20%26%20Co"],
 
+  ["half an emoji", () => endpoints.notes("B\ud83d"), "GET /products/B%EF%BF%BD/notes"],
   ["a lead without a source", () => endpoints.createLead({ asin: "B0" }), "POST /leads", { asin: "B0" }],
   [
     "a lead found through Keepa isn't analysed",

@@ -46,7 +46,7 @@ export const fulfillmentLabel = (code: string | null | undefined) =>
   FULFILLMENT_LABELS.get(code) ?? UNKNOWN_TEXT;
 
 export const brandLink = (brand: string, source?: DataPlane) =>
-  `/brands/${encodeURIComponent(brand)}${source ? `?source=${source}` : ""}`;
+  `/brands/${encodeURIComponent(brand.toWellFormed())}${source ? `?source=${source}` : ""}`;
 
 /** Keepa names a picture by its id at the marketplace, others by its address. */
 export function productImageUrl(image: unknown): string | undefined {

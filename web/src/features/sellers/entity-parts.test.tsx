@@ -40,6 +40,7 @@ test("the level follows the raw score", () => {
 
 test("addresses survive what brands and pictures are called", () => {
   expect(brandLink("A/B & C", "keepa")).toBe("/brands/A%2FB%20%26%20C?source=keepa");
+  expect(brandLink("Cut \ud83d")).toBe("/brands/Cut%20%EF%BF%BD");
   expect(["41x.jpg", "data:image/png,x", ""].map(productImageUrl)).toEqual([
     "https://m.media-amazon.com/images/I/41x.jpg",
     "data:image/png,x",

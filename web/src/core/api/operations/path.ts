@@ -1,8 +1,8 @@
 import { type DataPlane, planePrefix } from "../plane.ts";
 
-/** A path whose arguments each stay one segment, whatever they hold. */
+/** A path whose arguments each stay one segment, whatever they hold: a name that was cut may end in half an emoji. */
 export const path = (texts: TemplateStringsArray, ...segments: string[]): string =>
-  String.raw({ raw: texts }, ...segments.map(encodeURIComponent));
+  String.raw({ raw: texts }, ...segments.map((segment) => encodeURIComponent(segment.toWellFormed())));
 
 /** A `path` that both planes have, the Keepa one below "/keepa". */
 export const pathOn =

@@ -14,7 +14,8 @@ export const savedBrand = (brand: string, data: SavedItemInput["data"] = {}): Sa
   shared: false,
 });
 
-export const brandReportLink = (brand: string) => `/reports?type=brand&brand=${encodeURIComponent(brand)}`;
+export const brandReportLink = (brand: string) =>
+  `/reports?type=brand&brand=${encodeURIComponent(brand.toWellFormed())}`;
 
 export const saveCsvText = (name: string, text: string) =>
   downloadBlob(new Blob(["\ufeff", text], { type: "text/csv" }), name);

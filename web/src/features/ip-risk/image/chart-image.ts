@@ -150,5 +150,5 @@ const loadImage = (markup: string) =>
     const image = new Image();
     image.onload = () => resolve(image);
     image.onerror = () => reject(new Error("The chart couldn't be drawn as an image."));
-    image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(markup)}`;
+    image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(markup.toWellFormed())}`;
   });

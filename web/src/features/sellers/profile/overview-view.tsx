@@ -56,7 +56,7 @@ export const OverviewView = ({
             empty="No category data."
             rows={(categories ?? []).map(({ category, products }) => ({
               name: category,
-              href: `/subcategories?category=${encodeURIComponent(category)}`,
+              href: `/subcategories?category=${encodeURIComponent(category.toWellFormed())}`,
               count: products,
             }))}
           />
