@@ -55,10 +55,12 @@ async function dispatch(service: Service, request: Request): Promise<Response> {
   return response;
 }
 
+/** Who names none goes on where they last worked: an invitation alone takes nobody elsewhere. */
 function workspaceOf(service: Service, user: User, id: string | null): Workspace {
   const own = workspacesOf(service, user);
   return (
-    (id ? own.find((workspace) => workspace.id === id) : own[0]) ??
+    own.find((workspace) => workspace.id === (id || user.lastWorkspace)) ??
+    (id ? undefined : own[0]) ??
     refuse(403, "You don't have access to this workspace.")
   );
 }

@@ -14,6 +14,8 @@ export interface User {
   isNew: boolean;
   /** How many accounts of this address were deleted before; their tokens don't open this one. */
   life?: number;
+  /** The id of the workspace that they were last in, on any computer. */
+  lastWorkspace?: string;
   /** The layout last chosen on any computer. */
   interface: { layout: string | null; changed_at: string | null };
 }

@@ -19,6 +19,7 @@ const profile = z.object({ display_name: z.string().trim().min(1).max(80) });
 export const meRoutes = [
   get("/me", "member", ({ service, user, role, workspace }): MeRecord => {
     const isDemo = workspace.mode === "demo";
+    user.lastWorkspace = workspace.id;
     return {
       user_id: user.id,
       email: user.email,

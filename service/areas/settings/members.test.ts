@@ -54,6 +54,20 @@ test.each<[string, () => unknown]>([
   expect(me.organizations.map(({ name }) => name)).toEqual(["My workspace"]);
 });
 
+test("who is invited elsewhere goes on in the workspace where they last worked, until they lose it", async () => {
+  const startsIn = async () => {
+    const how = { headers: { ...signIn(), "x-organization-id": "" } };
+    return (await ask<MeRecord>("GET /me", undefined, how)).organization_name;
+  };
+  expect(await startsIn()).toBe("My workspace");
+  await invite("admin");
+  expect(await startsIn()).toBe("My workspace");
+  await ask("GET /me", undefined, { headers: signIn() });
+  expect(await startsIn()).toBe(WORKSPACES.live.name);
+  await ask(`DELETE /organization/members/${idOf(NEW)}`);
+  expect(await startsIn()).toBe("My workspace");
+});
+
 test.each<[Person, Person, string, number]>([
   ["owner", "owner", "viewer", 403],
   ["owner", "admin", "owner", 200],
