@@ -41,7 +41,7 @@ export function bundleAnswers(workspace: Workspace, rows: readonly InventoryRow[
   const bySku = new Map(rows.map((row) => [row.seller_sku, row]));
   return bundlesOf(workspace).map((bundle) => {
     const own = bySku.get(bundle.bundle_sku);
-    const listed = own?.listing_status === "Active";
+    const listed = own?.listing_status === "Active" || own?.listing_status === "Suppressed";
     let cost: number | null = 0;
     let buildable: number | null = Infinity;
     const components: Bundle["components"] = [];

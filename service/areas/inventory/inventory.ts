@@ -3,6 +3,7 @@
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
 import { money } from "#service/account/money.ts";
+import { suppressedSkus } from "#service/areas/listings/listings.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { bundlesOf } from "./bundles.ts";
@@ -20,8 +21,12 @@ export function inventoryOf(workspace: Workspace): Inventory {
   const plan = planOf(workspace);
   const settings = skuSettingsOf(workspace);
   const bundleSkus = new Set(bundlesOf(workspace).map(({ bundle_sku }) => bundle_sku));
+  const suppressed = suppressedSkus(workspace);
   const rows = account.skus.flatMap((sku) => {
-    const row = rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, bundleSkus.has(sku.sku));
+    const row = rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, {
+      isBundle: bundleSkus.has(sku.sku),
+      isSuppressed: suppressed.has(sku.sku),
+    });
     const isStock = account.hasBusiness && (row.channel !== "UNLISTED" || row.lots > 0);
     // One that was sold needs a row, or its missing buy cost could be added nowhere.
     return isStock || sku.reportedSold > 0 ? row : [];

@@ -22,7 +22,7 @@ export function rowOf(
   known: Sku,
   plan: RestockPlanSettings,
   own: OwnSettings,
-  isBundle: boolean,
+  { isBundle, isSuppressed }: { isBundle: boolean; isSuppressed: boolean },
 ): InventoryRow {
   const isUnlisted = known.offer === null && account.stock(known).held === 0;
   const sku = isUnlisted ? countedByPurchases(account, known) : known;
@@ -36,6 +36,12 @@ export function rowOf(
   const price = isListed(sku) ? sku.offer.price : lastPrice;
   const proceeds = price === null || feesPerUnit === null ? null : price - feesPerUnit;
   const profit = proceeds === null || !lot ? null : proceeds - lot.landed;
+
+  function listingStatus() {
+    if (!sku.offer) return null;
+    if (!isListed(sku)) return "Inactive";
+    return isSuppressed ? "Suppressed" : "Active";
+  }
 
   function status(): StockStatus {
     if (daysLeft === null) return "no_sales";
@@ -59,7 +65,7 @@ export function rowOf(
     image: sku.product?.image ?? null,
     channel: isUnlisted ? "UNLISTED" : sku.channel,
     stock_source: isUnlisted ? "cost_lots" : isAtAmazon ? "fba_inventory" : "listings_report",
-    listing_status: sku.offer && (isListed(sku) ? "Active" : "Inactive"),
+    listing_status: listingStatus(),
     is_bundle: isBundle,
     hidden: own.hidden ?? false,
     available: sku.available,

@@ -9,6 +9,7 @@ import type {
   SubmissionList,
 } from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
+import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 
@@ -148,6 +149,18 @@ test("a throttled row stops the run, and a retry sends only the rest", async () 
   expect((await upload("asin,price", `${OFFER.asin},21`)).rows[0]?.warnings[0]).toMatch(
     /already offer this ASIN/,
   );
+});
+
+test("the inventory calls a listing suppressed exactly where its issues do", async () => {
+  for (const sku of accountOf(workspace()).skus) sku.available = 0;
+  const { items } = await ask<ListingList>("GET /listings?limit=500");
+  const suppressed = items.filter(({ issues }) =>
+    issues.some(({ enforcement_actions: actions }) => actions.includes("LISTING_SUPPRESSED")),
+  );
+  const { rows } = await ask<Inventory>("GET /inventory/overview");
+  const told = rows.filter(({ listing_status }) => listing_status === "Suppressed");
+  expect(told.length).toBeGreaterThan(0);
+  expect(told.map(({ seller_sku }) => seller_sku).sort()).toEqual(suppressed.map(({ sku }) => sku).sort());
 });
 
 test("a corrected file sends only what no file has sent", async () => {

@@ -101,6 +101,16 @@ function entryOf(sku: ListedSku, stored: Stored): ListingEntry {
   return { sku, notes, status: statusOf(sku, notes), issues };
 }
 
+/** Those that Amazon doesn't sell for now. */
+export function suppressedSkus(workspace: Workspace): Set<string> {
+  const stored = storedOf(workspace);
+  const isSuppressed = ({ enforcement_actions: actions }: ListingIssue) =>
+    actions.includes("LISTING_SUPPRESSED");
+  return new Set(
+    offersOf(workspace).flatMap((sku) => (entryOf(sku, stored).issues.some(isSuppressed) ? sku.sku : [])),
+  );
+}
+
 /** The stored listings, the newest first. */
 export function listingsOf(workspace: Workspace): ListingEntry[] {
   const stored = storedOf(workspace);
