@@ -7,6 +7,10 @@ export const percentileOf = (values: readonly number[], share: number) =>
 /** In percent, to one decimal. */
 export const changePct = (from: number, to: number) => rounded((100 * (to - from)) / from, 1);
 
+/** Whether a figure has moved by both, a share of the old one and an amount. A sum's last speck doesn't count. */
+export const hasMovedBy = (old: number, now: number, least: number, percent: number) =>
+  old !== now && Math.abs(now - old) + 1e-9 >= Math.max(least, (old * percent) / 100);
+
 /** Of daily values, the oldest first; null for none. The trend sets the last quarter against the first. */
 export function statisticsOf(values: readonly number[]) {
   if (values.length === 0) return null;

@@ -82,6 +82,27 @@ test.each([
   expect(found.flatMap(({ kind, followedId }) => (followedId ? kind : [])).join(" ")).toBe(kinds);
 });
 
+test("prices and offer counts that creep are told once they have moved enough since they were last told", () => {
+  const watch = offerWatchOf(workspace());
+  Object.assign(watch.settings, { price_change_pct: "5", price_change_min_usd: "1" });
+  const seller = world().seller(watch.sellers[0]!.seller_id)!;
+  const offer = { fulfillment: "FBA", buyBox: false, stock: 1, seller } as const;
+  // Nothing stands for a check without the offer; after two the next begins anew.
+  const prices = [20, 20.5, 20.9, 21, 21.5, 21.9, null, null, 30, 30.9, 31.5];
+  const found = prices.flatMap((price, i) => {
+    const others = Array.from({ length: 10 + i }, () => ({ ...offer, price: 50, seller: AMAZON }));
+    const offers = price === null ? others : [{ ...offer, price }, ...others.slice(1)];
+    return compareOffers(watch, "B0TEST0001", offers, i * DAY);
+  });
+  const moves = found.filter(({ kind }) => kind === "price" || kind === "offer_count");
+  expect(moves.map(({ kind, details }) => [kind, details!.old, details!.new])).toEqual([
+    ["price", 20, 21],
+    ["offer_count", 10, 13],
+    ["offer_count", 13, 17],
+    ["price", 30, 31.5],
+  ]);
+});
+
 test("checks keep to the daily budget, and notifications to the daily cap", async () => {
   const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
   const told = async () =>

@@ -51,6 +51,11 @@ export interface Tracked {
   /** When a check last found anything on offer. */
   activeAt: number | null;
   products: Map<string, Sighting>;
+  /**
+   * What the next check is compared with: as last told, else as first seen. Only what the last check looked at is
+   * there, so whatever was gone or not asked for begins anew.
+   */
+  told?: { count?: number; prices: Map<string, number> };
   /** These two the oldest first. */
   checks: Check[];
   events: Change[];

@@ -1,4 +1,5 @@
 import { DAY } from "#service/kernel/clock.ts";
+import { hasMovedBy } from "#service/kernel/statistics.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { type Change, prefsOf, type Tracked } from "./record.ts";
@@ -19,35 +20,46 @@ interface Comparison {
 
 /** What changed beside single products coming and going, as far as the seller's preferences ask for it. */
 export function storefrontFindings(comparison: Comparison): Finding[] {
-  const prefs = prefsOf(comparison.seller);
+  const { seller, priced } = comparison;
+  const prefs = prefsOf(seller);
+  const last = seller.told;
+  seller.told = { prices: new Map() };
   const whole = (kind: string, line: string | false) =>
     line ? { kind, asin: null, line, details: null } : [];
   return [
-    comparison.priced.flatMap((product) => priceChange(comparison, product)),
-    whole("sf_count", prefs.alert_count && countChange(comparison)),
+    priced.flatMap((product) => priceChange(comparison, product, last?.prices.get(product.asin))),
+    whole("sf_count", prefs.alert_count && countChange(comparison, last?.count)),
     whole("sf_mix", prefs.alert_mix && mixShift(comparison)),
     whole("sf_resumed", prefs.alert_resumed && resumption(comparison)),
   ].flat();
 }
 
-function priceChange({ world, seller, at, since }: Comparison, product: Product): Finding | [] {
+function priceChange(
+  { world, seller, at, since }: Comparison,
+  product: Product,
+  told: number | undefined,
+): Finding | [] {
+  const { asin } = product;
   const { price_change_pct, price_change_min_usd } = prefsOf(seller);
-  const [old, price] = [world.market(product, since).price, world.market(product, at).price];
-  if (!old || !price || old === price) return [];
-  const step = Math.abs(price - old);
-  const percent = (100 * step) / old;
-  if (percent < Number(price_change_pct) || step < Number(price_change_min_usd)) return [];
-  const line = `The Buy Box ${price < old ? "fell" : "rose"} ${Math.round(percent)}%, from ${formatCurrency(old)} to ${formatCurrency(price)}.`;
-  return { kind: "sf_price", asin: product.asin, line, details: null };
+  const price = world.market(product, at).price ?? told;
+  if (!price) return [];
+  const wasListed = seller.products.get(asin)?.missed === 0;
+  const old = (wasListed && (told ?? world.market(product, since).price)) || price;
+  const hasMoved = hasMovedBy(old, price, Number(price_change_min_usd), Number(price_change_pct));
+  seller.told!.prices.set(asin, hasMoved ? price : old);
+  if (!hasMoved) return [];
+  const percent = Math.round((100 * Math.abs(price - old)) / old);
+  const line = `The Buy Box ${price < old ? "fell" : "rose"} ${percent}%, from ${formatCurrency(old)} to ${formatCurrency(price)}.`;
+  return { kind: "sf_price", asin, line, details: null };
 }
 
-function countChange({ seller, before, listed }: Comparison): string | false {
+function countChange({ seller, before, listed }: Comparison, told = before.length): string | false {
   const { count_change_min, count_change_pct } = prefsOf(seller);
-  const step = Math.abs(listed.length - before.length);
+  const hasMoved = hasMovedBy(told, listed.length, count_change_min, count_change_pct);
+  seller.told!.count = hasMoved ? listed.length : told;
   return (
-    step >= count_change_min &&
-    100 * step >= count_change_pct * before.length &&
-    `The storefront ${listed.length > before.length ? "grew" : "shrank"} from ${before.length} to ${listed.length} products.`
+    hasMoved &&
+    `The storefront ${listed.length > told ? "grew" : "shrank"} from ${told} to ${listed.length} products.`
   );
 }
 

@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
 import type {
   SellerImportPreview,
@@ -14,7 +14,7 @@ import type {
   TrackedSellerDetail,
   TrackingOverview,
 } from "#core/api/records/seller-tracking.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY, dayOf, HOUR, iso } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 
@@ -97,6 +97,32 @@ it("stores a baseline without a word, and then tells of changes, a removal only 
   );
   expect(new Set(removals.map((it) => it.details?.checks_missing))).toEqual(new Set([3]));
   expect((await told())[0]).toMatchObject({ category: "competitors", link: `/competitors/${id}?tab=alerts` });
+});
+
+it("tells a price and a storefront that change slowly, each against what it told last", async () => {
+  const { id } = await trackLargest();
+  const { world, clock } = control.service;
+  const [{ market }, today] = [world, dayOf(clock.now())];
+  const daysSince = (at = clock.now()) => Math.max(dayOf(at) - today, 0);
+  const shop = world.storefront(largest(), clock.now()).slice(0, 30);
+  vi.spyOn(world, "market").mockImplementation((product, at) => ({
+    ...market(product, at),
+    price: 38 + daysSince(at),
+  }));
+  vi.spyOn(world, "storefront").mockImplementation((_, at) => shop.slice(0, 20 + daysSince(at)));
+  const prefs = { alert_price: true, price_watch_limit: 1, count_change_min: 3, price_change_min_usd: "2" };
+  await ask(`PATCH ${ROOT}/${id}`, { prefs });
+  for (let days = 0; days < 7; days++, control.advance(DAY)) await sellers();
+  const lines = async (kind: string) =>
+    (await events(`competitor_id=${id}&kind=${kind}`)).map(({ line }) => line).reverse();
+  expect(await lines("sf_price")).toEqual([
+    "The Buy Box rose 5%, from $38.00 to $40.00.",
+    "The Buy Box rose 5%, from $40.00 to $42.00.",
+  ]);
+  expect(await lines("sf_count")).toEqual([
+    "The storefront grew from 20 to 23 products.",
+    "The storefront grew from 23 to 26 products.",
+  ]);
 });
 
 it("leaves sellers overdue when the day's budget is used, and catches up when it is raised", async () => {

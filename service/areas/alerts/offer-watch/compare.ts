@@ -1,6 +1,7 @@
 /** What one look at a product's offers changes in what is known of them. */
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
 import { HOUR } from "#service/kernel/clock.ts";
+import { hasMovedBy } from "#service/kernel/statistics.ts";
 import type { Offer } from "#service/world/world.ts";
 import {
   type Change,
@@ -17,9 +18,6 @@ type Found = Pick<Change, "kind" | "details">;
 /** Amazon names only this many offers, the cheapest. */
 const OFFERS_NAMED = 20;
 const SIGHTINGS_KEPT = 60;
-
-const movedBy = (old: number, now: number, least: number, percent: number) =>
-  old !== now && Math.abs(now - old) + 1e-9 >= Math.max(least, (old * percent) / 100);
 
 export function compareOffers(watch: OfferWatch, asin: string, offers: readonly Offer[], at: number) {
   const { settings } = watch;
@@ -43,20 +41,24 @@ export function compareOffers(watch: OfferWatch, asin: string, offers: readonly 
     const { price, fulfillment, buyBox } = offer;
     const sighting = { at, price, fulfillment, buyBox, offerCount };
     if (known) {
-      tell(...differences(known, sighting, offers[0]!.price, settings));
+      const found = differences(known, sighting, offers[0]!.price, settings);
+      tell(...found);
+      if (found.some(({ kind }) => kind === "price" || kind === "returned")) known.toldPrice = price;
       const history = [sighting, ...known.history.slice(0, SIGHTINGS_KEPT - 1)];
       Object.assign(known, { state: "observed", removedAt: null, misses: [], history });
       continue;
     }
     const inBaseline = lacked === undefined;
     const first = { followedId, asin, inBaseline, firstAt: at, removedAt: null, misses: [] };
-    watch.offers.set(key, { ...first, state: "observed", history: [sighting] });
+    watch.offers.set(key, { ...first, state: "observed", toldPrice: price, history: [sighting] });
     if (!inBaseline) tell({ kind: lacked ? "new" : "first_observed", details: { price, fulfillment } });
   }
 
-  const old = product.offerCount;
-  if (old !== null && movedBy(old, offerCount, settings.offer_count_min_delta, settings.offer_count_pct))
-    changes.push({ kind: "offer_count", details: { old, new: offerCount }, followedId: null });
+  const old = product.toldCount ?? product.offerCount ?? offerCount;
+  const { offer_count_min_delta, offer_count_pct } = settings;
+  const hasMoved = hasMovedBy(old, offerCount, offer_count_min_delta, offer_count_pct);
+  if (hasMoved) changes.push({ kind: "offer_count", details: { old, new: offerCount }, followedId: null });
+  product.toldCount = hasMoved ? offerCount : old;
   Object.assign(product, { checkedAt: at, offerCount, status: isComplete ? "complete" : "partial" });
   return changes;
 }
@@ -82,9 +84,10 @@ function differences(
   const { price, fulfillment, buyBox } = now;
   if (known.state === "not_observed") return [{ kind: "returned", details: { price, fulfillment } }];
   const [old] = known.history;
+  const toldPrice = known.toldPrice ?? old.price;
   const found: Found[] = [];
-  if (movedBy(old.price, price, Number(settings.price_change_min_usd), Number(settings.price_change_pct)))
-    found.push({ kind: "price", details: { old: old.price, new: price } });
+  if (hasMovedBy(toldPrice, price, Number(settings.price_change_min_usd), Number(settings.price_change_pct)))
+    found.push({ kind: "price", details: { old: toldPrice, new: price } });
   if (old.fulfillment !== fulfillment)
     found.push({ kind: "fulfillment", details: { old: old.fulfillment, new: fulfillment } });
   if (settings.alert_buy_box && old.buyBox !== buyBox)

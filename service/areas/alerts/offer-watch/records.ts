@@ -18,6 +18,8 @@ export interface Watched {
   checkedAt: number | null;
   status: "complete" | "partial" | "error" | null;
   offerCount: number | null;
+  /** The count that the next is compared with: as last told, else as first seen. */
+  toldCount?: number;
   /** By the id of each seller it was checked for: whether a complete list has lacked them. */
   lacked: Map<string, boolean>;
 }
@@ -38,6 +40,8 @@ export interface SeenOffer {
   inBaseline: boolean;
   firstAt: number;
   removedAt: number | null;
+  /** The price that the next is compared with: as last told, else as first seen. */
+  toldPrice?: number;
   /** The complete checks without it, since it was last seen. */
   misses: number[];
   /** The newest first. */
