@@ -31,7 +31,9 @@ export function tellChanges(
     seller.untold = [];
     return;
   }
-  seller.untold.push(...changes.map(({ kind }) => kind).filter((kind) => prefs[KINDS[kind]![0]]));
+  // The preferences may have changed while some waited.
+  const waiting = [...seller.untold, ...changes.map(({ kind }) => kind)];
+  seller.untold = waiting.filter((kind) => prefs[KINDS[kind]![0]]);
   seller.toldAt = seller.toldAt.filter((then) => dayOf(then) === dayOf(at));
   if (seller.untold.length === 0 || seller.toldAt.length >= prefs.max_notifications_per_day) return;
 

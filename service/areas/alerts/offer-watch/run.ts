@@ -7,7 +7,7 @@ import { sumOf } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 import { deliver } from "../delivery.ts";
 import { compareOffers } from "./compare.ts";
-import { checkedSellers, type OfferWatch, watchedOf } from "./records.ts";
+import { type Change, checkedSellers, type OfferWatch, watchedOf } from "./records.ts";
 
 /** The weightiest first: its setting, its words, and the view that lists it. */
 const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]>([
@@ -66,7 +66,7 @@ export function finishRun(
       continue;
     }
     for (const found of compareOffers(watch, asin, world.offers(product, at), at)) {
-      const alert = watch.settings[KINDS.get(found.kind)![0]] ? "waiting" : "unwanted";
+      const alert = isWanted(watch, found) ? "waiting" : "unwanted";
       watch.changes.unshift({ ...found, id: randomUUID(), asin, at, alert });
       run.events[found.kind] = (run.events[found.kind] ?? 0) + 1;
     }
@@ -87,9 +87,20 @@ export function finishRun(
   return run;
 }
 
+/** A change of the number of offers has no seller. */
+const isWanted = (
+  { settings, sellers }: OfferWatch,
+  { kind, followedId }: Pick<Change, "kind" | "followedId">,
+) =>
+  Boolean(settings[KINDS.get(kind)![0]]) &&
+  (followedId === null || sellers.some((it) => it.id === followedId && it.known_asin_enabled));
+
 /** One notification for all changes that wait, unless the day has had its share. Gives Discord's failure. */
 function tell(workspace: Workspace, watch: OfferWatch, at: number): string | null {
   watch.alertTimes = watch.alertTimes.filter((time) => time > at - DAY);
+  // The settings may have changed while they waited.
+  for (const change of watch.changes)
+    if (change.alert === "waiting" && !isWanted(watch, change)) change.alert = "unwanted";
   const waiting = [...KINDS.keys()].flatMap((kind) =>
     watch.changes.filter((change) => change.kind === kind && change.alert === "waiting"),
   );
