@@ -30,6 +30,7 @@ interface StorefrontPrefsFormProps {
 
 type SwitchRow = readonly [(typeof PREF_ALERT_ROWS | typeof PREF_CHANNEL_ROWS)[number][0], string, string?];
 
+const NEEDS_IN_APP = "Only in-app notifications pop up. Switch them on first.";
 const NOTE = "border-rule border-t pt-2.5 text-ink-3 text-label";
 
 export function StorefrontPrefsForm({
@@ -66,16 +67,20 @@ export function StorefrontPrefsForm({
   });
 
   const switches = (rows: readonly SwitchRow[]) =>
-    rows.map(([key, label, hint]) => (
-      <PrefRow key={key} label={marked(key, label)} hint={hint}>
-        <Switch
-          aria-label={label}
-          checked={value[key]}
-          disabled={disabled}
-          onCheckedChange={(on) => onChange(key, on)}
-        />
-      </PrefRow>
-    ));
+    rows.map(([key, label, hint]) => {
+      const obstacle = key === "desktop" && !value.in_app ? NEEDS_IN_APP : undefined;
+      return (
+        <PrefRow key={key} label={marked(key, label)} hint={obstacle ?? hint}>
+          <Switch
+            aria-label={label}
+            aria-description={obstacle}
+            checked={value[key]}
+            disabled={disabled || Boolean(obstacle)}
+            onCheckedChange={(on) => onChange(key, on)}
+          />
+        </PrefRow>
+      );
+    });
 
   const numbers = (rows: readonly (readonly [NumberPref, string])[]) => (
     <div className="grid items-end gap-x-4 gap-y-3 border-rule border-t py-3 @md:grid-cols-2">

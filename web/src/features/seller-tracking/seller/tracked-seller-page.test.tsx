@@ -58,6 +58,18 @@ it("keeps what is changed while a save runs, and takes a colleague's change of a
   page.main.getByText("Paused: no checks, no alerts.");
 });
 
+it("offers desktop pop-ups only beside in-app notifications, and keeps the choice", async () => {
+  const { page } = await open("settings");
+  const popUps = screen.getByLabelText<HTMLButtonElement>("Desktop pop-ups");
+  const stands = () => [popUps.disabled, popUps.getAttribute("aria-checked")];
+  const turnInApp = () => page.user.click(screen.getByLabelText("In-app notifications"));
+  await turnInApp();
+  page.main.getByText(/^Only in-app notifications pop up/);
+  expect(stands()).toEqual([true, "true"]);
+  await turnInApp();
+  expect(stands()).toEqual([false, "true"]);
+});
+
 it("says at its field why a number is refused, and takes the focus there", async () => {
   const { page, press } = await open("settings");
   const field = screen.getByLabelText("Notifications per day");
