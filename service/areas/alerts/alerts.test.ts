@@ -6,6 +6,9 @@ import type {
   OfferWatchSettings,
 } from "#core/api/records/alerts.ts";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
+import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { AMAZON } from "#service/world/sellers.ts";
@@ -32,6 +35,36 @@ test("a rule fires once for a crossing, and again when its condition was edited 
   expect(await fired()).toBe(2);
   control.advance(12 * HOUR);
   expect(await fired()).toBe(3);
+});
+
+test("an alert judges the profit that a lead analysed at the same moment shows", async () => {
+  const criteria = {
+    default_fulfillment: "FBM",
+    fbm_shipping_per_unit: "2",
+    ranks_prices_timeframe: "avg90",
+  };
+  await ask("PUT /settings/sourcing?scope=workspace", criteria);
+  const { asin } = world().products.find((it) => !quirkOf(it) && !isLead(workspace(), it.asin))!;
+  const lead = await ask<Lead>("POST /leads", { asin, acquisition_cost: 4 });
+  const condition = { asin, metric: "profit", operator: "gt", threshold: -1000 };
+  const { id } = await ask<AlertRule>("POST /alerts/rules", { name: "Mine", ...condition });
+  await ask("POST /alerts/evaluate");
+  const rule = (await ask<AlertRule[]>("GET /alerts/rules")).find((it) => it.id === id);
+  expect(rule!.last_value).toBe(Number(lead.profit));
+});
+
+test.each([
+  [14.4, 12.96, 1],
+  [14.4, 12.97, 0],
+])("a price that goes from %d to %d has moved by 10 %: %i", async (before, after, alerts) => {
+  const { market } = world();
+  let price = before;
+  vi.spyOn(world(), "market").mockImplementation((product, at) => ({ ...market(product, at), price }));
+  const condition = { metric: "buy_box_price", operator: "change_pct", threshold: 10, asin: "B0SB000001" };
+  await ask("POST /alerts/rules", { name: "Mine", ...condition });
+  price = after;
+  await ask("POST /alerts/evaluate");
+  expect((await notifications()).filter(({ title }) => title === "Mine")).toHaveLength(alerts);
 });
 
 test("every price below the lowest one told is told, with the price", async () => {

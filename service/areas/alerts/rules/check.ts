@@ -1,3 +1,4 @@
+import { Decimal } from "decimal.js";
 import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
 import { findAlertCondition } from "#features/alerts/alert-conditions.ts";
@@ -52,7 +53,9 @@ function isTriggered(rule: Rule, value: number): boolean {
   if (operator === "lt") return value < limit && !(reference !== null && reference < limit);
   if (operator === "gt") return value > limit && !(reference !== null && reference > limit);
   if (reference === null || value === reference) return false;
-  return operator === "changed" || Math.abs(value - reference) * 100 >= limit * Math.abs(reference);
+  // In decimals: from $14.40 to $12.96 is exactly 10 %.
+  const moved = new Decimal(value).sub(reference).abs().mul(100);
+  return operator === "changed" || moved.gte(new Decimal(reference).abs().mul(limit));
 }
 
 export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome {

@@ -2,7 +2,7 @@ import type { AlertMetric } from "#core/api/records/alerts.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
 import { keepaRow } from "#service/areas/keepa/rows.ts";
-import { profitOf } from "#service/areas/research/pricing.ts";
+import { profitOf, salePriceOf } from "#service/areas/research/pricing.ts";
 import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
 import { findLead } from "#service/areas/sourcing/leads/leads.ts";
 import { statisticsOf } from "#service/kernel/statistics.ts";
@@ -28,15 +28,16 @@ const pricesOf = (days: readonly Day[]) => days.flatMap(({ market }) => market.p
 export const lowestBefore = (reader: Reader, product: Product) =>
   Math.min(...pricesOf(lastDays(reader, product).slice(0, -1)));
 
+/** As for a lead that is analysed now. */
 const earned =
   (figure: "net_profit" | "roi_pct"): Reading =>
-  (reader, product) => {
-    const cost = findLead(reader.workspace, product.asin)?.acquisition_cost ?? null;
+  ({ workspace, now }, product) => {
+    const cost = findLead(workspace, product.asin)?.acquisition_cost ?? null;
     if (cost === null) return NO_BUY_COST;
-    const now = price(reader, product);
-    if (typeof now === "string") return now;
-    const terms = { price: now.toFixed(2), cost, fulfillment: "FBA" } as const;
-    const result = profitOf(product, workspaceSettingsOf(reader.workspace), terms);
+    const criteria = workspaceSettingsOf(workspace);
+    const { price } = salePriceOf(workspace.world, product, criteria, now);
+    if (price === null) return NO_BUY_BOX;
+    const result = profitOf(product, criteria, { price, cost, fulfillment: criteria.default_fulfillment });
     return toNumberOrNull(result[figure]) ?? "Amazon gave no fees for this product.";
   };
 
