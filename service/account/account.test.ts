@@ -109,6 +109,9 @@ test("bought = sold + held + lost, in units and, where nothing was lost, in cent
   const business = open();
   const { account, workspace } = business;
   workspace.postingLagDays = 0;
+  const kept = account.skus.filter(isListed).find((it) => it.channel === "FBM" && it.available > 0)!;
+  account.list({ ...kept, asin: kept.asin!, price: kept.offer.price, channel: "FBA" });
+  expect(kept.available).toBe(0);
   work(business);
   const sold = account.grouped(FIRST_DAY, account.today, (sku) => sku);
   const recorded = account.skus.filter(({ story }) => !["no-cost", "used-up", "unlisted"].includes(story!));

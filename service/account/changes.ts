@@ -141,6 +141,7 @@ function merged(items: Units): Map<string, number> {
 function list(books: Books, listing: NewListing, day: Day): void {
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
+  const staysHere = sku.channel === "FBM" && listing.channel === "FBA";
   books.setAsin(sku, listing.asin);
   books.setChannel(sku, listing.channel);
   sku.condition = listing.condition;
@@ -154,10 +155,12 @@ function list(books: Books, listing: NewListing, day: Day): void {
     removed: null,
   };
   setPrices(books, sku.sku, { price }, day);
-  if (sku.channel !== "FBM" || quantity === undefined) return;
-  arrive(sku, quantity - sku.available, day);
-  sku.lost += sku.available - quantity;
-  sku.available = quantity;
+  // Amazon has none of the units that the seller kept.
+  const counted = staysHere ? 0 : sku.channel === "FBM" ? quantity : undefined;
+  if (counted === undefined) return;
+  arrive(sku, counted - sku.available, day);
+  sku.lost += sku.available - counted;
+  sku.available = counted;
 }
 
 function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day): void {

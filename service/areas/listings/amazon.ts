@@ -60,7 +60,7 @@ export function carryOut(
 ): void {
   const account = accountOf(workspace);
   if (kind === "create_offer") {
-    const { asin, condition, fulfillment: channel, quantity, map_price } = payload;
+    const { asin, condition, fulfillment: channel, quantity, map_price, cost, supplier } = payload;
     account.list({
       sku,
       asin,
@@ -70,6 +70,18 @@ export function carryOut(
       map: cents(map_price),
       quantity: quantity ?? undefined,
     });
+    // The units that the seller has are bought already; those for Amazon get their cost with their shipment.
+    if (channel === "FBM" && cost && quantity && account.sku(sku)?.lots.length === 0)
+      account.addLots([
+        {
+          sku,
+          day: account.today,
+          units: quantity,
+          landed: centsOf(cost),
+          extra: 0,
+          supplier: supplier || null,
+        },
+      ]);
     noteListing(workspace, sku, { sent: { ...payload }, issues, awaits: "offer" });
   } else if (kind === "price") {
     account.setPrices(account.sku(sku)!, pricesOf(payload));

@@ -12,7 +12,7 @@ import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
 import { isWithAmazon } from "./submission.ts";
-import { addOffer, fail, send, submissionsOf, takenSkus, withFormerSkus } from "./submissions.ts";
+import { addOffer, fail, knownSkus, send, submissionsOf } from "./submissions.ts";
 
 interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at"> {
   rows: BatchRow[];
@@ -141,7 +141,7 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
   batch.runs++;
   batch.last_run_at = iso(now);
 
-  const taken = withFormerSkus(workspace, takenSkus(workspace));
+  const taken = knownSkus(workspace);
   for (const { offer } of batch.rows) if (offer.sku) taken.add(offer.sku);
   let isStopped = false;
   for (const row of due) {

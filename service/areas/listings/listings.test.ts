@@ -9,6 +9,7 @@ import type {
   SubmissionList,
 } from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
+import { isListed } from "#service/account/sku.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
@@ -46,6 +47,57 @@ test("a draft reserves its SKU, keeps it when changed, and is sent once", async 
   expect(await listed(draft.sku)).toEqual([]);
   expect(await check(draft)).toMatchObject({ status: "completed" });
   expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "inactive" }]);
+});
+
+test("an offer that Amazon refused can be sent again, from its form or as a new one", async () => {
+  control.flip({ amazon: ["refused", "refused", "accepted"] });
+  const [drawn, typed] = [await submit(), await submit({ sku: "OWN-1" })];
+  expect([drawn.status, typed.status]).toEqual(["needs_attention", "needs_attention"]);
+  expect(await submit({ sku: "OWN-1" })).toMatchObject({ sku: "OWN-1", status: "processing" });
+  expect((await submit()).sku).not.toBe(drawn.sku);
+  expect(await submit({ draft_id: drawn.id })).toMatchObject({ sku: drawn.sku, status: "processing" });
+});
+
+test("a SKU stays with its product and its marketplace", async () => {
+  const account = accountOf(workspace());
+  const [first, second] = account.skus.filter((sku) => isListed(sku) && sku.product && !sku.story);
+  const abroad = account.skus.find(({ story }) => story === "abroad")!;
+  for (const sku of [first!, abroad]) account.remove(sku);
+  const draft = await ask<ListingSubmission>("POST /listings/drafts", {
+    ...OFFER,
+    sku: first!.sku,
+    asin: first!.asin,
+  });
+  await ask(`PUT /listings/drafts/${draft.id}`, { ...OFFER, sku: first!.sku, asin: second!.asin });
+  const offers = [
+    call(`POST /listings/submissions/${draft.id}/submit`),
+    call("POST /listings/drafts", { ...OFFER, sku: abroad.sku, asin: abroad.asin }),
+  ];
+  expect((await Promise.all(offers)).map(({ status, body }) => [status, JSON.stringify(body)])).toEqual([
+    [409, expect.stringContaining(`already belongs to ${first!.asin}`)],
+    [409, expect.stringContaining("belongs to your listing at Amazon.ca.")],
+  ]);
+});
+
+test("the cost of units that the seller has is a buy cost, and the MAP warning follows the price", async () => {
+  const terms = {
+    sku: "OWN-1",
+    fulfillment: "FBM",
+    quantity: 3,
+    cost: "9.50",
+    supplier: "Acme",
+    map_price: "20",
+  };
+  await check(await submit({ ...terms, price: "19" }));
+  expect(accountOf(workspace()).sku("OWN-1")!.lots).toMatchObject([
+    { units: 3, landed: 950, supplier: "Acme" },
+  ]);
+  const warnings = async (price?: string) => {
+    const [listing] = await listed("OWN-1");
+    if (price) await ask(`POST /listings/items/${listing!.id}/price`, { price });
+    return (await listed("OWN-1"))[0]!.issues.filter(({ message }) => /advertised/.test(message)).length;
+  };
+  expect([await warnings(), await warnings("20"), await warnings("19.99")]).toEqual([1, 0, 1]);
 });
 
 test.each([

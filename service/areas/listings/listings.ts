@@ -95,10 +95,17 @@ export interface ListingEntry {
   issues: ListingIssue[];
 }
 
+/** The price may have changed since the offer was sent, by the repricer too. */
+function issuesOf(sku: ListedSku, notes: Notes): ListingIssue[] {
+  const { price, map, removed } = sku.offer;
+  if (removed !== null) return [];
+  const others = (notes.issues ?? seededIssues(sku)).filter(({ code }) => code !== ISSUES.belowMap.code);
+  return map !== null && price < map ? [...others, ISSUES.belowMap] : others;
+}
+
 function entryOf(sku: ListedSku, stored: Stored): ListingEntry {
   const notes = stored.notes.get(sku.sku) ?? {};
-  const issues = sku.offer.removed === null ? (notes.issues ?? seededIssues(sku)) : [];
-  return { sku, notes, status: statusOf(sku, notes), issues };
+  return { sku, notes, status: statusOf(sku, notes), issues: issuesOf(sku, notes) };
 }
 
 /** Those that Amazon doesn't sell for now. */

@@ -35,15 +35,31 @@ export const askAmazon = (workspace: Workspace) => sendToAmazon(workspace, "Prod
 export const findSubmission = (workspace: Workspace, id: string) =>
   found(submissionsOf(workspace).get(id), "This submission doesn't exist.");
 
+const offersSent = (workspace: Workspace) =>
+  [...submissionsOf(workspace).values()].filter(({ kind }) => kind === "create_offer");
+
+/** What may still become a listing. Amazon's refusal gives the SKU free. */
+const RESERVING = ["draft", "not_sent", "unknown"];
+
 /** The SKUs that are listed, or reserved by an offer on its way there. */
 export function takenSkus(workspace: Workspace): Set<string> {
-  const reserving = [...submissionsOf(workspace).values()].filter(
-    ({ kind, status }) => kind === "create_offer" && status !== "completed",
-  );
+  const reserving = offersSent(workspace).filter(({ status }) => RESERVING.includes(status));
   return new Set([...accountOf(workspace).skus.filter(isListed), ...reserving].map(({ sku }) => sku));
 }
 
-/** Why a typed SKU can't be given to this product. One that is no longer listed still belongs to its own. */
+/** What a format never draws: the SKUs that the business has known, and those of all offers. */
+export const knownSkus = (workspace: Workspace) =>
+  new Set([...accountOf(workspace).skus, ...offersSent(workspace)].map(({ sku }) => sku));
+
+/** A SKU that is no longer listed still belongs to its product and marketplace, and so do its sales. */
+function ownerConflict(workspace: Workspace, sku: string, asin: string | null): string | null {
+  const owner = accountOf(workspace).sku(sku);
+  if (owner?.asin && owner.asin !== asin) return `${sku} already belongs to ${owner.asin}.`;
+  if (!owner || owner.marketplace.id === workspace.marketplace.id) return null;
+  return `${sku} belongs to your listing at ${owner.marketplace.name}.`;
+}
+
+/** Why a typed SKU can't be given to this product. */
 export function skuConflict(
   workspace: Workspace,
   sku: string,
@@ -51,8 +67,7 @@ export function skuConflict(
   taken: ReadonlySet<string>,
 ): string | null {
   if (taken.has(sku)) return `${sku} is already one of your SKUs, or reserved by a draft.`;
-  const owner = accountOf(workspace).sku(sku)?.asin;
-  return owner && owner !== asin ? `${sku} already belongs to ${owner}.` : null;
+  return ownerConflict(workspace, sku, asin);
 }
 
 const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: OfferPayload) => {
@@ -65,21 +80,16 @@ const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: O
 };
 
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
-  const taken = takenSkus(workspace);
   if (!offer.sku)
     return drawSku(
       formatFor(workspace, offer.template_id),
       offer,
-      withFormerSkus(workspace, taken),
+      knownSkus(workspace),
       calendarOf(workspace).dayAt(now),
     );
-  const conflict = skuConflict(workspace, offer.sku, offer.asin, taken);
+  const conflict = skuConflict(workspace, offer.sku, offer.asin, takenSkus(workspace));
   return conflict ? refuse(409, conflict) : offer.sku;
 }
-
-/** A format never draws a SKU that the business has known. */
-export const withFormerSkus = (workspace: Workspace, taken: ReadonlySet<string>) =>
-  new Set([...taken, ...accountOf(workspace).skus.map(({ sku }) => sku)]);
 
 function keep(workspace: Workspace, submission: Submission): Submission {
   submissionsOf(workspace).set(submission.id, submission);
@@ -185,6 +195,15 @@ export function fail(submission: Submission, code: string, reason: string): void
   submission.error = { code, reason, message: reason };
 }
 
+function demandSku(workspace: Workspace, { sku, asin }: Submission): void {
+  const existing = accountOf(workspace).sku(sku);
+  const reason =
+    existing && isListed(existing)
+      ? `${sku} has become one of your SKUs meanwhile.`
+      : ownerConflict(workspace, sku, asin);
+  if (reason) refuse(409, { code: "sku_taken", reason });
+}
+
 /** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
 export function send(workspace: Workspace, submission: Submission, now: number): Submission {
   if (isWithAmazon(submission)) return submission;
@@ -195,9 +214,7 @@ export function send(workspace: Workspace, submission: Submission, now: number):
   try {
     if (!submission.sku)
       refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
-    const existing = accountOf(workspace).sku(submission.sku);
-    if (submission.kind === "create_offer" && existing && isListed(existing))
-      refuse(409, { code: "sku_taken", reason: `${submission.sku} has become one of your SKUs meanwhile.` });
+    if (submission.kind === "create_offer") demandSku(workspace, submission);
     record(workspace, submission, present(workspace, submission), now);
   } catch (error) {
     if (error instanceof Refusal && isRecord(error.detail))
