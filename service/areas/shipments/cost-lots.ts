@@ -1,13 +1,12 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
 import { type Account, accountOf } from "#service/account/account.ts";
 import type { NewLot } from "#service/account/changes.ts";
-import { dayText, parseDay } from "#service/account/days.ts";
+import { calendarOf, dayText, parseDay } from "#service/account/days.ts";
 import { centsOf, money } from "#service/account/money.ts";
 import type { Lot } from "#service/account/sku.ts";
-import { dayOf } from "#service/kernel/clock.ts";
 import type { Item, Plan, Scene } from "./plan.ts";
 
-const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>
+export const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>
   account.sku(seller_sku)?.lots.find(({ id }) => id === cost_lot_id);
 
 /** The lot that an item asks for. What the item doesn't say stays as `standing` has it. */
@@ -57,9 +56,11 @@ export function previewCostLots({ plan }: Scene): CostLotsPreview {
   return { lots, skipped };
 }
 
-export function addCostLots({ workspace, plan, now }: Scene) {
+export function addCostLots({ workspace, plan }: Scene) {
   const { costed, skipped } = unfiledOf(plan);
-  const lots = costed.map((item) => wantedLot(item, { day: dayOf(now), extra: 0 }));
+  // The costs may come late: what was sold meanwhile came from this purchase.
+  const day = calendarOf(workspace).dayAt(plan.created_at);
+  const lots = costed.map((item) => wantedLot(item, { day, extra: 0 }));
   const ids = lots.length > 0 ? accountOf(workspace).addLots(lots) : [];
   for (const [i, item] of costed.entries()) item.cost_lot_id = ids[i]!;
   return { created: ids.length, skipped };

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
+import { accountOf } from "#service/account/account.ts";
 import { calendarOf, dayText } from "#service/account/days.ts";
 import { searched } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -9,6 +10,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { amazonStepRoutes } from "./amazon/routes.ts";
 import { planAnswer, summaryOf } from "./answers.ts";
 import { CHANGES_PLAN, changed, contentsRoutes, demandOpen } from "./contents-routes.ts";
+import { lotOf } from "./cost-lots.ts";
 import { newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptPlans, keptSceneOf, plansOf, sceneOf } from "./plans.ts";
 import { searchProducts } from "./search.ts";
@@ -85,17 +87,17 @@ export const shipmentRoutes = [
   }),
 
   post("/shipments/:id/clone", CREATES, (context) => {
-    const { name, items, boxes, ship_from, marketplace_id, box_content_source } = structuredClone(
+    const { name, stage, items, boxes, ship_from, marketplace_id, box_content_source } = structuredClone(
       sceneOf(context).plan,
     );
+    const account = accountOf(context.workspace);
     const scene = newDraft(context, `Copy of ${name}`.slice(0, LONGEST_NAME).trim(), `Cloned from “${name}”`);
     Object.assign(scene.plan, { ship_from, marketplace_id, box_content_source });
-    // The copy is another purchase.
+    // The copy is another purchase, unless these goods never left.
     scene.plan.items = items.map((item) => ({
       ...item,
       id: randomUUID(),
-      cost_lot_id: null,
-      purchase_date: null,
+      ...(!(stage === "cancelled" && lotOf(account, item)) && { cost_lot_id: null, purchase_date: null }),
     }));
     setBoxes(scene.plan, boxes);
     return created(planAnswer(scene));

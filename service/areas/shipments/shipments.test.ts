@@ -12,6 +12,7 @@ import type {
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
 import { accountOf } from "#service/account/account.ts";
+import { dayText } from "#service/account/days.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
@@ -293,6 +294,33 @@ test("a cost lot follows its item only when asked to", async () => {
     "in_sync",
     "missing",
   ]);
+});
+
+test("a cost that comes late was paid when the plan was made, by the marketplace's calendar", async () => {
+  const { seller_sku } = (await open("Weekend")).plan.items[0]!;
+  control.setTime("2026-03-05T03:00:00Z");
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 1 }]);
+  control.advance(9 * DAY);
+  await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "4.5" });
+  const { plan } = await ask<CostLotsAnswer>(`POST /shipments/${id}/cost-lots`);
+  expect(dayText(accountOf(workspace()).lot(plan.items[0]!.cost_lot_id!)!.lot.day)).toBe("2026-03-04");
+});
+
+test("the copy of a cancelled plan has its purchases, as far as they are on record", async () => {
+  const { path, plan, step } = await open("Best sellers");
+  for (const { id } of plan.items) await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });
+  const { plan: filed } = await ask<CostLotsAnswer>(`POST ${path}/cost-lots`);
+  const unfiledInCopy = async () => {
+    const { id } = await ask<ShipmentPlan>(`POST ${path}/clone`);
+    return (await ask<CostLotsPreview>(`GET /shipments/${id}/cost-lots`)).lots.length;
+  };
+  expect(await unfiledInCopy()).toBe(3);
+  await step("create");
+  await step("cancel");
+  expect(await unfiledInCopy()).toBe(0);
+  accountOf(workspace()).removeLot(filed.items[0]!.cost_lot_id!);
+  expect(await unfiledInCopy()).toBe(1);
 });
 
 test("the buy cost of a new offer comes along into its first shipment, and not into later ones", async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { boxesToWire, groupAlikeBoxes, newBoxKey, type ShipmentBox, typedSize } from "./box.ts";
+import { boxesToWire, boxPlaces, groupAlikeBoxes, newBoxKey, type ShipmentBox, typedSize } from "./box.ts";
 import { checkBox } from "./box-checks.ts";
 import { addBoxesLike, parsePastedColumn, pasteColumn } from "./boxes/box-edits.ts";
 import { gridRows, rowLabel } from "./pack/grid-rows.ts";
@@ -52,6 +52,13 @@ test("a pasted column goes down from its box, and no further than the last", () 
     { A: 5 },
     {},
   ]);
+});
+
+test.each([
+  [[3], "Box 3"],
+  [[1, 4, 5, 6], "Boxes 1, 4–6"],
+])("the boxes %j are written as %s", (numbers, words) => {
+  expect(boxPlaces(numbers)).toBe(words);
 });
 
 test.each([

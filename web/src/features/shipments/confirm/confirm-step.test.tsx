@@ -2,6 +2,8 @@ import { fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
+import { boxesFromServer } from "../box.ts";
+import { packingListHtml } from "../labels/packing-list.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -183,6 +185,27 @@ test("freight is quoted with its pallets, and a choice goes with its option", as
   await page.press("Confirm transportation");
   screen.getByText("Choose a carrier for every shipment first.");
   expect(page.sent("POST */transport")).toEqual([]);
+});
+
+test("card, packing list and plan name one warehouse for each box", async () => {
+  const page = await openPlan("Seasonal");
+  await page.press("Get transportation options");
+  for (const radio of screen.getAllByLabelText(/^UPS/)) await page.user.click(radio);
+  await page.press("Review and confirm transportation");
+  await page.press("Confirm transportation");
+
+  const plan = await page.stored();
+  const stored = plan.boxes.map(
+    ({ shipment_id }) => plan.shipments.find(({ id }) => id === shipment_id)?.destination_fc,
+  );
+  expect(new Set(stored).size).toBe(2);
+  const list = packingListHtml(plan, boxesFromServer(plan.boxes));
+  expect([...list.matchAll(/To (\w+) · FBA/g)].map(([, warehouse]) => warehouse)).toEqual(stored);
+  const onCards = page.main.getAllByRole("article").flatMap(({ textContent }) => {
+    const [, warehouse, first, last] = /To (\w+) .*Boxes (\d+)–(\d+)/.exec(textContent) ?? [];
+    return Array(Number(last) - Number(first) + 1).fill(warehouse);
+  });
+  expect(onCards).toEqual(stored);
 });
 
 test("a document's window opens at the press, and closes when no file comes", async () => {
