@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { boxesToWire, boxPlaces, groupAlikeBoxes, newBoxKey, type ShipmentBox, typedSize } from "./box.ts";
 import { checkBox } from "./box-checks.ts";
-import { addBoxesLike, parsePastedColumn, pasteColumn } from "./boxes/box-edits.ts";
+import { addBoxesLike, parsePastedUnits, pasteColumn } from "./boxes/box-edits.ts";
 import { gridRows, rowLabel } from "./pack/grid-rows.ts";
 
 const box = (changes: Partial<ShipmentBox> = {}): ShipmentBox => ({
@@ -39,10 +39,14 @@ test.each<[Partial<ShipmentBox>, string[]]>([
 test.each([
   ["12\r\n1,200\r\n\r\n\r\n", [12, 1200]],
   ["3\tx\n\n4", [3, 0, 4]],
-  ["12\n", null],
+  ["Units\n2.0\n3\n4.00", [2, 3, 4]],
+  ["2.0", [2]],
+  ["5\t7", null],
   ["12\n1.5", null],
+  ["12\nabc", null],
+  ["1.000\n2", null],
 ])("pasted %j", (text, column) => {
-  expect(parsePastedColumn(text)).toEqual(column);
+  expect(parsePastedUnits(text)).toEqual(column);
 });
 
 test("a pasted column goes down from its box, and no further than the last", () => {

@@ -66,13 +66,16 @@ export function addBoxesLike(boxes: Boxes, key: string, count: number): { boxes:
   return { boxes: boxes.toSpliced(at + 1, 0, ...copies), added: copies.map((copy) => copy.key) };
 }
 
-/** The units of a column from a spreadsheet. Null for anything else, also for a single value. */
-export function parsePastedColumn(text: string): number[] | null {
+/**
+ * The units of a column from a spreadsheet, with or without its heading. Null for anything else, also for cells beside
+ * each other. Three decimals may be thousands.
+ */
+export function parsePastedUnits(text: string): number[] | null {
   const lines = text.replaceAll("\r", "").split("\n");
-  const cells = lines
-    .slice(0, lines.findLastIndex((line) => line.trim() !== "") + 1)
-    .map((line) => ungrouped(line.split("\t")[0]!.trim()));
-  return cells.length >= 2 && cells.every((cell) => /^\d*$/.test(cell)) ? cells.map(Number) : null;
+  const rows = lines.slice(0, lines.findLastIndex((line) => line.trim() !== "") + 1);
+  const cells = rows.map((line) => ungrouped((rows.length > 1 ? line.split("\t")[0]! : line).trim()));
+  if (cells.length > 1 && /\p{L}/u.test(cells[0]!)) cells.shift();
+  return cells.every((cell) => /^(\d+(\.0{1,2})?)?$/.test(cell)) ? cells.map(Number) : null;
 }
 
 /** From the box with that key downwards. Values beyond the last box are dropped. */

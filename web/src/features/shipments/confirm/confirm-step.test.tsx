@@ -1,5 +1,6 @@
-import { fireEvent, screen } from "@testing-library/react";
+import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import { shipmentKeys } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 import { boxesFromServer } from "../box.ts";
@@ -206,6 +207,24 @@ test("card, packing list and plan name one warehouse for each box", async () => 
     return Array(Number(last) - Number(first) + 1).fill(warehouse);
   });
   expect(onCards).toEqual(stored);
+});
+
+test("a box that no 2D barcode can hold is named, and the others are printed", async () => {
+  const page = await openPlan("Restock");
+  const boxes = page.plan.boxes.map((box, index) => ({
+    ...box,
+    content_2d: index === 0 ? "AMZN".repeat(900) : "AMZN",
+  }));
+  act(() => {
+    page.cache.setQueryData(shipmentKeys.plan(page.plan.id), {
+      ...page.plan,
+      boxes,
+      box_content_source: "BARCODE_2D",
+    });
+  });
+  await page.settled();
+  button(`Print 2D box content labels (${boxes.length - 1})`);
+  screen.getByText(/^Box 1: Too much data/);
 });
 
 test("a document's window opens at the press, and closes when no file comes", async () => {

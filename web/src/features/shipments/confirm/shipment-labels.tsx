@@ -11,6 +11,7 @@ import { toNumberOrNull } from "#ui/format.ts";
 import { isFreight } from "../amazon-shipping-terms.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
+import { pdf417Problem } from "../labels/pdf417.ts";
 import { printLabels } from "../labels/print.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
@@ -134,10 +135,15 @@ export function BoxContentLabels({
   boxes: readonly PlanBox[];
 }) {
   const shipmentId = shipment.confirmation_id ?? "";
-  const labels = boxes.flatMap(({ content_2d: content, number: boxNumber }) =>
-    content ? { content, boxNumber, boxCount: boxes.length, shipmentId } : [],
+  const checked = boxes.map(({ content_2d: content, content_2d_problem, number }) => ({
+    content,
+    number,
+    problem: content_2d_problem ?? (content && pdf417Problem(content)),
+  }));
+  const labels = checked.flatMap(({ content, number: boxNumber, problem }) =>
+    content && !problem ? { content, boxNumber, boxCount: boxes.length, shipmentId } : [],
   );
-  const faulty = boxes.filter((box) => box.content_2d_problem);
+  const faulty = checked.filter(({ problem }) => problem);
   return (
     <>
       {labels.length > 0 && (
@@ -156,9 +162,9 @@ export function BoxContentLabels({
       )}
       {faulty.length > 0 && (
         <ul aria-label="Boxes without a 2D barcode" className="text-label text-warning">
-          {faulty.map(({ id, number, content_2d_problem }) => (
-            <li key={id}>
-              Box {number}: {content_2d_problem}
+          {faulty.map(({ number, problem }) => (
+            <li key={number}>
+              Box {number}: {problem}
             </li>
           ))}
         </ul>

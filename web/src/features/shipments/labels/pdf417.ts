@@ -104,6 +104,17 @@ function pdf417ErrorCorrection(codewords: readonly number[], count: number): num
   return remainder.map((register) => modulo(-register)).reverse();
 }
 
+/** Why a symbol can't hold a text. */
+export function pdf417Problem(text: string): string | null {
+  try {
+    pdf417ErrorCorrectionLevel(pdf417TextCompaction(text).length + 1);
+    return null;
+  } catch (error) {
+    if (error instanceof Pdf417Error) return error.message;
+    throw error;
+  }
+}
+
 /** `room` is what a label leaves for the symbol. */
 export function encodePdf417(text: string, room?: Room) {
   const data = pdf417TextCompaction(text);

@@ -50,6 +50,20 @@ test("boxes are packed by keys alone, and saved once after a pause", async () =>
   expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
 });
 
+test("a column is pasted without its heading, and what holds no whole numbers changes nothing", async () => {
+  const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
+  const { user, sku } = page;
+  const pasted = async (text: string) => {
+    await user.click(field(`${sku} in box 1`));
+    await user.paste(text);
+    await page.pass(700);
+    return (await page.stored()).boxes.map(({ contents }) => contents[sku]);
+  };
+  expect(await pasted("Units\n2.0\n3\n4")).toEqual([2, 3, 4]);
+  expect(await pasted("5\t7")).toEqual([2, 3, 4]);
+  expect(page.toasts()).toEqual(["Only whole numbers can be pasted here"]);
+});
+
 test("typing in one box never changes the alike ones above it", async () => {
   const page = await openBoxes([...Array(9).fill({}), { weight: 7 }]);
   await page.retype("Weight of box 10", "5");

@@ -1,5 +1,6 @@
 import { Plus } from "lucide-react";
 import { type ComponentProps, memo, useId, useSyncExternalStore } from "react";
+import { toast } from "sonner";
 import type { PlanItem } from "#core/api/records/shipments.ts";
 import { Button, buttonVariants } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
@@ -7,7 +8,7 @@ import { Label } from "#ui/controls/label.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { boxSummary, type ShipmentBox, unitsIn } from "../box.ts";
-import { parsePastedColumn } from "../boxes/box-edits.ts";
+import { parsePastedUnits } from "../boxes/box-edits.ts";
 import { cellMarks } from "./grid-cells.ts";
 import { rowLabel } from "./grid-rows.ts";
 import { leftOf } from "./packing-tally.ts";
@@ -18,7 +19,12 @@ interface UnitsProps extends RowProps {
   units: number;
 }
 
-const UnitsInput = ({ row, actions, item, units, ...attributes }: UnitsProps & ComponentProps<"input">) => (
+interface UnitsInputProps extends UnitsProps, Omit<ComponentProps<"input">, "disabled"> {
+  /** A pasted column goes on into the boxes below. */
+  takesColumn?: boolean;
+}
+
+const UnitsInput = ({ row, actions, item, units, takesColumn, ...attributes }: UnitsInputProps) => (
   <Input
     inputMode="numeric"
     autoComplete="off"
@@ -26,6 +32,19 @@ const UnitsInput = ({ row, actions, item, units, ...attributes }: UnitsProps & C
     className={`h-7 w-16 px-2 text-right ${units > 0 ? "bg-accent/10 font-medium" : ""}`}
     value={units || ""}
     onChange={({ target }) => actions.setUnits(row, item, target.value)}
+    onPaste={(event) => {
+      const text = event.clipboardData.getData("text/plain");
+      if (attributes.disabled || !/\D/.test(text.trim())) return;
+      event.preventDefault();
+      const pasted = parsePastedUnits(text);
+      if (pasted?.length === 1) actions.setUnits(row, item, String(pasted[0]));
+      else if (pasted && takesColumn) actions.paste(row, item, pasted);
+      else
+        toast.error(
+          takesColumn ? "Only whole numbers can be pasted here" : "Only one whole number can be pasted here",
+          { id: "units-paste" },
+        );
+    }}
     onFocus={({ target }) => target.select()}
     // Not when the whole window is left: the number may be half typed.
     onBlur={({ target }) => document.activeElement === target || actions.commit(item)}
@@ -43,18 +62,13 @@ export const UnitsCell = memo(function UnitsCell(props: UnitsProps) {
         <UnitsInput
           {...props}
           {...cellMarks(row.key, `sku:${item.seller_sku}`)}
+          takesColumn
           aria-label={`${item.seller_sku} in ${row.count > 1 ? "each of " : ""}${rowLabel(row)}`}
           onKeyDown={(event) => {
             if (!canFill || event.ctrlKey || event.metaKey || (event.key !== "+" && event.key !== "="))
               return;
             event.preventDefault();
             actions.fill(row, item);
-          }}
-          onPaste={(event) => {
-            const column = !disabled && parsePastedColumn(event.clipboardData.getData("text/plain"));
-            if (!column) return;
-            event.preventDefault();
-            actions.paste(row, item, column);
           }}
         />
         {canFill && <FillButton {...props} />}
