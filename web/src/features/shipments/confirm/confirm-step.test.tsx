@@ -241,6 +241,20 @@ test("a document's window opens at the press, and closes when no file comes", as
   await expect.poll(() => close).toHaveBeenCalledOnce();
 });
 
+test("a document can be saved for as long as its window is open", async () => {
+  const page = await openPlan("Restock");
+  const viewer = { closed: false, location: { replace: vi.fn() } };
+  vi.stubGlobal("open", () => viewer);
+  const release = vi.spyOn(URL, "revokeObjectURL");
+  await page.press("Open to print");
+  await expect.poll(() => viewer.location.replace).toHaveBeenCalledOnce();
+  await page.pass(10 * 60_000);
+  expect(release).not.toHaveBeenCalled();
+  viewer.closed = true;
+  await page.pass(1000);
+  expect(release).toHaveBeenCalledOnce();
+});
+
 test("a double click that began on the stage before sends no boxes", async () => {
   const page = await openPlan("Best sellers", "?step=confirm");
   await page.press("Send to Amazon");

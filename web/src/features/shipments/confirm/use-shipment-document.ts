@@ -4,7 +4,7 @@ import type { ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "../parts/shipment-error.ts";
 
-const URL_LIFE_MS = 60_000;
+const LOOK_MS = 1000;
 
 export type ShipmentDocuments = ReturnType<typeof useShipmentDocument>;
 
@@ -25,7 +25,12 @@ export function useShipmentDocument(planId: string) {
     // Whatever the answer calls itself, it must not become a page with this window's rights.
     const url = URL.createObjectURL(new Blob([file.blob], { type: "application/pdf" }));
     viewer.location.replace(url);
-    setTimeout(() => URL.revokeObjectURL(url), URL_LIFE_MS);
+    // Its window can save the document for as long as it is open, and tells nobody when it closes.
+    const look = setInterval(() => {
+      if (!viewer.closed) return;
+      clearInterval(look);
+      URL.revokeObjectURL(url);
+    }, LOOK_MS);
   }
 
   return { open, isBusy: read.pending };
