@@ -64,7 +64,7 @@ test("a packing list names what is in each box", () => {
     ],
   };
   const page = parsed(packingListHtml(plan, boxes));
-  expect(textsOf(page, "h1, h2")).toEqual([
+  expect(textsOf(page, "h1, thead h2")).toEqual([
     MARKUP,
     "Box 1 To MDW2 · FBA1U000001 · 18×14×12 in · weight not set · 3 units",
     "Box 2 size not set · weight not set · 0 units",
