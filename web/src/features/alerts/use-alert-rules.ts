@@ -2,6 +2,7 @@ import { type UseQueryResult, useQueries } from "@tanstack/react-query";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { PLANES } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
+import { MINUTE_MS } from "#ui/durations.ts";
 
 export type PlaneAlertRule = AlertRule & { plane: DataPlane };
 
@@ -10,6 +11,8 @@ const rulesOf = (plane: DataPlane) => ({
   queryFn: () => endpoints.alertRules(plane),
   select: (rules: AlertRule[]): PlaneAlertRule[] => rules.map((rule) => ({ ...rule, plane })),
   retry: false,
+  // Rules are checked while the page stands open. One that failed comes back by itself.
+  refetchInterval: ({ state }: { state: { data?: AlertRule[] } }) => state.data !== undefined && MINUTE_MS,
 });
 const READS = { amazon: rulesOf("amazon"), keepa: rulesOf("keepa") };
 

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { Watchlist } from "#core/api/records/sourcing.ts";
 import { openPage } from "#testing/open-page.tsx";
+import { MINUTE_MS } from "#ui/durations.ts";
 import { readAlertsTarget } from "./alerts-target.ts";
 import { summarizeAlertEvaluation } from "./evaluation-summary.ts";
 
@@ -61,6 +62,17 @@ test("an edited rule asks before it is discarded; a failed delete closes its que
   await page.settled();
   await page.user.click(screen.getByRole("switch", { name: "Pause rule Under $15" }));
   await screen.findByText("“Under $15” paused");
+});
+
+test("what is read anew each minute leaves an open editor as it was typed", async () => {
+  const page = await openPage("/alerts");
+  await page.user.click(button("Edit rule Under $15"));
+  await page.user.type(screen.getByLabelText("Rule name"), "!");
+  await page.ask("POST /alerts/evaluate");
+  const reads = page.sent("GET /alerts/rules").length;
+  await page.pass(MINUTE_MS);
+  expect(page.sent("GET /alerts/rules").length).toBe(reads + 1);
+  expect(screen.getByLabelText("Rule name")).toHaveProperty("value", "Under $15!");
 });
 
 test("rules that can't be read aren't said never to have fired", async () => {

@@ -83,6 +83,21 @@ test("an alert leads only to a page of the application", async () => {
   ]);
 });
 
+test("an alert that comes later stands in the list as soon as it is counted", async () => {
+  const page = await openPage("/");
+  const rule = {
+    name: "Any price",
+    asin: "B0SB000001",
+    metric: "buy_box_price",
+    operator: "gt",
+    threshold: 1,
+  };
+  await page.ask("POST /alerts/rules", rule);
+  await page.ask("POST /alerts/evaluate");
+  await page.pass(MINUTE_MS);
+  page.main.getByRole("link", { name: /^Warning, unread: Any price/ });
+});
+
 test.each([
   ['{"visited":7}', true],
   ["[", true],

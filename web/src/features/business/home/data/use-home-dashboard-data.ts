@@ -1,9 +1,10 @@
 import { useQuery } from "@tanstack/react-query";
+import { useEffect, useRef } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { businessOverviewQuery, integrationsQuery, leadsQuery } from "#core/api/queries.ts";
 import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
-import { useUnreadNotificationCount } from "#frame/notification-bell.tsx";
+import { useNotificationSummaries, useUnreadNotificationCount } from "#frame/notification-bell.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
 import { byCharacterCode } from "#ui/table/sort-missing-last.ts";
@@ -42,6 +43,20 @@ async function latestAlerts() {
     .sort((a, b) => byCharacterCode(b.created_at, a.created_at));
 }
 
+/** Read anew once the counts move, so that both tell of the same alerts. */
+function useLatestAlerts() {
+  const alerts = useQuery({ queryKey: qk.notifications, queryFn: latestAlerts, staleTime: 0 });
+  const counts = useNotificationSummaries().map(({ all }) => `${all?.total} ${all?.unread}`);
+  const told = useRef(counts);
+  useEffect(() => {
+    // A plane's first count is no news.
+    const isNews = told.current.length === counts.length && told.current.join() !== counts.join();
+    told.current = counts;
+    if (isNews) void alerts.refetch({ cancelRefetch: false });
+  });
+  return alerts;
+}
+
 const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean, postedThrough?: string) =>
   useQuery({
     queryKey: qk.businessAnalytics(query),
@@ -55,7 +70,7 @@ export type HomeDashboardData = ReturnType<typeof useHomeDashboardData>;
 /** Every request of the dashboard, and what more than one of its tiles makes of the answers. */
 export function useHomeDashboardData(period: HomePeriod) {
   const leads = useLeads();
-  const alerts = useQuery({ queryKey: qk.notifications, queryFn: latestAlerts });
+  const alerts = useLatestAlerts();
   const watchlists = useQuery({ queryKey: qk.watchlists, queryFn: () => endpoints.watchlists() });
   const integrations = useQuery(integrationsQuery);
   const business = useQuery(businessOverviewQuery({ period }));
