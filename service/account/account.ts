@@ -30,6 +30,8 @@ interface Kept {
   /** Amazon has been read once. What it brought stays when the account is disconnected. */
   hasBusiness: boolean;
   changes: { day: Day; change: Change }[];
+  /** The first day on which the simulated seller no longer sets prices. */
+  handedOver?: Day;
   /** Of the SKUs in repricings. */
   names?: string[];
 }
@@ -94,7 +96,10 @@ export class Account {
     const books = new Books(workspace);
     kept.hasBusiness ||= isConnected(workspace);
     this.hasBusiness = kept.hasBusiness;
-    if (kept.hasBusiness) seedSkus(books, workspace);
+    if (kept.hasBusiness) {
+      seedSkus(books, workspace);
+      books.handedOver = kept.handedOver = Math.min(kept.handedOver ?? today, today);
+    }
     for (const [place, name] of (kept.names ?? []).entries()) this.#places.set(name, place);
     for (const entry of kept.changes) {
       entry.day = Math.min(entry.day, today);

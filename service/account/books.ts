@@ -34,6 +34,8 @@ export class Books {
   /** The available units that a day began with, by the SKU's index. Only for days after `countsAfter`. */
   readonly counts = new Map<Day, number[]>();
   readonly countsAfter: Day;
+  /** From this day on, prices are for people and the repricer to set. */
+  handedOver: Day = FIRST_DAY;
   /** Refunds that buyers will ask for, by their day. */
   readonly returns = new Map<Day, Line[]>();
   /** What tells imported lines apart. */

@@ -8,6 +8,7 @@ export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   const day = books.through + 1;
   const draft = new Books(workspace);
   draft.through = books.through;
+  draft.handedOver = books.handedOver;
   for (const sku of books.skus) {
     draft.skus.push({ ...sku, offer: sku.offer && { ...sku.offer }, lots: [], arrivals: [] });
     draft.habits.push({ ...books.habits[sku.index]! });

@@ -22,7 +22,7 @@ export interface Habit {
   demand: number;
   /** Its supplier's place in `SUPPLIERS`, and the weekday on which it is repriced and reordered. */
   weekday: number;
-  /** Its price as a share of the market's; null once a person has set it. */
+  /** Its price as a share of the market's; null once that is for people to set. */
   markup: number | null;
   /** The ROI it is bought for, as a share. */
   roi: number;

@@ -36,6 +36,7 @@ export function trade(books: Books): void {
   const mood = BY_MONTH[date.getUTCMonth()]! * BY_WEEKDAY[weekday]! * (1 + 0.1 * wave(0, FASHION, day, 4));
   const today: Today = { day, lines: [], orders: 0, lastSale: null, shipped: [] };
 
+  if (day === books.handedOver) for (const habit of books.habits) habit.markup = null;
   takeDeliveries(books, today);
   takeReturns(books, today);
   for (const sku of books.skus) {
