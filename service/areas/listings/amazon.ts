@@ -9,6 +9,7 @@ import { accountOf } from "#service/account/account.ts";
 import { centsOf } from "#service/account/money.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { eligibilityOf, statusOf } from "../eligibility/eligibility.ts";
+import { beginAnew, takeOver } from "../repricer/settings.ts";
 import { ISSUES } from "./issues.ts";
 import { noteListing } from "./listings.ts";
 import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
@@ -82,9 +83,12 @@ export function carryOut(
           supplier: supplier || null,
         },
       ]);
+    beginAnew(workspace, sku);
     noteListing(workspace, sku, { sent: { ...payload }, issues, awaits: "offer" });
   } else if (kind === "price") {
-    account.setPrices(account.sku(sku)!, pricesOf(payload));
+    const prices = pricesOf(payload);
+    account.setPrices(account.sku(sku)!, prices);
+    takeOver(workspace, sku, prices.price);
   } else {
     account.remove(account.sku(sku)!);
     noteListing(workspace, sku, { awaits: "change" });

@@ -9,7 +9,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { latestDecision, log } from "./pricing/log.ts";
-import { observedAt } from "./pricing/market.ts";
+import { competitionOf, observedAt } from "./pricing/market.ts";
 
 /** How often due work is looked for. */
 const TICK = 5 * MINUTE;
@@ -38,7 +38,7 @@ export function automationOf(workspace: Workspace): RepricerAutomation {
     enabled_at: isoOrNull(enabledAt),
     can_enable: reason === null,
     can_enable_reason: reason,
-    note: "Only listings with repricing on, a strategy, a min and a max get new prices.",
+    note: "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these.",
     scheduled: schedule(workspace) === "running",
   };
 }
@@ -53,21 +53,25 @@ function reprice(listing: Listing, since: number, at: number): void {
   const { enabled, priority, updatedAt, fixed } = listing.settings;
   const isReturning = usualPriceOf(listing) !== listing.prices.price;
   const last = latestDecision(listing);
-  const isWaiting = last?.status === "pending";
+  const isWaiting = last?.status === "pending" || last?.status === "unknown";
   const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
   if (!(enabled || fixed || isReturning) || !(hasNews || priority || isWaiting)) return;
   let decision = weigh(listing, priority ? "hyperdrive" : "event", at);
-  if (isWaiting && decision.price === last.price && decision.from === last.from)
-    decision = Object.assign(last, { status: "computed" });
+  const isSame = decision.price === last?.price && decision.from === last?.from;
+  // A refused price waits for news, or it would soon be all that the log holds.
+  if (isSame && last?.status === "failed" && !hasNews) return;
+  if (isWaiting && isSame) decision = Object.assign(last, { status: "computed", error: null });
   else if (hasNews || isWaiting || decision.price !== null) log(listing, decision);
   if (decision.price === null) {
     // The strategy keeps the price as it stands, and goes on from this one.
-    if (!fixed) listing.settings.usual = null;
+    if (!fixed?.until) listing.settings.usual = null;
     return;
   }
   try {
     demandMarketplace(listing.workspace);
+    const risksBuyBox = decision.price > decision.from && competitionOf(listing)?.status === "winning";
     submit(listing, decision, at);
+    if (risksBuyBox) listing.settings.readAt = at;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     log(listing, Object.assign(decision, { status: "pending" }));

@@ -14,7 +14,16 @@ import { type Context, post } from "#service/kernel/route.ts";
 import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Changes, change, costCents, differences, noteText, objection, priceCents } from "./changes.ts";
+import {
+  type Changes,
+  change,
+  costCents,
+  differences,
+  fixPrice,
+  noteText,
+  objection,
+  priceCents,
+} from "./changes.ts";
 import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
 import { findStrategy, strategies } from "./strategies.ts";
@@ -62,7 +71,10 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
     sent.settings_ids.map((id) => {
       const listing = findListing(workspace, id);
       const error = listing ? objection(listing, changes) : NO_SUCH_LISTING;
-      if (listing && !error) change(listing, changes, now);
+      if (listing && !error) {
+        change(listing, changes, now);
+        if (sent.action === "enable" && listing.settings.fixed) fixPrice(listing, null, now, "manual");
+      }
       return { settings_id: id, sku: listing?.settings.sku ?? null, ok: !error, error };
     }),
   );

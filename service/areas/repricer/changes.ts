@@ -89,17 +89,20 @@ const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, a
 
 /**
  * Holds a price in place of the strategy, for null no longer. At `until` the price from before returns by itself, and
- * so does a fixed one that was to hold for longer.
+ * so does a fixed one that was to hold for longer, but for those of the same workflow's earlier runs.
  */
 export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number, trigger: string) {
   const { workspace, settings } = listing;
-  const until = fixed?.until;
-  const displaced = until
-    ? [...(settings.displaced ?? []), settings.fixed].filter((it) => it && (it.until ?? Infinity) > until)
-    : [];
+  const { until, run } = fixed ?? {};
+  const holdsLonger = (it: FixedPrice | null) =>
+    it &&
+    (it.until ?? Infinity) > until! &&
+    !(run && it.run?.workflow === run.workflow && it.run.id !== run.id);
+  const displaced = until ? [...(settings.displaced ?? []), settings.fixed].filter(holdsLonger) : [];
   Object.assign(settings, { fixed, displaced, updatedAt: at });
   if (until) endFixedPrice(workspace, until, settings.id);
   const decision = recalculate(listing, trigger, at);
+  if (fixed && !until && decision.price === null) settings.usual = null;
   lookSoon(listing, at);
   return decision;
 }

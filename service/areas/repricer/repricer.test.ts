@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { ListingList } from "#core/api/records/listings.ts";
 import type {
   LimitsPreview,
   RepricerAnalytics,
@@ -224,6 +225,82 @@ describe("a temporary price", () => {
     await look(60);
     expect(await priceOf(id)).toBe("45.00");
   });
+});
+
+describe("a fixed price", () => {
+  const offerOf = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
+  const settingsOf = async (id: string) => (await detailOf(id)).settings;
+  const look = (time: number) => {
+    control.advance(time);
+    return table();
+  };
+
+  test("ends with its offer, also where the SKU is offered again on the same day", async () => {
+    const { settings_id: id, sku, asin } = await losing();
+    await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
+    await ask(`POST /listings/items/${(await offerOf(sku)).id}/delete`, { confirm_sku: sku });
+    await ask("POST /listings/offers", { asin, sku, price: "24.99", mode: "submit" });
+    await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
+    await ask("PUT /repricer/automation", { enabled: true });
+    await look(DAY);
+    expect(await settingsOf(id)).toMatchObject({ mode: "automatic", current_price: "24.99" });
+  });
+
+  test("of a workflow replaces those of its earlier runs, not those of the same run, and ends for many at once", async () => {
+    const { settings_id: id, sku } = await losing();
+    const pauses = (...prices: [price: string, minutes: number][]) => ({
+      name: "Sale",
+      enabled: true,
+      trigger: { type: "new_listing", schedule: null },
+      filters: { skus: [sku] },
+      actions: prices.map(([price, minutes]) => ({ type: "pause", price, minutes })),
+    });
+    const { id: workflow } = await ask<Workflow>("POST /repricer/workflows", pauses(["2.49", 120]));
+    const run = () => ask(`POST /repricer/workflows/${workflow}/run`);
+    await run();
+    await ask(`PUT /repricer/workflows/${workflow}`, pauses(["24.90", 90], ["22.90", 30]));
+    await run();
+    expect((await settingsOf(id)).manual_price).toBe("22.90");
+    await look(35 * MINUTE);
+    expect((await settingsOf(id)).manual_price).toBe("24.90");
+    await look(60 * MINUTE);
+    expect((await settingsOf(id)).mode).toBe("automatic");
+
+    await run();
+    await ask("POST /repricer/listings/bulk", { settings_ids: [id], action: "enable" });
+    expect((await settingsOf(id)).mode).toBe("automatic");
+  });
+
+  test("whose answer was lost is sent again at the next tick, in the same entry of the log", async () => {
+    const { settings_id: id } = await losing();
+    await ask("PUT /repricer/automation", { enabled: true });
+    await look(5 * MINUTE);
+    control.flip({ amazon: "unknown" });
+    await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
+    await look(5 * MINUTE);
+    const [lost] = (await detailOf(id)).activity;
+    expect(lost?.status).toBe("unknown");
+    control.flip({ amazon: "accepted" });
+    await look(5 * MINUTE);
+    expect((await detailOf(id)).activity[0]).toMatchObject({
+      id: lost?.id,
+      status: "submitted",
+      error: null,
+    });
+  });
+});
+
+test("the default strategy holds the Buy Box most of the time", async () => {
+  const { settings_id: id } = await losing();
+  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "0.50" });
+  await ask("PUT /repricer/automation", { enabled: true });
+  let held = 0;
+  for (let turn = 0; turn < 96; turn++) {
+    control.advance(15 * MINUTE);
+    if ((await detailOf(id)).buy_box_status === "winning") held++;
+  }
+  expect(held).toBeGreaterThan(80);
 });
 
 test("a workflow can't be told to run once in the past, but one that has run can be edited and turned off", async () => {

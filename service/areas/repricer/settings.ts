@@ -16,6 +16,8 @@ export interface FixedPrice {
   price: Cents;
   /** Null until somebody resumes. */
   until: number | null;
+  /** Of the workflow that fixed it. */
+  run?: { workflow: string; id: string };
 }
 
 /** What the repricer keeps of a listing. Its price and manual limits are the offer's own. */
@@ -46,13 +48,16 @@ export interface Settings {
   past: (Prices & { day: number }) | null;
 }
 
+const idOf = ({ id }: Workspace, channel: RepricerChannel, sku: string) =>
+  uuidOf(`repriced ${id} ${channel} ${sku}`);
+
 export const newSettings = (
   workspace: Workspace,
   channel: RepricerChannel,
   sku: string,
   at: number,
 ): Settings => ({
-  id: uuidOf(`repriced ${workspace.id} ${channel} ${sku}`),
+  id: idOf(workspace, channel, sku),
   channel,
   sku,
   strategyId: defaultStrategy(workspace, channel)?.id ?? null,
@@ -133,3 +138,20 @@ export const allSettings = stateOf("repricer.settings", (workspace: Workspace) =
   ];
   return new Map(all.map((settings) => [settings.id, settings]));
 });
+
+const amazonSettings = (workspace: Workspace, sku: string) =>
+  allSettings(workspace).get(idOf(workspace, "amazon", sku));
+
+/** Once a person has set a price, no earlier one comes back: what is fixed becomes this one, and keeps its times. */
+export function takeOver(workspace: Workspace, sku: string, price: Cents): void {
+  const settings = amazonSettings(workspace, sku);
+  if (!settings) return;
+  settings.usual = null;
+  for (const fixed of [settings.fixed, ...(settings.displaced ?? [])]) if (fixed) fixed.price = price;
+}
+
+/** A new offer of a SKU begins without the prices that were fixed for the one before. */
+export function beginAnew(workspace: Workspace, sku: string): void {
+  const settings = amazonSettings(workspace, sku);
+  if (settings) Object.assign(settings, { fixed: null, displaced: [], usual: null });
+}

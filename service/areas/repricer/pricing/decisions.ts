@@ -34,7 +34,8 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const isReturning = usual !== prices.price;
   const problem = diagnosticsOf(listing).find(({ blocking }) => blocking);
   if (isReturning && (problem || !enabled)) {
-    const price = Math.max(usual, prices.min ?? 0, prices.map ?? 0);
+    const { min, max, map } = limitsOf(listing);
+    const price = Math.max(Math.min(usual, max ?? usual), min ?? 0, map ?? 0);
     const sentence = `The temporary price has ended, and ${written(listing, price)} holds again.`;
     return verdict(price === prices.price ? null : price, "temporary_price_ended", sentence);
   }

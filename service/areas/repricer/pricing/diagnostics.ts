@@ -64,7 +64,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
     !listing.settings.enabled &&
       note(
         "repricing_off",
-        "Repricing is off: no price is sent automatically.",
+        "Repricing is off: no price but a fixed one is sent automatically.",
         "Turn it on under Settings.",
       ),
   ].filter((it) => it !== false && it !== null);

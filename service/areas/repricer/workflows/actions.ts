@@ -7,6 +7,7 @@ import { type Changes, change, fixPrice, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
 import { centsOrNull, costsOf } from "../pricing/limits.ts";
 import { written } from "../pricing/targets.ts";
+import type { FixedPrice } from "../settings.ts";
 import { findStrategy } from "../strategies.ts";
 
 /** "*" stands for anything. */
@@ -85,6 +86,7 @@ function inWords(listing: Listing, { strategyId, enabled, priority, min, max, ma
 export function act(
   listing: Listing,
   actions: readonly WorkflowAction[],
+  run: FixedPrice["run"],
   at: number,
 ): WorkflowRun["log"][number] {
   const changes: string[] = [];
@@ -92,7 +94,7 @@ export function act(
   for (const action of actions) {
     if (action.type === "pause") {
       const price = centsOf(action.price!);
-      fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE }, at, "workflow");
+      fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE, run }, at, "workflow");
       changes.push(`paused at ${written(listing, price)} for ${action.minutes} min`);
       continue;
     }

@@ -105,23 +105,24 @@ const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task(
 );
 
 export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger: string, at: number) {
+  const id = randomUUID();
   const entries = among
     .filter((it) => selects(workflow.filters, it))
-    .map((it) => act(it, workflow.actions, at));
+    .map((it) => act(it, workflow.actions, { workflow: workflow.id, id }, at));
   const result = {
     matched: entries.length,
     changed: entries.filter(({ changes }) => changes.length > 0).length,
   };
-  const log = entries
-    .filter(({ changes, log }) => changes.length + log.length > 0)
-    .slice(0, MOST_LOG_ENTRIES);
-  const wasRefused = entries.some((entry) => entry.log.length > 0);
-  const status = wasRefused ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
+  const [refused, rest] = [true, false].map((isRefused) =>
+    entries.filter(({ log }) => log.length > 0 === isRefused),
+  ) as [typeof entries, typeof entries];
+  const log = [...refused, ...rest.filter(({ changes }) => changes.length > 0)].slice(0, MOST_LOG_ENTRIES);
+  const status = refused.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
   workflow.last_run_at = iso(at);
-  workflow.runs = [
-    { ...result, id: randomUUID(), started_at: iso(at), trigger, status, log },
-    ...workflow.runs,
-  ].slice(0, MOST_RUNS);
+  workflow.runs = [{ ...result, id, started_at: iso(at), trigger, status, log }, ...workflow.runs].slice(
+    0,
+    MOST_RUNS,
+  );
   return result;
 }
 
