@@ -47,12 +47,24 @@ export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord |
   };
 }
 
+/** What buyers are asked here for one's own new units. */
+function ownPrices(workspace: Workspace, asin: string): number[] {
+  const account = accountOf(workspace);
+  return account
+    .skusOf(asin)
+    .filter(
+      ({ condition, marketplace }) => condition === "new_new" && marketplace.id === workspace.marketplace.id,
+    )
+    .flatMap((sku) => account.shownPrice(sku, account.today) / 100 || []);
+}
+
 export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
-  const price = workspace.world.price(productAt(workspace, asin));
-  readsOf(workspace).buyBoxes.set(asin, {
-    price: price && price * levelIn(workspace.marketplace),
-    at,
-  });
+  const others = workspace.world.price(productAt(workspace, asin));
+  const prices = [
+    ...ownPrices(workspace, asin),
+    ...(others ? [others * levelIn(workspace.marketplace)] : []),
+  ];
+  readsOf(workspace).buyBoxes.set(asin, { price: prices.length > 0 ? Math.min(...prices) : null, at });
   return storedBuyBox(workspace, asin);
 }
 

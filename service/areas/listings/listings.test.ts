@@ -152,6 +152,18 @@ test("a price is the account's once it is sent, and an import finds a deleted li
   expect((await listed(sku))[0]?.removed_at).not.toBeNull();
 });
 
+test("one's own offer can hold the Buy Box that is fetched, also in euros", async () => {
+  const within = { in: "europe" } as const;
+  const { items } = await ask<ListingList>("GET /listings?status=buyable", undefined, within);
+  const { id, asin } = items.find(
+    ({ condition_type, currency }) => condition_type === "new_new" && currency === "EUR",
+  )!;
+  await ask(`POST /listings/items/${id}/price`, { price: "2.34" }, within);
+  expect(await ask(`POST /listings/buy-box/${asin}/fetch`, undefined, within)).toMatchObject({
+    price: "2.34",
+  });
+});
+
 test("a demo workspace reads at Amazon and sends nothing", async () => {
   await ask(`POST /listings/catalog/${OFFER.asin}/lookup`, undefined, { in: "demo" });
   expect((await call("POST /listings/offers", { ...OFFER, mode: "submit" }, { in: "demo" })).status).toBe(

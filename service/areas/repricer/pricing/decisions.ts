@@ -9,7 +9,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
-import { breakEven, economicsOf, limitsOf } from "./limits.ts";
+import { breakEven, economicsOf, limitsOf, reachedAgainAt } from "./limits.ts";
 import { type Decision, lastChangeAt, latencyOf, latestDecision, log, taken } from "./log.ts";
 import { competitionOf } from "./market.ts";
 import { type Verdict, verdict, written } from "./targets.ts";
@@ -17,10 +17,8 @@ import { type Verdict, verdict, written } from "./targets.ts";
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
 function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
-  const {
-    settings: { fixed, enabled },
-    prices,
-  } = listing;
+  const { settings, prices } = listing;
+  const { fixed, enabled } = settings;
   if (fixed) {
     const price = Math.max(fixed.price, prices.map ?? 0);
     const raised = price > fixed.price ? ` MAP is ${written(listing, price)}.` : "";
@@ -54,6 +52,10 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     max: max!,
     map,
     floor: isRuled && economics ? breakEven(economics) : null,
+    reachedAgainAt:
+      isRuled && economics
+        ? reachedAgainAt(economics, settings.rule!, config.reduced_profit_range === "allow_to_floor")
+        : null,
     isFba: listing.fulfillment === "FBA",
     grade: listing.own ? gradeOf(listing.own) : undefined,
     ageDays: ageOf(listing) ?? 0,

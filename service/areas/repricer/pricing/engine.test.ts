@@ -19,6 +19,7 @@ const USUAL = {
   max: 3000,
   map: null,
   floor: null,
+  reachedAgainAt: null,
   rivals: [rival(1900)],
   status: "not_winning" as const,
   isFba: true,
@@ -33,6 +34,15 @@ const USED: Partial<Situation> = {
     { ...rival(1800), grade: "good" },
     { ...rival(1900), grade: "mint" },
   ],
+};
+
+/** Fees are higher from $10.00 up. */
+const SPOILT: Partial<Situation> = {
+  price: 1060,
+  min: 900,
+  reachedAgainAt: 1050,
+  status: "winning",
+  rivals: [rival(1030)],
 };
 
 test.each<[string, object, Partial<Situation>, number | null, string]>([
@@ -58,6 +68,10 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["never goes below MAP", {}, { map: 1950 }, 1950, "held_at_map"],
   ["goes to max alone, within the cap", {}, { rivals: [] }, 2500, "change_capped"],
   ["leaves no price below min for a cap", {}, { price: 500 }, 1500, "held_at_min"],
+  ["goes past the prices that higher fees spoil", {}, { ...SPOILT, price: 999 }, 1050, "held_by_fees"],
+  ["or stays below them", {}, { ...SPOILT, price: 999, max: 1040 }, null, "held_by_fees"],
+  ["and goes back below them", {}, { ...SPOILT, status: "not_winning" }, 999, "held_by_fees"],
+  ["but not below MAP", {}, { ...SPOILT, status: "not_winning", map: 1020 }, 1020, "held_at_map"],
   ["raises by its whole step", {}, { status: "winning", rivals: [rival(2005)] }, 2010, "raise_while_winning"],
   [
     "stays below the next offer when told to",

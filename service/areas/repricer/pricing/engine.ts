@@ -1,4 +1,5 @@
 import { centsOf } from "#service/account/money.ts";
+import { LOW_PRICE } from "#service/world/fees.ts";
 import { type Situation, stepsOf, targetOf, type Verdict, verdict, written } from "./targets.ts";
 
 /** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
@@ -42,6 +43,13 @@ export function decide(situation: Situation): Verdict {
       min,
       "held_at_min",
       `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`,
+    );
+  const { reachedAgainAt } = situation;
+  if (reachedAgainAt !== null && next >= LOW_PRICE && next < reachedAgainAt)
+    hold(
+      next > price && reachedAgainAt <= situation.max ? reachedAgainAt : LOW_PRICE - 1,
+      "held_by_fees",
+      `Fees rise at ${written(situation, LOW_PRICE)}, so that would miss the profit target.`,
     );
   if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${written(situation, map)}.`);
   return verdict(next === price ? null : next, reason, explanation);

@@ -50,10 +50,16 @@ export function economicsOf(listing: Listing, overrides: Overrides = listing.set
 type Economics = NonNullable<ReturnType<typeof economicsOf>>;
 
 /** The lowest price that reaches the target. Fees jump at the low price, so each side is searched on its own. */
-function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], target: number): Cents | null {
+function priceFor(
+  { cost, profit }: Economics,
+  kind: LimitRule["min_kind"],
+  target: number,
+  from: Cents = 1,
+): Cents | null {
   const wanted = (price: Cents) => ({ roi: cost / 100, margin: price / 100, profit: 100 })[kind] * target;
   const reaches = (price: Cents) => profit(price) >= wanted(price) - 1e-6;
-  let [low, high] = reaches(LOW_PRICE - 1) ? [1, LOW_PRICE - 1] : [LOW_PRICE, HIGHEST_PRICE];
+  let [low, high] =
+    from < LOW_PRICE && reaches(LOW_PRICE - 1) ? [from, LOW_PRICE - 1] : [LOW_PRICE, HIGHEST_PRICE];
   if (!reaches(high)) return null;
   while (low < high) {
     const middle = Math.floor((low + high) / 2);
@@ -77,6 +83,16 @@ function limitsByRule(economics: Economics, rule: LimitRule) {
 }
 
 export const breakEven = (economics: Economics) => priceFor(economics, "profit", 0);
+
+/** Above `LOW_PRICE`, fees take what a price just below still earns: from here on the target is reached again. */
+export const reachedAgainAt = (
+  economics: Economics,
+  { min_kind, min_value }: LimitRule,
+  mayBreakEven: boolean,
+) =>
+  (mayBreakEven
+    ? priceFor(economics, "profit", 0, LOW_PRICE)
+    : priceFor(economics, min_kind, Number(min_value), LOW_PRICE)) ?? Infinity;
 
 /** Those that are enforced: a manual limit wins over the rule's. */
 export function limitsOf(listing: Listing) {

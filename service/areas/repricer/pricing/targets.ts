@@ -18,6 +18,8 @@ export interface Situation extends Competition {
   map: Cents | null;
   /** The break-even price, where the min comes from a profit target. */
   floor: Cents | null;
+  /** There too, prices from `LOW_PRICE` up to this one miss the target. */
+  reachedAgainAt: Cents | null;
   isFba: boolean;
   /** Of a used listing. */
   grade?: Grade;

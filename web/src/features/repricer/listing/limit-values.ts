@@ -40,13 +40,17 @@ const feesOf = (values: LimitValues) => ({
   fbm_shipping_cost: values.fbm_shipping_cost || null,
 });
 
+const costsBody = (values: LimitValues): RepricerListingChanges => ({
+  buy_cost_override: values.buy_cost || null,
+  additional_costs_override: values.additional_costs || null,
+  cost_overrides: feesOf(values),
+});
+
 export const saveBody = (values: LimitValues): RepricerListingChanges => ({
   min_price: values.min_price || null,
   max_price: values.max_price || null,
   map_price: values.map_price || null,
-  buy_cost_override: values.buy_cost || null,
-  additional_costs_override: values.additional_costs || null,
-  cost_overrides: feesOf(values),
+  ...costsBody(values),
 });
 
 export const ruleOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues): LimitRule => ({
@@ -55,6 +59,14 @@ export const ruleOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues
   max_kind,
   max_value: (max_kind !== "none" && max_value) || null,
   reduced_kind: "breakeven",
+});
+
+/** The limits follow the target, which was calculated from the typed costs. */
+export const targetBody = (values: LimitValues, limit_rule: LimitRule): RepricerListingChanges => ({
+  limit_rule,
+  min_price: null,
+  max_price: null,
+  ...costsBody(values),
 });
 
 /** Without a buy cost or additional costs, the service takes those it has. */

@@ -1,7 +1,11 @@
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { repricerApi } from "#core/api/operations/repricer.ts";
-import type { LimitRule, LimitsQuestion, RepricerListingSettings } from "#core/api/records/repricer.ts";
+import type {
+  LimitsQuestion,
+  RepricerListingChanges,
+  RepricerListingSettings,
+} from "#core/api/records/repricer.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form } from "#ui/form/form.tsx";
@@ -21,6 +25,7 @@ import {
   limitValuesOf,
   ruleOf,
   saveBody,
+  targetBody,
 } from "./limit-values.ts";
 import { LimitsPreviewBlock } from "./limits-preview.tsx";
 
@@ -47,19 +52,19 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     ...kind,
     label: inCurrency(kind.label),
   });
+  const sendLimits = (edit: Edit<LimitValues>, bodyOf: (values: LimitValues) => RepricerListingChanges) =>
+    sendEdit(
+      edit,
+      () => repricerApi.listing(id).then(limitValuesOf),
+      (values) => repricerApi.updateListing(id, bodyOf(values)),
+    );
   const update = useRepricerWrite({
-    send: (edit: Edit<LimitValues>) =>
-      sendEdit(
-        edit,
-        () => repricerApi.listing(id).then(limitValuesOf),
-        (values) => repricerApi.updateListing(id, saveBody(values)),
-      ),
+    send: (edit: Edit<LimitValues>) => sendLimits(edit, saveBody),
     says: "Limits and costs saved. Zanquill recalculated the price and sent nothing.",
     fails: "Not saved",
   });
   const setRule = useRepricerWrite({
-    send: (limit_rule: LimitRule) =>
-      repricerApi.updateListing(id, { limit_rule, min_price: null, max_price: null }),
+    send: (edit: Edit<LimitValues>) => sendLimits(edit, (values) => targetBody(values, ruleOf(edit.edited))),
     says: "Min and max now follow the profit target.",
     fails: "Not saved",
   });
@@ -80,14 +85,15 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   });
   const field = { form, disabled: !canWrite };
   const answer = preview.shown?.answer;
-  const followTarget = () =>
-    setRule.run(ruleOf(form.getValues()), {
-      onSuccess() {
-        form.resetField("min_price");
-        form.resetField("max_price");
-        preview.drop();
-      },
-    });
+  function followTarget() {
+    const edited = { ...form.getValues() };
+    const onSuccess = () => {
+      for (const name of Object.keys(edited) as (keyof LimitValues)[])
+        if (name !== "map_price" && form.getValues(name) === edited[name]) form.resetField(name);
+      preview.drop();
+    };
+    setRule.run({ edited, before: limitValuesOf(settings) }, { onSuccess });
+  }
 
   return (
     <div className="grid gap-4 text-copy">

@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
+import { HOUR_MS, MINUTE_MS } from "#ui/durations.ts";
 
 async function openListing(tab: string, opening?: Opening) {
   const page = await openPage("/repricer/workflows", opening);
@@ -28,6 +29,26 @@ test("a fixed price becomes a decision, which two quick presses send once", asyn
   expect(page.sent("POST /repricer/decisions/*")).toHaveLength(1);
   expect(page.toasts().at(-1)).toBe("Sent $321.00. When it shows isn't guaranteed.");
   expect(page.main.queryByText("Submit price")).toBeNull();
+});
+
+test("a price that was fixed for a time isn't shown as fixed any longer than that", async () => {
+  const { page, press } = await openListing("Settings");
+  await page.ask(`POST /repricer/listings/${page.address().split("/").at(-1)}/manual-price`, {
+    price: "321",
+    until: new Date(Date.now() + 50 * 24 * HOUR_MS).toISOString(),
+  });
+  await press("Competition");
+  await press("Replay");
+  await press("Settings");
+  await page.pass(2 * MINUTE_MS);
+  const reads = () => page.sent("GET /repricer/listings/*/detail").length;
+  const before = reads();
+  page.main.getByText(/Fixed at \$321.00/);
+  await page.pass(MINUTE_MS);
+  expect(reads()).toBe(before);
+  vi.setSystemTime(Date.now() + 50 * 24 * HOUR_MS);
+  await page.pass(MINUTE_MS);
+  expect(page.main.queryByText(/Fixed at/)).toBeNull();
 });
 
 test("no price goes out by limits that a colleague has changed unseen", async () => {
@@ -87,6 +108,8 @@ test("a profit target is calculated from the typed costs, and then replaces the 
   await page.user.clear(page.main.getByLabelText("Value"));
   await page.user.type(page.main.getByLabelText("Value"), "0.5");
   await page.user.type(page.main.getByLabelText("Buy cost (per unit)"), "7.5");
+  await page.user.clear(page.main.getByLabelText(/^MAP/));
+  await page.user.type(page.main.getByLabelText(/^MAP/), "3");
   await press("Calculate");
   page.main.getByText(/This target puts the min/);
   expect(page.main.getAllByText("$7.50")).toHaveLength(2);
@@ -99,8 +122,12 @@ test("a profit target is calculated from the typed costs, and then replaces the 
     min_price: null,
     max_price: null,
     limit_rule: { max_kind: "none", max_value: null },
+    buy_cost_override: "7.5",
   });
-  expect(page.main.getByLabelText<HTMLInputElement>("Min price").value).toBe("");
+  const shown = ["Min price", /^MAP/, "Buy cost (per unit)"].map(
+    (label) => page.main.getByLabelText<HTMLInputElement>(label).value,
+  );
+  expect(shown).toEqual(["", "3", "7.50"]);
 });
 
 test("an amount that the service refuses stays in its field", async () => {

@@ -92,7 +92,7 @@ export function CompeteFields() {
           label="Ignore these seller ids"
           hint="One per line"
           rows={2}
-          parse={(text) => text.split(/\s+/).filter(Boolean)}
+          parse={(text) => text.split(/[\s,;]+/).filter(Boolean)}
           show={(ids) => ids.join("\n")}
           value={competitors.ignore_seller_ids ?? []}
           onChange={(ids) => set("competitors.ignore_seller_ids", ids)}

@@ -61,7 +61,7 @@ test("a contradiction keeps a strategy from being saved; then it is sent as type
   await page.user.click(page.main.getByText("Mine"));
   const sheet = within(screen.getByRole("dialog"));
   for (const step of ["2. Compete with", "5. Advanced"]) await page.user.click(sheet.getByText(step));
-  await page.user.type(sheet.getByLabelText("Ignore these seller ids"), "A1{Enter}A2");
+  await page.user.type(sheet.getByLabelText("Ignore these seller ids"), "A1, A2{Enter}A3");
   await page.user.type(sheet.getByLabelText("…or by %"), "2.50");
   await page.user.click(sheet.getByText("Add a condition"));
   await page.user.selectOptions(sheet.getByLabelText("You're the only seller"), "Any");
@@ -77,7 +77,7 @@ test("a contradiction keeps a strategy from being saved; then it is sent as type
     description: null,
     config: {
       ...config,
-      competitors: { ignore_seller_ids: ["A1", "A2"], fbm: { only_if_lower_by_pct: "2.50" } },
+      competitors: { ignore_seller_ids: ["A1", "A2", "A3"], fbm: { only_if_lower_by_pct: "2.50" } },
       conditions: [{ when: { offer_count_gte: null, offer_count_lte: 3 } }],
     },
   });
