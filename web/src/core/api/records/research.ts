@@ -238,6 +238,9 @@ export interface ProductAssistantQuestion {
   question: string;
   cost?: string;
   no_cost: boolean;
+  /** Where one was typed or chosen for the figures on the page. */
+  sale_price?: string;
+  fulfillment?: Fulfillment;
 }
 
 export interface ProductAssistantAnswer {

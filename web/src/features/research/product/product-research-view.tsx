@@ -50,7 +50,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
     eligibility: <RisksTab flags={flags} eligibility={analysis.eligibility} ip={ip} tabs={tabs} />,
     opportunity: <ProductOpportunityTab score={analysis.opportunity} />,
     notes: <ProductNotesTab asin={asin} />,
-    assistant: <ProductAssistantTab asin={asin} cost={cost.value} />,
+    assistant: <ProductAssistantTab asin={asin} cost={cost.value} terms={inputs.query} />,
   };
 
   return (

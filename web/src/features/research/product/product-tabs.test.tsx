@@ -1,7 +1,8 @@
 import { screen, within } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { EXAMPLE } from "#service/world/products.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
+import { MINUTE_MS } from "#ui/durations.ts";
 
 const { asin } = EXAMPLE;
 const PRODUCT = `/products/${asin}`;
@@ -51,10 +52,21 @@ test("what is typed while a note is saved stays, and the overview knows of the n
   await page.main.findByText(/^No notes yet/);
 });
 
-test("the assistant is asked with the cost in the field, and a new question takes the old answer away", async () => {
-  const page = await open("?tab=ask&cost=$1,234.50");
+test("the overview calls only an analysis of today a view of now", async () => {
+  const { main, pass } = await open();
+  main.getByText("Buy Box now");
+  main.getByText("Who sells it now, and at what price.");
+  vi.setSystemTime("2026-03-13T15:00:00Z");
+  await pass(MINUTE_MS);
+  main.getByText("Buy Box on Mar 11, 2026");
+  main.getByText("Who sold it on Mar 11, 2026, and at what price.");
+});
+
+test("the assistant is asked with the terms in the fields, and a new question takes the old answer away", async () => {
+  const page = await open("?tab=ask&cost=$1,234.50&sale_price=24.14&fulfillment=FBM");
   await page.user.click(button("Is this worth sourcing at my cost?"));
-  await page.main.findByText(/At a cost of \$1,234\.50/);
+  await page.main.findByText(/At a cost of \$1,234\.50 and a price of \$24\.14/);
+  expect(page.sent(`POST ${PRODUCT}/assistant`)).toMatchObject([{ body: { fulfillment: "FBM" } }]);
   const late = page.hold(`POST ${PRODUCT}/assistant`);
   await page.user.click(button("Why is Max Cost this value?"));
   await page.settled();
@@ -67,6 +79,9 @@ test("a viewer is told that the assistant isn't for the role", async () => {
   const page = await open("?tab=assistant", { role: "viewer" });
   await page.user.click(button("What are the main risks?"));
   await page.main.findByText("The assistant isn't available for your role");
+  expect(page.sent(`POST ${PRODUCT}/assistant`)).toMatchObject([
+    { body: { question: "What are the main risks?", no_cost: true } },
+  ]);
 });
 
 test("saving as a lead sends the typed cost, and the overview links to the lead", async () => {

@@ -1,7 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
-import { formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
+import { formatCurrency, formatDate, formatInteger, yesNo } from "#ui/format.ts";
+import { useToday } from "#ui/hooks/use-age.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
 import { historyQuery } from "../product-queries.ts";
@@ -10,9 +11,16 @@ import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overv
 
 type SectionProps = Opens & { analysis: ProductAnalysis };
 
-const NO_FEATURED_OFFER = "No featured offer right now";
+/** The day of an analysis that isn't of today, as "on Mar 1, 2026". */
+function usePastDay({ retrieved_at: at }: ProductAnalysis): string | null {
+  const isOfToday = new Date(at) >= useToday();
+  return isOfToday ? null : `on ${formatDate(at)}`;
+}
+
+const noFeaturedOffer = (pastDay: string | null) => `No featured offer ${pastDay ?? "right now"}`;
 
 export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
+  const pastDay = usePastDay(analysis);
   const { asin, offers, quick_info, sales_estimate: estimate } = analysis;
   const hasSource = estimate.method !== "unavailable";
   const { data, error, isLoading } = useQuery({ ...historyQuery(asin, 90), enabled: hasSource });
@@ -25,14 +33,14 @@ export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
   return (
     <OverviewSection
       title="Price and rank"
-      description="The Buy Box now and over 90 days."
+      description={`The Buy Box ${pastDay ?? "now"} and over 90 days.`}
       tab="history"
       onOpen={onOpen}
     >
       <HeadlineFigure
-        label="Buy Box now"
+        label={`Buy Box ${pastDay ?? "now"}`}
         value={formatCurrency(offers?.featured_offer_price ?? quick_info.sale_price)}
-        unknown={NO_FEATURED_OFFER}
+        unknown={noFeaturedOffer(pastDay)}
         aside={buyBox && <PriceSteps {...buyBox} />}
       />
       <FigureRows
@@ -70,39 +78,55 @@ function PriceSteps({ values, latest }: SeriesStats) {
   );
 }
 
-export const OffersSummarySection = ({ analysis: { offers, offers_error }, onOpen }: SectionProps) => (
-  <OverviewSection
-    title="Offers"
-    description="Who sells it now, and at what price."
-    tab="offers"
-    onOpen={onOpen}
-  >
-    {offers ? (
-      <>
-        <HeadlineFigure
-          label="New offers"
-          value={formatInteger(offers.new_offer_count)}
-          unknown="Amazon returned no offer count"
-          caption={channelSplit(offers)}
-        />
-        <FigureRows
-          rows={[
-            { label: "Buy Box held by", value: featuredOfferHolder(offers), unknown: NO_FEATURED_OFFER },
-            { label: "Lowest FBA", value: formatCurrency(offers.lowest_fba_price), unknown: "No FBA offer" },
-            { label: "Lowest FBM", value: formatCurrency(offers.lowest_fbm_price), unknown: "No FBM offer" },
-            {
-              label: "Amazon on the listing",
-              value: yesNo(offers.amazon_is_seller),
-              unknown: "Not reported",
-              tone: offers.amazon_is_seller ? "warn" : "neutral",
-            },
-          ]}
-        />
-      </>
-    ) : (
-      <p className="text-copy text-ink-3">
-        {offers_error ?? "No connected source returned offers for this listing."}
-      </p>
-    )}
-  </OverviewSection>
-);
+export function OffersSummarySection({ analysis, onOpen }: SectionProps) {
+  const pastDay = usePastDay(analysis);
+  const { offers, offers_error } = analysis;
+  return (
+    <OverviewSection
+      title="Offers"
+      description={`Who ${pastDay ? `sold it ${pastDay}` : "sells it now"}, and at what price.`}
+      tab="offers"
+      onOpen={onOpen}
+    >
+      {offers ? (
+        <>
+          <HeadlineFigure
+            label="New offers"
+            value={formatInteger(offers.new_offer_count)}
+            unknown="Amazon returned no offer count"
+            caption={channelSplit(offers)}
+          />
+          <FigureRows
+            rows={[
+              {
+                label: "Buy Box held by",
+                value: featuredOfferHolder(offers),
+                unknown: noFeaturedOffer(pastDay),
+              },
+              {
+                label: "Lowest FBA",
+                value: formatCurrency(offers.lowest_fba_price),
+                unknown: "No FBA offer",
+              },
+              {
+                label: "Lowest FBM",
+                value: formatCurrency(offers.lowest_fbm_price),
+                unknown: "No FBM offer",
+              },
+              {
+                label: "Amazon on the listing",
+                value: yesNo(offers.amazon_is_seller),
+                unknown: "Not reported",
+                tone: offers.amazon_is_seller ? "warn" : "neutral",
+              },
+            ]}
+          />
+        </>
+      ) : (
+        <p className="text-copy text-ink-3">
+          {offers_error ?? "No connected source returned offers for this listing."}
+        </p>
+      )}
+    </OverviewSection>
+  );
+}

@@ -2,7 +2,11 @@ import { Send } from "lucide-react";
 import { useId, useState } from "react";
 import { isApiError, isNotRun } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { ProductAssistantAnswer, ProductAssistantQuestion } from "#core/api/records/research.ts";
+import type {
+  ProductAssistantAnswer,
+  ProductAssistantQuestion,
+  RepriceQuery,
+} from "#core/api/records/research.ts";
 import { parseCostInput } from "#features/profit/product-helpers.ts";
 import {
   AssistantPolicyNotes,
@@ -28,8 +32,15 @@ const PRODUCT_ASSISTANT_SUGGESTIONS = [
 const SCOPE = "Answers use only the data on this page and your current cost price.";
 const [SHORTEST, LONGEST] = [3, 1000];
 
+interface ProductAssistantTabProps {
+  asin: string;
+  cost: string;
+  /** What the figures on the page go by. */
+  terms: Pick<RepriceQuery, "sale_price" | "fulfillment">;
+}
+
 /** One question at a time; nothing of it is kept. */
-export function ProductAssistantTab({ asin, cost }: { asin: string; cost: string }) {
+export function ProductAssistantTab({ asin, cost, terms }: ProductAssistantTabProps) {
   const id = useId();
   const [text, setText] = useState("");
   const asking = useWrite({
@@ -44,7 +55,12 @@ export function ProductAssistantTab({ asin, cost }: { asin: string; cost: string
     if (asking.pending || question.length < SHORTEST || question.length > LONGEST) return;
     const amount = parseCostInput(cost);
     setText(typed);
-    asking.run(amount === null ? { question, no_cost: true } : { question, cost: amount, no_cost: false });
+    asking.run({
+      question,
+      ...(amount === null ? { no_cost: true } : { cost: amount, no_cost: false }),
+      ...(terms.sale_price && { sale_price: terms.sale_price }),
+      ...(terms.fulfillment && { fulfillment: terms.fulfillment }),
+    });
   }
 
   return (
