@@ -152,7 +152,12 @@ it("tells what a storefront gained and lost since the last look, and what became
   const look = () => ask<KeepaStorefrontReport>("POST /keepa/storefronts", { seller });
   const first = await look();
   expect(first.changes).toBeNull();
-  await ask("POST /keepa/leads", { rows: first.rows, tag: "storefront" });
+  const open = first.rows.filter((row) => !row.in_leads);
+  await ask("POST /leads", { asin: open[0]!.asin, status: "rejected" });
+  expect((await look()).rows.filter((row) => !row.in_leads)).toHaveLength(open.length - 1);
+  expect(await ask("POST /keepa/leads", { rows: first.rows, tag: "storefront" })).toMatchObject({
+    added: open.length - 1,
+  });
   expect((await look()).rows.every(({ in_leads }) => in_leads)).toBe(true);
 
   control.advance(30 * DAY);

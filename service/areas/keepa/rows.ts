@@ -102,7 +102,7 @@ export function keepaRow(reader: Reader, product: Product): KeepaRow {
     rank_drops_90d: rankDrops(reader, product, 90),
     ...rivalry,
     competition_score: weightedScore(competitionParts(rivalry), "score"),
-    in_leads: isLead(reader.workspace, asin, "keepa"),
+    in_leads: isLead(reader.workspace, asin),
     in_watchlist: isWatched(reader.workspace, asin),
   };
 }

@@ -92,7 +92,7 @@ function storefront(member: Context): KeepaStorefrontReport {
     rating: seller.rating,
     rating_count: seller.ratingCount,
     overlap: {
-      leads: listed.filter(({ asin }) => isLead(workspace, asin, "keepa")).length,
+      leads: listed.filter(({ asin }) => isLead(workspace, asin)).length,
       watchlists: listed.filter(({ asin }) => isWatched(workspace, asin)).length,
     },
     brands: mostFrequent(listed, ({ brand }) => brand),

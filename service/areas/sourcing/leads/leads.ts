@@ -38,8 +38,7 @@ export const findLead = (workspace: Workspace, asin: string, plane?: DataPlane):
     ? leads(workspace).get(placeOf({ plane, asin }))
     : (findLead(workspace, asin, "amazon") ?? findLead(workspace, asin, "keepa"));
 
-export const isLead = (workspace: Workspace, asin: string, plane?: DataPlane) =>
-  findLead(workspace, asin, plane) !== undefined;
+export const isLead = (workspace: Workspace, asin: string) => findLead(workspace, asin) !== undefined;
 
 export const hasTag = ({ tags }: Pick<LeadRecord, "tags">, name: string) =>
   tags.some((tag) => tag.toLowerCase() === name.toLowerCase());

@@ -9,7 +9,7 @@ import { type Context, created, del, get, patch, post } from "#service/kernel/ro
 import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { describedFilters } from "./described.ts";
 import { leadAnswer } from "./figures.ts";
-import { addLead, analyseLead, changeLead, hasTag, leadsOf, removeLead, withTags } from "./leads.ts";
+import { addLead, analyseLead, changeLead, hasTag, isLead, leadsOf, removeLead, withTags } from "./leads.ts";
 import { leadFile, leadPage } from "./list.ts";
 
 const text = (most: number) => z.string().trim().max(most).nullable();
@@ -73,16 +73,19 @@ function addOne(member: Context): LeadCreated | Response {
   return outcome.existing ? answer : created(answer);
 }
 
+/** A product that somebody has judged as a lead of Amazon research already needs no second one. */
 function addRows(member: Context, rows: { asin: string }[], tag?: string): KeepaLeadsSaved {
   const rejected = rows.filter((row) => !member.world.product(row.asin));
-  const outcomes = rows
-    .filter((row) => !rejected.includes(row))
-    .map((row) => addLead(member, { asin: row.asin, source: "keepa_research", tags: tag ? [tag] : [] }));
-  const added = outcomes.filter(({ existing }) => !existing).length;
+  let added = 0;
+  for (const row of rows) {
+    if (rejected.includes(row) || isLead(member.workspace, row.asin)) continue;
+    addLead(member, { asin: row.asin, source: "keepa_research", tags: tag ? [tag] : [] });
+    added++;
+  }
   member.note({ target: "Keepa research", details: { added } });
   return {
     added,
-    skipped: outcomes.length - added,
+    skipped: rows.length - rejected.length - added,
     rejected: rejected.map((row) => ({ asin: row.asin, reason: "Unknown product" })),
   };
 }
