@@ -1,3 +1,4 @@
+import { useWatch } from "react-hook-form";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -20,6 +21,7 @@ interface LeadFormProps {
 
 export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
   const { form, flush, reanalysis } = editor;
+  const packQuantity = Number(useWatch({ control: form.control, name: "pack_quantity" }));
   const field = <Name extends LeadField>(name: Name) => ({ form, name, id: leadFieldId(name) });
   return (
     <form
@@ -33,7 +35,12 @@ export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
     >
       <fieldset disabled={readOnly} className="contents">
         <SelectField {...field("status")} label="Stage" options={LEAD_STAGE_OPTIONS} className={WIDE} />
-        <TextField {...field("acquisition_cost")} label="Your cost per unit ($)" inputMode="decimal" />
+        <TextField
+          {...field("acquisition_cost")}
+          label="Your cost per unit ($)"
+          inputMode="decimal"
+          hint={packQuantity > 1 && `What all ${packQuantity} supplier units cost together.`}
+        />
         <TextField {...field("sale_price")} label="Sale price ($)" inputMode="decimal" />
         <TextField
           {...field("pack_quantity")}
