@@ -102,6 +102,31 @@ test("bulk actions take the page's selected leads, and Sheets those of all pages
   expect(screen.queryByText("Move to stage…")).toBeNull();
 });
 
+test("leads that a colleague has moved stay and are named, one's own last move is none of those", async () => {
+  const page = await openPage("/leads");
+  const newest = async () => (await page.ask<LeadListPage>("GET /leads?limit=2")).items;
+  const move = async (stage: string) => {
+    await click(page, screen.getByLabelText("Set status for selected leads"));
+    await click(page, screen.getByRole("option", { name: stage }));
+  };
+  await select(page, rows()[0]!);
+  const refreshed = page.hold("GET /leads");
+  await move("Approved");
+  await move("Purchased");
+  await refreshed.release();
+
+  await select(page, rows()[1]!);
+  await page.ask(`PATCH /leads/${(await newest())[0]!.id}/fields`, { status: "rejected" });
+  await move("Selling");
+  expect((await newest()).map(({ status }) => status)).toEqual(["rejected", "selling"]);
+  expect(page.toasts()).toEqual([
+    "Moved 1 lead to Approved",
+    "Moved 1 lead to Purchased",
+    "Moved 1 lead to Selling",
+    expect.stringMatching(/^Not moved: 1 lead got another stage/),
+  ]);
+});
+
 test("a merged list changes each lead on its own plane", async () => {
   const page = await openPage("/leads", {
     workspace: "demo",

@@ -1,13 +1,22 @@
+import { toast } from "sonner";
+import type { DataPlane } from "#core/api/endpoints.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { LeadBulkAction } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
+import { createStore } from "#core/session/store.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { readFirst } from "#ui/form/read-then-write.ts";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
-import type { LeadRef } from "../lead.ts";
+import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
+import { truncateMiddle } from "#ui/table/model.ts";
+import { stageOf } from "../../lead-stages.ts";
+import { isGone } from "../inspector/autosave.ts";
+import { leadKey, leadName, onPlane } from "../lead.ts";
+import { MOST_LEADS } from "../list/lead-pages.ts";
 
 interface BulkUpdate {
-  leads: readonly LeadRef[];
+  /** As they were shown. */
+  leads: readonly PlaneLead[];
   action: LeadBulkAction;
 }
 
@@ -20,14 +29,60 @@ export function bulkResultMessage(action: LeadBulkAction, updated: number, reque
     : `Updated tags on ${count}${tail}`;
 }
 
+const MOST_NAMED = 4;
+
+/** Where this window has last moved each lead to: a list may still show the stage before. */
+const ownMoves = createStore<ReadonlyMap<string, LeadStatus>>(new Map());
+
+/** Leads as they stand now. Of many, those that changed last: whatever a colleague has moved is among them. */
+async function readNow(leads: readonly PlaneLead[], plane: DataPlane): Promise<Lead[]> {
+  const [first, ...others] = leads;
+  if (first && others.length === 0) return [await endpoints.lead(first.id, plane)];
+  return (await endpoints.leads({ sort: "-updated_at", limit: MOST_LEADS, offset: 0 }, plane)).items;
+}
+
+/** Those that somebody else has moved since they were shown. A lead that is gone is left to the answer. */
+async function movedElsewhere({ leads, action }: BulkUpdate): Promise<PlaneLead[]> {
+  if (!("status" in action)) return [];
+  const reads = [...Map.groupBy(leads, ({ plane }) => plane)].map(async ([plane, own]) =>
+    (await readNow(own, plane).catch(noneIfGone)).map(onPlane(plane)),
+  );
+  const now = new Map((await Promise.all(reads)).flat().map((lead) => [leadKey(lead), lead]));
+  return leads.flatMap((seen) => {
+    const lead = now.get(leadKey(seen));
+    const known = [stageOf(seen), action.status, ownMoves.get().get(leadKey(seen))];
+    return lead && !known.includes(stageOf(lead)) ? [lead] : [];
+  });
+}
+
+function noneIfGone(error: unknown): Lead[] {
+  if (isGone(error)) return [];
+  throw error;
+}
+
 /** One request for each plane. A failure waits for the other's end, or the lists would be read before it. */
 async function send({ leads, action }: BulkUpdate) {
-  const requests = [...Map.groupBy(leads, ({ plane }) => plane)].map(([plane, own]) =>
+  const stay = await readFirst(() => movedElsewhere({ leads, action }));
+  const due = leads.filter((lead) => !stay.some((other) => leadKey(other) === leadKey(lead)));
+  if ("status" in action)
+    ownMoves.set(new Map([...ownMoves.get(), ...due.map((lead) => [leadKey(lead), action.status] as const)]));
+  const requests = [...Map.groupBy(due, ({ plane }) => plane)].map(([plane, own]) =>
     endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane),
   );
   const answers = await Promise.all(requests).finally(() => Promise.allSettled(requests));
   const sum = (name: "updated" | "requested") => sumOf(answers, (answer) => answer?.[name] ?? 0);
-  return { updated: sum("updated"), requested: sum("requested") || leads.length };
+  return { updated: sum("updated"), requested: sum("requested") || due.length, stay };
+}
+
+function tellStaying(leads: readonly PlaneLead[]): void {
+  if (leads.length === 0) return;
+  const lines = leads
+    .slice(0, MOST_NAMED)
+    .map((lead) => `${truncateMiddle(leadName(lead), 60)} is ${LEAD_STATUS_LABELS[stageOf(lead)]} now.`);
+  const more = leads.length > MOST_NAMED ? [`And ${leads.length - MOST_NAMED} more.`] : [];
+  toast.warning(`Not moved: ${countOf(leads.length, "lead")} got another stage elsewhere meanwhile`, {
+    description: [...lines, ...more].join(" "),
+  });
 }
 
 export const useBulkLeadUpdate = ({ waitsForRefresh = false } = {}) =>
@@ -35,6 +90,8 @@ export const useBulkLeadUpdate = ({ waitsForRefresh = false } = {}) =>
     send,
     refreshes: [qk.leadsAll],
     waitsForRefresh,
-    says: ({ updated, requested }, { action }) => bulkResultMessage(action, updated, requested),
+    says: ({ updated, requested }, { action }) =>
+      requested > 0 ? bulkResultMessage(action, updated, requested) : undefined,
+    onSuccess: ({ stay }) => tellStaying(stay),
     fails: "Couldn't update the leads",
   });
