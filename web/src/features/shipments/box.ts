@@ -42,7 +42,7 @@ export function unitsBySku(boxes: readonly Filled[]): Map<string, number> {
 
 const normalized = (measure: string) => toNumberOrNull(measure) ?? measure.trim();
 
-function sameBox(a: ShipmentBox, b: ShipmentBox): boolean {
+export function sameBox(a: ShipmentBox, b: ShipmentBox): boolean {
   const holdsAllOf = (one: Filled, other: Filled) =>
     packedEntries(other).every(([sku, units]) => unitsIn(one, sku) === units);
   return (
@@ -73,7 +73,7 @@ export function groupAlikeBoxes(boxes: Boxes): BoxRun[] {
   return runs;
 }
 
-/** "Box 3", "Boxes 1, 4–6". The numbers are in order. */
+/** "box 3", "boxes 1, 4–6". The numbers are in order. */
 export function boxPlaces(numbers: readonly number[]): string {
   const runs: number[][] = [];
   for (const number of numbers) {
@@ -82,7 +82,7 @@ export function boxPlaces(numbers: readonly number[]): string {
     else runs.push([number]);
   }
   const written = runs.map((run) => (run.length > 1 ? `${run[0]}–${run.at(-1)}` : String(run[0])));
-  return `${numbers.length === 1 ? "Box" : "Boxes"} ${written.join(", ")}`;
+  return `${numbers.length === 1 ? "box" : "boxes"} ${written.join(", ")}`;
 }
 
 /** "18×14×12 in · 22.5 lb". */

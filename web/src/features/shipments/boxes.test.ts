@@ -59,8 +59,8 @@ test("a pasted column goes down from its box, and no further than the last", () 
 });
 
 test.each([
-  [[3], "Box 3"],
-  [[1, 4, 5, 6], "Boxes 1, 4–6"],
+  [[3], "box 3"],
+  [[1, 4, 5, 6], "boxes 1, 4–6"],
 ])("the boxes %j are written as %s", (numbers, words) => {
   expect(boxPlaces(numbers)).toBe(words);
 });

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
-import { boxesToWire } from "../box.ts";
+import type { WireBox } from "#core/api/records/shipments.ts";
+import { boxesFromServer, boxesToWire, newBoxKey } from "../box.ts";
 import { BoxAutosave, type BoxSave, type BoxSaveResult } from "./box-autosave.ts";
+import { mergeBoxes } from "./merge-boxes.ts";
 
 const planAt = (boxes_revision: number, weight: string | null = "1") => ({
   boxes_revision,
@@ -10,16 +12,14 @@ const planAt = (boxes_revision: number, weight: string | null = "1") => ({
 function open() {
   const saves: (BoxSave & { end(result: BoxSaveResult): void })[] = [];
   let paused: (() => void) | null = null;
-  const store = new BoxAutosave(
-    planAt(5),
-    (save) => new Promise((end) => saves.push({ ...save, end })),
-    (callback) => {
+  const store = new BoxAutosave(planAt(5), (save) => new Promise((end) => saves.push({ ...save, end })), {
+    schedule(callback) {
       paused = callback;
       return () => {
         paused = null;
       };
     },
-  );
+  });
   return {
     store,
     saves,
@@ -102,6 +102,83 @@ test("a conflict holds the edits until they are saved over the others", async ()
   expect([sent(), shown()]).toEqual([["2 on 5"], "3 conflict"]);
   store.overwrite();
   expect(sent().at(-1)).toBe("3 on 7");
+});
+
+const weighed = (weights: string) =>
+  boxesFromServer(weights.split(" ").map((weight) => ({ weight, contents: {} })));
+
+test.each([
+  ["each changes a box", "9 2 3", "1 2 7", "9 2 7"],
+  ["both change one", "9 2 3", "7 2 3", null],
+  ["both change one in the same way", "9 2 3", "9 2 3", null],
+  ["both remove the last", "1 2", "1 2", null],
+  ["one removes what the other changes", "1 2", "1 2 7", null],
+  ["one removes the last, the other changes the first", "1 2", "7 2 3", "7 2"],
+  ["one has a half typed measure", "1 2kg 3", "7 2 3", "7 2kg 3"],
+  ["both add", "1 2 3 4", "1 2 3 7 8", "1 2 3 7 8 4; 4 is 6"],
+  ["one removes the last, the other adds", "1 2 3 4", "1 2", "1 2 4; 4 is 3"],
+])("of two people, %s", (_, own, saved, expected) => {
+  const merged = mergeBoxes(weighed("1 2 3"), weighed(own), weighed(saved));
+  const { from, to } = merged?.moved ?? {};
+  const boxes = merged?.boxes.map(({ weight }) => weight).join(" ");
+  expect(merged && `${boxes}${from ? `; ${from} is ${to}` : ""}`).toBe(expected);
+});
+
+test("two people pack 40 boxes together, and every unit is where its person put it", async () => {
+  let plan = {
+    boxes_revision: 1,
+    boxes: Array.from({ length: 40 }, () => ({ weight: "1", contents: {} })) as WireBox[],
+  };
+  const packer = () =>
+    new BoxAutosave(plan, async ({ boxes, revision }) => {
+      await Promise.resolve();
+      if (revision !== plan.boxes_revision)
+        return { error: "Changed", failure: "conflict", revision: plan.boxes_revision, now: plan };
+      plan = { boxes_revision: revision + 1, boxes };
+      return { plan };
+    });
+  const [ann, ben] = [packer(), packer()];
+  const pack = (store: BoxAutosave, place: number, contents: Record<string, number>) =>
+    store.edit(store.get().boxes.map((box, index) => (index === place ? { ...box, contents } : box)));
+  const add = (store: BoxAutosave, contents: Record<string, number>) =>
+    store.edit([...store.get().boxes, { ...store.get().boxes[0]!, key: newBoxKey(), contents }]);
+
+  for (let place = 0; place < 20; place++) {
+    pack(ann, place, { A: place + 1 });
+    pack(ben, 39 - place, { B: place + 1 });
+    if (place % 8 === 0) add(ann, { C: place + 1 });
+    if (place % 6 === 0) add(ben, { D: place + 1 });
+    await Promise.all([ann.flush(), place % 3 && ben.flush()]);
+  }
+  await ben.flush();
+  const packed = plan.boxes.map(({ contents }) => Object.entries(contents).join());
+  expect(packed.slice(0, 40)).toEqual([
+    ...Array.from({ length: 20 }, (_, place) => `A,${place + 1}`),
+    ...Array.from({ length: 20 }, (_, place) => `B,${20 - place}`),
+  ]);
+  expect(packed.slice(40).toSorted()).toEqual(["C,1", "C,17", "C,9", "D,1", "D,13", "D,19", "D,7"]);
+});
+
+test.each<[string, (opened: ReturnType<typeof open>) => unknown]>([
+  [
+    "of an earlier visit",
+    ({ store }) => store.resume({ boxes: [{ weight: "2", contents: {} }], boxes_revision: 5 }),
+  ],
+  [
+    "whose earlier try may have arrived",
+    async ({ type, endPause, answer, store }) => {
+      type("2");
+      endPause();
+      await answer({ error: "No answer", failure: "lost" });
+      store.retry();
+    },
+  ],
+])("boxes %s aren't merged", async (_, begin) => {
+  const opened = open();
+  await begin(opened);
+  const now = { boxes_revision: 6, boxes: [...planAt(6).boxes, { weight: "7", contents: {} }] };
+  await opened.answer({ error: "Changed", failure: "conflict", revision: 6, now });
+  expect(opened.shown()).toBe("2 conflict");
 });
 
 test("the refusal of a save that was discarded meanwhile is ignored", async () => {

@@ -3,6 +3,7 @@ import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/session/store.ts";
 import { isSame } from "#ui/form/values.ts";
 import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
+import { type MergedBoxes, mergeBoxes } from "./merge-boxes.ts";
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
 
@@ -12,6 +13,8 @@ interface BoxAutosaveState {
   error: string | null;
   /** What the next save is based on. */
   revision: number;
+  /** The boxes of that revision, where they are known. */
+  base: Boxes | null;
   /** The service's, as a conflict reported it. */
   conflictRevision: number | null;
   /** The save that is under way or got no answer. It may have arrived. */
@@ -37,7 +40,8 @@ export interface KeptBoxes {
 
 export type BoxSaveResult =
   | { plan: SavedBoxes }
-  | { error: string; failure: "conflict"; revision: number | null }
+  /** With the plan as it is now, if that could be read. */
+  | { error: string; failure: "conflict"; revision: number | null; now?: SavedBoxes }
   /** A lost save got no answer, and may have arrived all the same. */
   | { error: string; failure: "refused" | "lost" };
 
@@ -54,21 +58,36 @@ const PAUSE_MS = 700;
 /** A save, and how many edits it holds. */
 type Attempt = BoxSave & { edits: number };
 
-/** The boxes of one open plan. They are saved whole, a pause after the last edit, one save at a time. */
+interface Surroundings {
+  schedule?: Schedule;
+  /** Told when own boxes get other numbers. */
+  onMoved?(moved: NonNullable<MergedBoxes["moved"]>): void;
+}
+
+/**
+ * The boxes of one open plan. They are saved whole, a pause after the last edit, one save at a time. What a colleague
+ * has saved meanwhile is merged in, unless both have changed the same box.
+ */
 export class BoxAutosave {
   readonly #state;
   readonly #save;
   readonly #schedule;
+  readonly #onMoved;
   #edits = 0;
   #acknowledged = 0;
   #inFlight: Promise<void> | null = null;
   #cancelPause = () => {};
 
   /** `save` never rejects. */
-  constructor(plan: SavedBoxes, save: (save: BoxSave) => Promise<BoxSaveResult>, schedule = afterTimeout) {
+  constructor(
+    plan: SavedBoxes,
+    save: (save: BoxSave) => Promise<BoxSaveResult>,
+    { schedule = afterTimeout, onMoved = () => {} }: Surroundings = {},
+  ) {
     this.#state = createStore(stateOf(plan));
     this.#save = save;
     this.#schedule = schedule;
+    this.#onMoved = onMoved;
   }
 
   readonly get = (): BoxAutosaveState => this.#state.get();
@@ -116,7 +135,7 @@ export class BoxAutosave {
     const { boxes, revision } = stateOf(kept, this.get().boxes);
     if (this.get().status !== "saved" || this.shows(kept.boxes)) return;
     this.edit(boxes);
-    this.#set({ revision, sent: sent ? { ...sent, isRepeat: true, edits: this.#edits } : null });
+    this.#set({ revision, base: null, sent: sent ? { ...sent, isRepeat: true, edits: this.#edits } : null });
     // What was typed after that save follows as one of its own.
     if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
     void this.flush();
@@ -135,6 +154,7 @@ export class BoxAutosave {
     this.#set({
       revision: conflictRevision ?? revision,
       status: "unsaved",
+      base: null,
       conflictRevision: null,
       error: null,
     });
@@ -174,23 +194,42 @@ export class BoxAutosave {
     this.#set({ sent: isLost ? { ...attempt, isRepeat: true } : null });
     if ("plan" in result) {
       this.#acknowledged = Math.max(this.#acknowledged, attempt.edits);
-      const revision = Math.max(this.get().revision, result.plan.boxes_revision ?? 0);
-      this.#set({ revision, status: this.#isAllAcknowledged ? "saved" : "unsaved" });
+      const { revision, boxes: base } = stateOf(result.plan);
+      if (revision >= this.get().revision) this.#set({ revision, base });
+      this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
     } else if (isDiscarded) {
       this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
     } else if (result.failure === "conflict") {
-      this.#set({ status: "conflict", error: result.error, conflictRevision: result.revision });
+      // An earlier try of this save may have arrived, and would be taken for a colleague's.
+      if (result.now && !attempt.isRepeat && this.#merge(result.now)) return;
+      const conflictRevision = result.now?.boxes_revision ?? result.revision;
+      this.#set({ status: "conflict", error: result.error, conflictRevision });
     } else {
       this.#set({ status: "failed", error: result.error });
     }
   }
+
+  /** With the boxes on screen as they are at this moment, and shown before anything more is saved. */
+  #merge(plan: SavedBoxes): boolean {
+    const { base, boxes } = this.get();
+    const { boxes: saved, revision } = stateOf(plan);
+    const merged = base && mergeBoxes(base, boxes, saved);
+    if (!merged) return false;
+    this.#set({ boxes: merged.boxes, revision, base: saved, status: "unsaved" });
+    if (merged.moved) this.#onMoved(merged.moved);
+    return true;
+  }
 }
 
-const stateOf = (plan: SavedBoxes, previous?: Boxes): BoxAutosaveState => ({
-  boxes: boxesFromServer(plan.boxes, previous),
-  status: "saved",
-  error: null,
-  revision: plan.boxes_revision ?? 0,
-  conflictRevision: null,
-  sent: null,
-});
+function stateOf(plan: SavedBoxes, previous?: Boxes): BoxAutosaveState {
+  const boxes = boxesFromServer(plan.boxes, previous);
+  return {
+    boxes,
+    status: "saved",
+    error: null,
+    revision: plan.boxes_revision ?? 0,
+    base: boxes,
+    conflictRevision: null,
+    sent: null,
+  };
+}

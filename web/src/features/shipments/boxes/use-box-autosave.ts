@@ -2,15 +2,16 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react
 import { toast } from "sonner";
 import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
-import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { boxPlaces, unitsBySku } from "../box.ts";
 import { shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
-import { BoxAutosave, type BoxSaveResult, type BoxSaveStatus } from "./box-autosave.ts";
+import { BoxAutosave, type BoxSave, type BoxSaveResult, type BoxSaveStatus } from "./box-autosave.ts";
 import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
@@ -33,6 +34,22 @@ function failedSave(failure: unknown): BoxSaveResult {
     : { error, failure: "refused" };
 }
 
+/** The service leaves out a product that a colleague has removed: it has no column any more to take it out of. */
+function tellDropped(boxes: readonly WireBox[], { items }: ShipmentPlan): void {
+  const skus = [...unitsBySku(boxes).keys()].filter((sku) => !items.some((item) => item.seller_sku === sku));
+  if (skus.length > 0)
+    toast.warning(`No longer in this shipment, so its units weren't saved: ${skus.join(", ")}`, {
+      id: "boxes-dropped",
+    });
+}
+
+const tellMoved = ({ from, to }: { from: number[]; to: number[] }) =>
+  toast.info(`Your ${boxPlaces(from)} ${from.length === 1 ? "is" : "are"} now ${boxPlaces(to)}.`, {
+    description: "A colleague has added boxes or removed some.",
+    // Whoever packs looks at cartons, not at the screen.
+    duration: Infinity,
+  });
+
 /** Nothing more is saved until the person acts. */
 export const isStuck = (status: BoxSaveStatus) => status === "failed" || status === "conflict";
 
@@ -54,14 +71,21 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   const entry = usePlanEntry(plan.id);
   const [store] = useState(() => {
     const workspaceId = workspaceInUse();
-    return new BoxAutosave(plan, ({ boxes, revision, key, isRepeat }) =>
-      entry
-        .write(() => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }), {
-          mayBeOld: isRepeat,
-          changes: ["boxes"],
-        })
-        .then((saved) => ({ plan: saved }), failedSave),
-    );
+    async function save({ boxes, revision, key, isRepeat }: BoxSave): Promise<BoxSaveResult> {
+      try {
+        const saved = await entry.write(
+          () => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }),
+          { mayBeOld: isRepeat, changes: ["boxes"] },
+        );
+        tellDropped(boxes, saved);
+        return { plan: saved };
+      } catch (error) {
+        const result = failedSave(error);
+        if (!("failure" in result) || result.failure !== "conflict") return result;
+        return { ...result, now: await entry.fetchAfresh().catch(() => undefined) };
+      }
+    }
+    return new BoxAutosave(plan, save, { onMoved: tellMoved });
   });
   const status = useSyncExternalStore(store.subscribe, () => store.get().status);
 

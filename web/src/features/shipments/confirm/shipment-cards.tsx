@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency, formatDate } from "#ui/format.ts";
+import { capitalize, formatCurrency, formatDate } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { amazonWord } from "../amazon-shipping-terms.ts";
 import { boxPlaces } from "../box.ts";
@@ -86,7 +86,7 @@ function CardHead({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShi
   const quote = formatCurrency(shipment.quote_amount, shipment.quote_currency);
   const boxes = boxesIn(plan, shipment).map(({ number }) => number);
   const facts = [
-    plan.shipments.length > 1 && boxes.length > 0 && boxPlaces(boxes),
+    plan.shipments.length > 1 && boxes.length > 0 && capitalize(boxPlaces(boxes)),
     plan.ready_to_ship && `Ready ${formatDate(plan.ready_to_ship)}`,
     window?.startDate && `Delivery window ${formatDate(window.startDate)} – ${formatDate(window.endDate)}`,
   ].filter(Boolean);

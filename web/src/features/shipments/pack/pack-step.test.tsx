@@ -117,6 +117,26 @@ test("a conflict guards the page, and nothing is discarded until the saved boxes
   expect(field("Weight of box 1").value).toBe("9");
 });
 
+test("two people pack one plan, and are told of a box that got another number", async () => {
+  const page = await openBoxes([{ weight: 5 }, { weight: 6 }]);
+  await page.retype("Weight of box 1", "8");
+  await page.press("Add box");
+  await page.put([{ weight: 5 }, { weight: 9 }, { weight: 7 }]);
+  await page.pass(700);
+  expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([8, 9, 7, 6]);
+  expect(field("Weight of box 3").value).toBe("7");
+  expect(page.toasts()).toEqual(["Your box 3 is now box 4."]);
+});
+
+test("units of a product that a colleague has removed don't vanish without a word", async () => {
+  const page = await openBoxes([{ weight: 5 }, { weight: 6 }]);
+  const { id, seller_sku } = page.plan.items[1]!;
+  await page.retype(`${seller_sku} in box 2`, "3");
+  await page.ask(`DELETE ${page.path}/items/${id}`);
+  await page.pass(700);
+  expect(page.toasts()).toEqual([`No longer in this shipment, so its units weren't saved: ${seller_sku}`]);
+});
+
 /** What a colleague does at the other desk. */
 async function sendBoxes({ ask, path }: Awaited<ReturnType<typeof openPlan>>) {
   const { plan } = await ask<AmazonStepAnswer>(`POST ${path}/amazon/create`);

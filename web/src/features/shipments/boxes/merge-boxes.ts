@@ -1,0 +1,36 @@
+import { type Boxes, boxesFromServer, boxesToWire, type ShipmentBox, sameBox } from "../box.ts";
+
+export interface MergedBoxes {
+  boxes: Boxes;
+  /** Own new boxes that stand behind a colleague's now: their numbers may be written on the cartons. */
+  moved: { from: number[]; to: number[] } | null;
+}
+
+/**
+ * What two people made of the boxes in `base`, place by place: `own` on this screen and `saved` at the service. Each
+ * box is one person's as a whole. Null where both have changed or removed the same one.
+ */
+export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): MergedBoxes | null {
+  // A measure that is half typed is sent as none.
+  const sent = boxesFromServer(boxesToWire(own));
+  const boxes: ShipmentBox[] = [];
+  for (const [place, before] of base.entries()) {
+    const isChanged = (box: ShipmentBox | undefined) => !box || !sameBox(box, before);
+    const theirs = saved[place];
+    const box = own[place];
+    if (!isChanged(theirs)) {
+      if (box) boxes.push(box);
+    } else {
+      if (!box || isChanged(sent[place])) return null;
+      if (theirs) boxes.push({ ...theirs, key: box.key });
+    }
+  }
+  boxes.push(...saved.slice(base.length));
+  const added = own.slice(base.length);
+  const numbersFrom = (start: number) => added.map((_, index) => start + index + 1);
+  const isMoved = added.length > 0 && boxes.length !== base.length;
+  return {
+    boxes: [...boxes, ...added],
+    moved: isMoved ? { from: numbersFrom(base.length), to: numbersFrom(boxes.length) } : null,
+  };
+}
