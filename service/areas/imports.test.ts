@@ -146,7 +146,9 @@ const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
   ["a German 1.250", { amount: "1.250", separator: ";" }, /“1.250” can mean 1250 or 1.25/],
   ["a German 1.250 beside 8,50", { amount: "1.250", besides: "8,50", separator: "\t" }, 1250],
   ["8,50 alone", { amount: "8,50", separator: ";", encode: windows }, 8.5],
-  ["a German 1.250,50 €, with commas", { amount: '"1.250,50 €"' }, 1250.5],
+  ["a German 1.250,50 $, with commas", { amount: '"1.250,50 $"' }, 1250.5],
+  ["another currency", { amount: "€8.50" }, /“€8.50” isn't in USD/],
+  ["zeros as a spreadsheet shows them", { amount: "8.50", besides: "$ -", more: "-   €" }, 8.5],
   ["1.250 beside both 8,50 and 8.50", { amount: "1.250", besides: "8,50", more: "8.50" }, /can mean/],
   ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.3330/],
   ["3.250 beside 8.50", { amount: "3.250", besides: "8.50", separator: ";" }, 3.25],
@@ -207,7 +209,16 @@ test("buy costs take the days that a spreadsheet writes, and refuse one that cou
   ]);
 });
 
-test("a SKU that lost its leading zeros is refused by name, and one that nobody knows is taken", async () => {
+test("an unquoted 1,250.00 fills the next column of a short row, and isn't taken for $1.00", async () => {
+  const send = async (row: string) => {
+    const csv = `asin,price,quantity,fulfillment\n${EXAMPLE.asin},${row}`;
+    return (await ask<ListingBatch>("POST /listings/batches", { csv, filename: "a.csv" })).rows[0];
+  };
+  expect((await send("1,250.00"))!.errors[0]).toMatch(/“1,250.00” was read as two cells/);
+  expect(await send("1,250.0,FBA")).toMatchObject({ price: "1.00", errors: [] });
+});
+
+test("a SKU that a spreadsheet damaged is refused by name, and one that nobody knows is taken", async () => {
   const offer = { asin: EXAMPLE.asin, price: "20", sku: "0012345", mode: "submit" };
   const { id } = await ask<ListingSubmission>("POST /listings/offers", offer);
   await ask(`POST /listings/submissions/${id}/check`);
@@ -216,8 +227,31 @@ test("a SKU that lost its leading zeros is refused by name, and one that nobody 
     expect(await inventoryImport(path, rows("12345"))).toBe(
       "sku: You have no “12345”, but “0012345”. Put its leading zeros back.",
     );
-    expect(await inventoryImport(path, rows("1.23457E+11"))).toMatch(/shortened/);
+    for (const sku of ["1.23457E+11", "1,23457E+11", "1E+12"])
+      expect(await inventoryImport(path, rows(sku))).toMatch(/shortened/);
     expect(await inventoryImport(path, rows("0012345"))).toBeUndefined();
     expect(await inventoryImport(path, rows("2345"))).toBeUndefined();
+    expect(await inventoryImport(path, rows(repriced.toLowerCase()))).toBe(
+      `sku: You have no “${repriced.toLowerCase()}”, but “${repriced}”.`,
+    );
   }
+});
+
+test("a settlement that a spreadsheet has saved counts nothing twice", async () => {
+  const upload = (...rows: string[]) => {
+    const header =
+      "settlement-id;transaction-type;amount-type;amount-description;amount;posted-date-time;sku";
+    const file = new File([[header, ...rows].join("\n")], "a.csv");
+    return ask<SettlementImportResult>("POST /finance/settlements/import", file, { in: "setup" });
+  };
+  const sale = (sku: string, time: string) => `7;Order;ItemPrice;Principal;20;${time};${sku}`;
+  await upload(sale("0012345", "2025-02-10 03:15:00"));
+  expect(await upload(sale("0012345", "10.02.2025 03:15"))).toMatchObject({ duplicates_skipped: 1 });
+  expect(await upload(sale("12345", "10.02.2025 03:15"), sale("1,23457E+11", "2025-02-10"))).toMatchObject({
+    inserted: 0,
+    errors: [
+      "Line 2: You have no “12345”, but “0012345”. Put its leading zeros back.",
+      "Line 3: A spreadsheet shortened “1,23457E+11”. Put the whole SKU back.",
+    ],
+  });
 });

@@ -6,6 +6,7 @@ import { csv, file, xlsx } from "./files.ts";
 import { readRecords, readRows } from "./tables.ts";
 import { dayReader } from "./written-values.ts";
 
+const USD = { currency: "USD" };
 const HEADER = ["SKU", "Unit Cost"];
 const ROWS = [
   ["=1+1", -5.25],
@@ -23,7 +24,7 @@ test.each([
       ),
   ],
 ])("what is written as %s is read back as it was", async (_, write) => {
-  const { records } = await readRecords(await (await write()).blob(), { sku: {}, unit_cost: {} });
+  const { records } = await readRecords(await (await write()).blob(), { sku: {}, unit_cost: {} }, USD);
   expect(records).toMatchObject([
     { line: 2, values: { sku: "=1+1", unit_cost: "-5.25" } },
     { line: 3, values: { sku: 'a "b",\nc', unit_cost: "" } },
@@ -52,22 +53,62 @@ test.each([
   ["one whose tags have a prefix", prefixed(saved)],
 ])("%s gives percentages and errors as they are shown, and takes no text for an amount", async (_, bytes) => {
   const file = new Blob([bytes]);
-  const { records } = await readRecords(file, {
-    sku: {},
-    units: { holds: "count" },
-    purchase_date: { holds: "day" },
-    coupon_pct: { holds: "percentage" },
-    cashback_pct: { holds: "percentage" },
-    prep_cost: { holds: "amount" },
-  });
+  const { records } = await readRecords(
+    file,
+    {
+      sku: {},
+      units: { holds: "count" },
+      purchase_date: { holds: "day" },
+      coupon_pct: { holds: "percentage" },
+      cashback_pct: { holds: "percentage" },
+      prep_cost: { holds: "amount" },
+    },
+    USD,
+  );
   expect(records.map(({ values }) => Object.values(values!))).toEqual([
     ["0012345", "1000", "2026-02-01", "10", "0.5", "3.333"],
     ["A-2", "24", "2026-02-25", "12.5", "", "#N/A"],
   ]);
-  expect((await readRecords(file, { unit_cost: { holds: "amount" } })).records).toMatchObject([
+  expect((await readRecords(file, { unit_cost: { holds: "amount" } }, USD)).records).toMatchObject([
     { values: { unit_cost: "1250.5" } },
     { refused: "Unit cost: “1.250” can mean 1250 or 1.25. Write the one you mean." },
   ]);
+});
+
+/** The same workbook with another text in one of its files. */
+function edited(path: string, before: string | RegExp, after: string) {
+  const files = unzipSync(saved);
+  files[path] = strToU8(strFromU8(files[path]!).replace(before, after));
+  return new Uint8Array(zipSync(files));
+}
+
+/** It says that its first file takes 400 MB. */
+function swollen() {
+  const bytes = Buffer.from(saved);
+  const first = bytes.indexOf("PK\x01\x02");
+  bytes.writeUInt16LE(0, first + 10);
+  bytes.writeUInt32LE(400_000_000, first + 24);
+  return new Uint8Array(bytes);
+}
+
+const SHEET = "xl/worksheets/sheet1.xml";
+const far = (cell: string) => edited(SHEET, "</sheetData>", `<row r="1048576">${cell}</row></sheetData>`);
+
+test.each([
+  ["with a value in its last cell", far('<c r="XFD1048576"><v>1</v></c>'), /far outside/],
+  ["with a format there", far('<c r="XFD1048576" s="1"/>'), "2026-02-01"],
+  ["with an empty cell there", far('<c r="XFD1048576" s="1"><v></v></c>'), "2026-02-01"],
+  ["of 400 MB", swollen(), /too large/],
+  [
+    "that counts its days from 1904",
+    edited("xl/workbook.xml", /<workbookPr[^>]*>/, '<workbookPr date1904="true"/>'),
+    "2030-02-02",
+  ],
+])("a workbook %s", async (_, bytes, outcome) => {
+  const reading = readRecords(new Blob([bytes]), { purchase_date: { holds: "day" } }, USD);
+  if (outcome instanceof RegExp)
+    await expect(reading).rejects.toMatchObject({ detail: expect.stringMatching(outcome) });
+  else expect((await reading).records[0]!.values).toEqual({ purchase_date: outcome });
 });
 
 test.each([
@@ -88,7 +129,7 @@ test.each([
   ['a\n"open', "Line 2"],
   ["PK\x03\x04broken", "workbook"],
 ])("%j is refused with a sentence", async (text, words) => {
-  await expect(readRecords(new Blob([text]), { a: {} }, { mostRows: 2 })).rejects.toMatchObject({
+  await expect(readRecords(new Blob([text]), { a: {} }, { ...USD, mostRows: 2 })).rejects.toMatchObject({
     status: 422,
     detail: expect.stringContaining(words),
   });

@@ -1,8 +1,8 @@
 import { parse } from "csv-parse/sync";
 import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
 import { ungrouped } from "#ui/controls/typed-number.ts";
-import { refuse } from "./refusal.ts";
-import { dayReader, type NumberKind, numberReader, twoMeanings } from "./written-values.ts";
+import { Refusal, refuse } from "./refusal.ts";
+import { dayReader, foreignSign, type NumberKind, numberReader, twoMeanings } from "./written-values.ts";
 
 export interface TableRow {
   /** Where it begins in the file, counted from 1. */
@@ -47,12 +47,17 @@ const namesColumn = (name: string, { named }: Column, heading: string) =>
 
 /**
  * The rows under a header row. A number comes as "1250.00" and a day as "2026-10-01"; what can't be read as one stays as
- * it is written. `chosen` names the headings that people picked for a column.
+ * it is written. Nothing is converted: an amount in another currency is refused. `chosen` names the headings that people
+ * picked for a column.
  */
 export async function readRecords<Name extends string>(
   file: Blob,
   columns: Record<Name, Column>,
-  { mostRows = Infinity, chosen = {} }: { mostRows?: number; chosen?: Record<string, string> } = {},
+  {
+    currency,
+    mostRows = Infinity,
+    chosen = {},
+  }: { currency: string; mostRows?: number; chosen?: Record<string, string> },
 ) {
   const names = Object.keys(columns) as Name[];
   const isKnown = (heading: string) => names.some((name) => namesColumn(name, columns[name], heading));
@@ -62,9 +67,11 @@ export async function readRecords<Name extends string>(
   if (rows.length > mostRows) refuse(422, `A file may have up to ${mostRows.toLocaleString("en-US")} rows.`);
 
   const places = names.flatMap((name) => {
-    const isIt = (heading: string) =>
-      chosen[name] ? heading === chosen[name] : namesColumn(name, columns[name], heading);
-    const place = header.cells.findIndex(isIt);
+    const placeOf = (isIt: (heading: string) => boolean) => header.cells.findIndex(isIt);
+    const own = placeOf((heading) =>
+      chosen[name] ? heading === chosen[name] : plainHeading(heading) === plainHeading(name),
+    );
+    const place = own < 0 && !chosen[name] ? placeOf((it) => namesColumn(name, columns[name], it)) : own;
     return place < 0 ? [] : [{ name, place }];
   });
   const textsIn = (isIncluded: (column: Column) => boolean) =>
@@ -76,7 +83,18 @@ export async function readRecords<Name extends string>(
     separator,
   );
   const readDay = dayReader(textsIn(({ holds }) => holds === "day"));
+  const foreign = foreignSign(currency);
   const surplus = surplusOf(header, rows, separator);
+  const amounts = new Set(
+    places.flatMap(({ name, place }) => (columns[name].holds === "amount" ? place : [])),
+  );
+  /** 1,250.00 without quotes fills an amount and the count behind it. */
+  const isSplit = ({ cells }: TableRow, place: number) =>
+    separator === "," &&
+    cells.length < header.cells.length &&
+    amounts.has(place - 1) &&
+    Boolean(cells[place]?.includes(".")) &&
+    isOneAmount(cells[place - 1], cells[place]);
 
   const records = rows.map((row): TableRecord<Name> => {
     const written: TableRecord<Name>["written"] = {};
@@ -90,9 +108,15 @@ export async function readRecords<Name extends string>(
       if (holds !== "day" && row.numbers?.[place]) continue;
       const value = holds === "day" ? readDay(cell) : readNumber(cell, holds);
       if (value === null) reasons.push(`${header.cells[place]}: ${twoMeanings(cell)}`);
+      else if (holds === "amount" && foreign(cell) && Number(value) !== 0)
+        reasons.push(`${header.cells[place]}: “${cell}” isn't in ${currency}, and nothing is converted.`);
+      else if (holds === "count" && isSplit(row, place))
+        reasons.push(`“${row.cells[place - 1]},${cell}” was read as two cells. ${inQuotes(separator)}`);
       else if (value !== cell) read[name] = value;
     }
-    const refused = surplus.has(row) ? surplusText(separator) : reasons.join(" ");
+    const refused = surplus.has(row)
+      ? `More cells than the header row. ${inQuotes(separator)}`
+      : reasons.join(" ");
     if (refused) return { line: row.line, written, refused };
     // A report may have half a million rows, most of them written plainly.
     const isPlain = Object.keys(read).length === 0;
@@ -105,8 +129,8 @@ export async function readRecords<Name extends string>(
 
 const SEPARATOR_WORDS: Record<string, string> = { ",": "comma", ";": "semicolon", "\t": "tab" };
 
-const surplusText = (separator: string | null) =>
-  `More cells than the header row. Put a value with a ${SEPARATOR_WORDS[separator ?? ","]} in quotes.`;
+const inQuotes = (separator: string | null) =>
+  `Put a value with a ${SEPARATOR_WORDS[separator ?? ","]} in quotes.`;
 
 /**
  * The rows with cells beyond the header row, as an unquoted 1,250.00 leaves them. Blank ones mean nothing, unless two
@@ -131,7 +155,7 @@ function surplusOf(header: TableRow, rows: readonly TableRow[], separator: strin
   );
 }
 
-function isOneAmount(cell: string, next = ""): boolean {
+function isOneAmount(cell = "", next = ""): boolean {
   const joined = `${cell.replace(/^\p{Sc}\s*/u, "")},${next}`;
   return ungrouped(joined) !== joined;
 }
@@ -166,7 +190,9 @@ async function workbookTable(file: Blob): Promise<Table> {
   const bytes = Buffer.from(await file.arrayBuffer());
   const sheet = await Promise.resolve()
     .then(() => readSheet(withShownValues(bytes)))
-    .catch(() => refuse(422, "This file can't be read as a workbook."));
+    .catch((error) => {
+      throw error instanceof Refusal ? error : new Refusal(422, "This file can't be read as a workbook.");
+    });
   const textOf = (cell: unknown) =>
     cell instanceof Date ? cell.toISOString().replace("T00:00:00.000Z", "") : String(cell ?? "").trim();
   const rows = sheet.map((row, i) => ({

@@ -1,28 +1,63 @@
 import { Decimal } from "decimal.js";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
+import { refuse } from "./refusal.ts";
+
+/** In bytes, unpacked. One with more takes minutes, or ends in no text that Node.js can hold. */
+const MOST_BYTES = 250_000_000;
+/** Up to the last row and column with a value, since the reader makes all of them. */
+const MOST_CELLS = 20_000_000;
 
 /**
  * The same workbook, with texts in place of what its reader leaves out: an error ("#N/A") would count as an empty cell,
- * and 10% as 0.1. Some programs write each tag with a prefix.
+ * and 10% as 0.1. Formatted cells without a value are left out. Some programs write each tag with a prefix.
  */
 export function withShownValues(workbook: Uint8Array): Buffer {
-  const files = unzipSync(workbook, { filter: ({ name }) => /\.(xml|rels)$/.test(name) });
+  let size = 0;
+  const files = unzipSync(workbook, {
+    filter({ name, originalSize }) {
+      if (!/\.(xml|rels)$/.test(name)) return false;
+      size += originalSize;
+      if (size > MOST_BYTES) refuse(422, "This workbook is too large. Save the sheet as a CSV file.");
+      return true;
+    },
+  });
+  const about = files["xl/workbook.xml"];
+  // Its reader knows only the other way to say that days count from 1904.
+  if (about)
+    files["xl/workbook.xml"] = strToU8(strFromU8(about).replace(/\bdate1904="true"/, 'date1904="1"'));
   const percentages = percentageStyles(files["xl/styles.xml"]);
   for (const [path, sheet] of Object.entries(files)) {
     if (!path.startsWith("xl/worksheets/")) continue;
+    const blanks = /<(?:\w+:)?c\s(?=[^>]*\br=")[^>]*\/>/g;
     const cells = /<(\w+:)?c\s([^>]*[^/>])>(.*?)<\/\1c>/gs;
-    const xml = strFromU8(sheet).replace(cells, (cell, prefix = "", given: string, inside) => {
-      const { t: type = "n", s: style = "" } = attributesOf(given);
-      const isPercentage = type === "n" && percentages.has(style);
-      if (type !== "e" && !isPercentage) return cell;
-      const value = /<(?:\w+:)?v>(.*?)</s.exec(inside)?.[1] ?? "";
-      const shown = isPercentage && value ? `${new Decimal(value).times(100)}%` : value;
-      return `<${prefix}c ${given.replace(/\bt="\w+"/, "")} t="str"><${prefix}v>${shown}</${prefix}v></${prefix}c>`;
-    });
+    const last = { row: 0, column: 0 };
+    const xml = strFromU8(sheet)
+      .replace(blanks, "")
+      .replace(cells, (cell, prefix = "", given: string, inside) => {
+        const { t: type = "n", s: style = "", r: place = "" } = attributesOf(given);
+        if (/<(?:\w+:)?[vt]\b[^>]*>[^<]/.test(inside)) {
+          last.row = Math.max(last.row, Number(place.replace(/\D+/, "")));
+          last.column = Math.max(last.column, columnOf(place));
+        }
+        const isPercentage = type === "n" && percentages.has(style);
+        if (type !== "e" && !isPercentage) return cell;
+        const value = /<(?:\w+:)?v>(.*?)</s.exec(inside)?.[1] ?? "";
+        const shown = isPercentage && value ? `${new Decimal(value).times(100)}%` : value;
+        return `<${prefix}c ${given.replace(/\bt="\w+"/, "")} t="str"><${prefix}v>${shown}</${prefix}v></${prefix}c>`;
+      });
+    if (last.row * last.column > MOST_CELLS)
+      refuse(
+        422,
+        "A value stands far outside this workbook's table. Delete it, or save the table as a CSV file.",
+      );
     files[path] = strToU8(xml);
   }
   return Buffer.from(zipSync(files, { level: 0 }));
 }
+
+/** "AB7" is in column 28. */
+const columnOf = (place: string) =>
+  [...place.replace(/\d+/, "")].reduce((column, letter) => column * 26 + Number.parseInt(letter, 36) - 9, 0);
 
 const attributesOf = (tag: string) =>
   Object.fromEntries([...tag.matchAll(/(\w+)="([^"]*)"/g)].map(([, name, value]) => [name, value]));

@@ -7,6 +7,8 @@ export type NumberKind = "amount" | "percentage" | "count";
 const SIGNS = { amount: /^\p{Sc}\s*|\s*\p{Sc}$/gu, percentage: /\s*%$/, count: "" };
 
 const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
+/** "$ -", as spreadsheets write a 0 among amounts. */
+const NOTHING = /^(\p{Sc}\s*-|-\s*\p{Sc})$/u;
 /** "1.250" and "1,250" are 1250 in one country and 1.25 in another. */
 const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 
@@ -28,6 +30,7 @@ export function numberReader(numbers: readonly string[], separator: string | nul
   const isOpen = hasPoints === hasCommas && (hasPoints || separator !== ",");
   const [usual, other] = hasCommas && !hasPoints ? [swapped, String] : [String, swapped];
   return (cell: string, kind: NumberKind): string | null => {
+    if (kind === "amount" && NOTHING.test(cell)) return "0";
     const text = cell.replace(SIGNS[kind], "");
     if (isOpen && EITHER.test(text) && !(kind === "count" && text.includes(","))) return null;
     return pointed(usual(text)) ?? pointed(other(text)) ?? cell;
@@ -39,6 +42,16 @@ export function twoMeanings(cell: string): string {
   const text = cell.replace(/[^\d.,-]/g, "");
   const decimal = String(Number(text.replace(",", ".")));
   return `“${cell}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
+}
+
+/** Finds an amount's currency sign that stands for another currency. */
+export function foreignSign(currency: string) {
+  const style = { style: "currency", currency, currencyDisplay: "narrowSymbol" } as const;
+  const own = new Intl.NumberFormat("en-US", style).format(0);
+  return (cell: string): string | undefined => {
+    const [sign] = /\p{Sc}/u.exec(cell) ?? [];
+    return sign && !own.includes(sign) ? sign : undefined;
+  };
 }
 
 export type DayOrder = "day first" | "month first";

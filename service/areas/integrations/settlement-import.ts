@@ -2,6 +2,7 @@
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { type Account, accountOf } from "#service/account/account.ts";
 import type { ImportedLine } from "#service/account/changes.ts";
+import { skuDamage } from "#service/account/damaged-skus.ts";
 import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
 import { centsOf } from "#service/account/money.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -33,12 +34,13 @@ const CHARGES: [words: RegExp, kind: ImportedLine["kind"]][] = [
   [/fee/i, "fee"],
 ];
 
-/** A time of day, which is UTC, decides the marketplace's day. */
+/** A time of day, which is UTC, decides the marketplace's day. A spreadsheet writes it as "3:15" or "3:15 PM". */
 function dayOf(text: string, { dayAt }: Calendar): Day {
-  const [, date = "", time] = /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d:\d\d))?/.exec(text) ?? [];
+  const [, date = "", time] =
+    /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d?:\d\d(?::\d\d)?(?: [AP]M)?))?/i.exec(text) ?? [];
   const day = parseDay(date);
   if (Number.isNaN(day) || dayText(day) !== date) return Number.NaN;
-  const moment = Date.parse(`${date}T${time}Z`);
+  const moment = Date.parse(`${date} ${time} UTC`);
   return Number.isNaN(moment) ? day : dayAt(moment);
 }
 
@@ -67,7 +69,9 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
 /** The row as a line, or what is wrong with it. */
 function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
-  const day = dayOf(row.posted_date_time || row.posted_date || "", calendar);
+  // A spreadsheet adds midnight to a day.
+  const date = row.posted_date?.replace(/ 0?0:00$/, "");
+  const day = dayOf(row.posted_date_time || date || "", calendar);
   if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
   if (!/^\d{0,6}$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
   if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
@@ -86,13 +90,13 @@ export const settlementImport = post(
   { right: "analytics.sync", needs: ["real"], audit: "settlement.import" },
   async ({ workspace, upload, note }): Promise<SettlementImportResult> => {
     const file = upload();
-    const { headings, records } = await readRecords(file, COLUMNS, { mostRows: MOST_ROWS });
+    const { currency } = workspace.marketplace;
+    const { headings, records } = await readRecords(file, COLUMNS, { currency, mostRows: MOST_ROWS });
     const missing = NEEDED.find((column) => !headings[column]);
     if (missing)
       refuse(422, `This isn't a settlement report: it has no column "${missing.replaceAll("_", "-")}".`);
 
     // Nothing is converted: its amounts would count as the workspace's own currency.
-    const { currency } = workspace.marketplace;
     const foreign = records.find(({ values }) => (values?.currency || currency).toUpperCase() !== currency);
     if (foreign)
       refuse(422, `This report is in ${foreign.written.currency}, but this workspace sells in ${currency}.`);
@@ -101,9 +105,11 @@ export const settlementImport = post(
     const lines: ImportedLine[] = [];
     const errors: string[] = [];
     const seen = new Map<string, number>();
+    const sold = account.skus.filter(({ offer, reportedSold }) => offer || reportedSold > 0);
+    const damageOf = skuDamage(sold.map(({ sku }) => sku));
     for (const { line: number, written, values, refused } of records) {
       if (isSummary(written) || isTax(written)) continue;
-      const line = values ? lineOf(values, account) : refused;
+      const line = values ? (damageOf(values.sku) ?? lineOf(values, account)) : refused;
       if (typeof line === "string") {
         errors.push(`Line ${number}: ${line}`);
         continue;

@@ -2,6 +2,7 @@
 import { z } from "zod";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
+import { skuDamage } from "#service/account/damaged-skus.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
@@ -12,15 +13,15 @@ const MOST_ROWS = 20_000;
 export const wholeCell = <Rule extends z.ZodType>(rule: Rule) =>
   z.preprocess((cell) => (cell === undefined ? cell : Number(cell)), rule);
 
-/** Tells of a SKU that a spreadsheet took for a number: it loses its leading zeros, or all but its first digits. */
-function skuDamage(workspace: Workspace) {
-  const known = new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
-  const whole = new Map([...known].map((sku) => [sku.replace(/^0+/, ""), sku]));
+/** Why a row can't be about this SKU. One that nobody knows is taken. */
+function skuFault(workspace: Workspace) {
+  const known = accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : []));
+  const names = new Set(known);
+  const damageOf = skuDamage(known);
+  const anyCase = new Map(known.map((sku) => [sku.toLowerCase(), sku]));
   return (sku = "") => {
-    if (known.has(sku)) return;
-    const meant = whole.get(sku);
-    if (meant) return `sku: You have no “${sku}”, but “${meant}”. Put its leading zeros back.`;
-    if (/^\d\.\d+E\+\d+$/i.test(sku)) return `sku: A spreadsheet shortened “${sku}”. Put the whole SKU back.`;
+    const meant = names.has(sku) ? undefined : anyCase.get(sku.toLowerCase());
+    return meant ? `You have no “${sku}”, but “${meant}”.` : damageOf(sku);
   };
 }
 
@@ -35,18 +36,19 @@ export async function importRows<Name extends string, Row extends z.ZodType>(
   take: (rows: z.output<Row>[]) => void,
 ): Promise<InventoryImportResult> {
   const file = upload();
-  const { headings, records } = await readRecords(file, columns, { mostRows: MOST_ROWS });
+  const { currency } = workspace.marketplace;
+  const { headings, records } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
   const errors: InventoryImportResult["errors"] = [];
   const rows: z.output<Row>[] = [];
-  const damageOf = skuDamage(workspace);
+  const faultOf = skuFault(workspace);
   const missing = required.filter((column) => !headings[column]);
   if (missing.length > 0)
     errors.push({ line: 1, error: `The header row has no column ${missing.join(", ")}.` });
 
   for (const { line, written, values, refused } of missing.length > 0 ? [] : records) {
-    const reason = refused ?? damageOf(written.sku);
-    if (reason || !values) {
-      errors.push({ line, error: reason! });
+    const fault = faultOf(written.sku);
+    if (fault || !values) {
+      errors.push({ line, error: refused ?? `sku: ${fault}` });
       continue;
     }
     const result = check(row, Object.fromEntries(Object.entries(values).filter(([, cell]) => cell !== "")));

@@ -38,6 +38,7 @@ export const batchRoutes = [
     async ({ workspace, body, note, now }) => {
       const { csv, filename, template_id } = body(uploadFields);
       const { headings, records } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
+        currency: workspace.marketplace.currency,
         mostRows: MOST_ROWS,
       });
       const missing = (["asin", "price"] as const).filter((column) => !headings[column]);

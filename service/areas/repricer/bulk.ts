@@ -101,11 +101,14 @@ interface Sheet {
   rows: TableRecord<ColumnName>[];
 }
 
-async function readSheet({ body }: Context): Promise<Sheet> {
+async function readSheet({ workspace, body }: Context): Promise<Sheet> {
   const { csv, channel } = body(
     z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }),
   );
-  const { headings, records } = await readRecords(new Blob([csv]), COLUMNS, { mostRows: 5000 });
+  const { headings, records } = await readRecords(new Blob([csv]), COLUMNS, {
+    currency: workspace.marketplace.currency,
+    mostRows: 5000,
+  });
   if (!headings.sku) refuse(422, "The first line must name the columns, and one of them must be sku.");
   return { channel, recognised: headings, rows: records };
 }

@@ -68,6 +68,7 @@ function mappingOf(form: FormData): Record<string, string> {
 }
 
 async function readCostFile({
+  workspace,
   upload,
   form,
   params,
@@ -77,7 +78,10 @@ async function readCostFile({
     "That source doesn't exist.",
   );
   const file = upload();
-  const { headings, records } = await readRecords(file, COLUMNS, { chosen: mappingOf(form) });
+  const { headings, records } = await readRecords(file, COLUMNS, {
+    currency: workspace.marketplace.currency,
+    chosen: mappingOf(form),
+  });
   return { kind: label, filename: file.name, columns: headings, rows: records };
 }
 

@@ -133,6 +133,17 @@ test.each([
   expect(request).not.toHaveBeenCalled();
 });
 
+test("a file that has changed since it was chosen has to be chosen again", async () => {
+  const changed = file("costs.csv", 1);
+  vi.spyOn(changed, "arrayBuffer").mockRejectedValue(new DOMException("", "NotReadableError"));
+  await expect(bridgeFetch(URL, { method: "POST", body: formOf([["file", changed]]) })).rejects.toMatchObject(
+    {
+      name: "UploadRejected",
+      message: "“costs.csv” has changed since you chose it. Choose it again.",
+    },
+  );
+});
+
 test("a file without a name is called upload", async () => {
   await bridgeFetch(URL, { method: "POST", body: formOf([["file", file("", 1)]]) });
   expect(lastRequest().body).toMatchObject({ parts: [{ filename: "upload" }] });

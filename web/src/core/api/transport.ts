@@ -124,4 +124,10 @@ async function toIpcBody(body: ApiFetchInit["body"]): Promise<ApiRequestBody | u
   return { kind: "form", parts };
 }
 
-const bytesOf = async (file: File) => new Uint8Array(await file.arrayBuffer());
+/** A browser no longer reads a file that has changed since it was chosen. */
+async function bytesOf(file: File): Promise<Uint8Array<ArrayBuffer>> {
+  const content = await file.arrayBuffer().catch(() => {
+    throw uploadRejected(`“${file.name}” has changed since you chose it. Choose it again.`);
+  });
+  return new Uint8Array(content);
+}
