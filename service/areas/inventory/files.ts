@@ -2,7 +2,7 @@
 import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { flag } from "#service/kernel/fields.ts";
-import { csv } from "#service/kernel/files.ts";
+import { csv, decimalCell } from "#service/kernel/files.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
 import { importRows, wholeCell } from "./import.ts";
@@ -114,10 +114,14 @@ export const fileRoutes = [
           // Not the row's days: an import of those would pin every SKU to today's plan.
           const own = { ...stored.get(row.seller_sku), hidden: row.hidden };
           // A surplus is nothing to order, and must not come off the column's sum.
-          const shown = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
+          const shown = {
+            ...row,
+            daily_rate: decimalCell(row.daily_rate),
+            reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty),
+          };
           const cells = [
             row.seller_sku,
-            ...settings.map((key) => own[key]),
+            ...settings.map((key) => (RESTOCK_COLUMNS[key].holds ? decimalCell(own[key]) : own[key])),
             ...figures.map((key) => shown[key]),
           ];
           return cells.map((cell) => (cell === true ? "yes" : cell === false ? "no" : cell));

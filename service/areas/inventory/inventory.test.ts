@@ -86,6 +86,7 @@ test("the restock export imports as it is, and pins no SKU to the plan", async (
   const file = await ask<string>("GET /inventory/export.csv?view=restock&include_hidden=true");
   expect(before.rows.some(({ reorder_qty }) => reorder_qty! < 0)).toBe(true);
   expect(file).not.toMatch(/,(yes|no),-\d/);
+  expect(file).not.toMatch(/,\d+\.\d{3},/);
   expect(await upload("/inventory/restock", file)).toEqual({ imported: before.rows.length, errors: [] });
   expect(await overview()).toEqual(before);
   await ask("PUT /inventory/preferences", { ...before.preferences, lead_days: 40 });

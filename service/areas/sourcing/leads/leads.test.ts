@@ -59,6 +59,12 @@ test.each([
   });
 });
 
+test("the file has no three decimals, which a German spreadsheet takes for thousands", async () => {
+  const file = await ask<string>("GET /leads/export.csv");
+  expect(file).toMatch(/,\d+\.\d\d,/);
+  expect(file).not.toMatch(/,-?\d+\.\d{3},/);
+});
+
 test("counts and the average cover all matches; the stages ignore their own filter", async () => {
   const { items } = await list("sort=roi_pct");
   const rois = items.flatMap(({ roi_pct }) => (roi_pct === null ? [] : Number(roi_pct)));

@@ -3,7 +3,7 @@ import type { CsvValue } from "#core/api/csv.ts";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { isoDate } from "#service/kernel/clock.ts";
 import { listOf } from "#service/kernel/fields.ts";
-import { csv } from "#service/kernel/files.ts";
+import { csv, percentCell } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { meanOf } from "#ui/arithmetic.ts";
@@ -81,8 +81,8 @@ const COLUMNS: Record<string, (lead: Lead) => CsvValue> = {
   "Cost per unit": (it) => it.acquisition_cost,
   "Sale price": (it) => it.sale_price,
   Profit: (it) => it.profit,
-  "ROI %": (it) => it.roi_pct,
-  "Margin %": (it) => it.margin_pct,
+  "ROI %": (it) => percentCell(it.roi_pct),
+  "Margin %": (it) => percentCell(it.margin_pct),
   "Max cost": (it) => it.max_cost,
   "Est. monthly sales": (it) => it.est_monthly_sales,
   Score: (it) => it.opportunity_score,
