@@ -48,3 +48,14 @@ test("an ASIN keeps its end when it is copied with what a web page has in front 
   const field = await pasteColumn("ASIN", ["\u200e B0SB000001"]);
   expect(await field.inputValue()).toBe("B0SB000001");
 });
+
+test("of two pasted columns a list takes the first, of a single row every cell", async () => {
+  const { page } = demo;
+  await page.getByRole("link", { name: "Settings", exact: true }).first().click();
+  await page.locator("#advanced > summary").click();
+  const field = await pasteColumn("IP risk brands", ["Marlette\tIP complaint", "Orée\tIP complaint"]);
+  expect(await field.inputValue()).toBe("Marlette\nOrée");
+  await field.fill("");
+  await pasteColumn("IP risk brands", ["Marlette\tOrée"]);
+  expect(await field.inputValue()).toBe("Marlette\nOrée");
+});

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
@@ -52,12 +53,20 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
   return (
     <Form form={form} className="mb-3 grid gap-3 border-rule border-b pb-4">
       <TextField form={form} name="name" label="Name" required maxLength={120} autoFocus />
-      <TextareaField form={form} name="keywords" label="Keywords (one per line)" rows={4} className={GROWS} />
+      <TextareaField
+        form={form}
+        name="keywords"
+        label="Keywords (one per line)"
+        rows={4}
+        onPaste={pasteAsList}
+        className={GROWS}
+      />
       <TextareaField
         form={form}
         name="asins"
         label="Listings to check (optional ASINs)"
         rows={4}
+        onPaste={pasteAsList}
         spellCheck={false}
         className={`${GROWS} [&_textarea]:font-mono`}
       />

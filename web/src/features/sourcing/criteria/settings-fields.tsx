@@ -3,6 +3,7 @@ import { useController } from "react-hook-form";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -126,7 +127,9 @@ function OtherSetting({ form, field }: SettingProps<Exclude<CriteriaField, { kin
           <Switch id={id} checked={value === true} onCheckedChange={onChange} />
         </div>
       )}
-      {field.kind === "brands" && <Textarea id={id} rows={2} value={String(value)} onChange={onChange} />}
+      {field.kind === "brands" && (
+        <Textarea id={id} rows={2} onPaste={pasteAsList} value={String(value)} onChange={onChange} />
+      )}
       {field.kind === "fixed" && (
         <output id={id} className="flex h-field items-center text-copy text-ink">
           {value}

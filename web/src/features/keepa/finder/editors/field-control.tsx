@@ -1,5 +1,6 @@
 import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { hasInvalidInteger } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FilterInput, FromTo } from "../../explorer/explorer-layout.tsx";
@@ -85,6 +86,7 @@ function List({ field: { name, label, kind }, value = [], set }: ControlProps) {
     <FilterInput
       {...text}
       request="Enter whole numbers, separated by commas"
+      onPaste={pasteAsList}
       inputMode="text"
       aria-label={label}
       placeholder={holdsTexts ? "comma-separated" : "comma-separated numbers"}

@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react";
 import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import type { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FilterInput, FromTo, RAIL_LABEL, RailField } from "../../explorer/explorer-layout.tsx";
 import {
@@ -47,7 +48,7 @@ export function FinderSimpleField({
       {...marks}
       {...field}
       aria-label={label}
-      inputMode={filter === "brands" ? "text" : "decimal"}
+      {...(filter === "brands" ? { inputMode: "text", onPaste: pasteAsList } : { inputMode: "decimal" })}
       onKeyDown={(event) => event.key === "Enter" && field.onBlur(event)}
     />
   );
