@@ -1,9 +1,11 @@
+import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { may } from "../kernel/access.ts";
 import { recordEvent } from "../kernel/audit.ts";
 import { DAY } from "../kernel/clock.ts";
 import { uuidOf } from "../kernel/random.ts";
 import { type Service, WORKSPACES } from "../kernel/service.ts";
 import { stateOf } from "../kernel/state.ts";
-import type { Role, User } from "../kernel/workspace.ts";
+import type { Role, User, Workspace } from "../kernel/workspace.ts";
 
 export const INVITATION_MS = 14 * DAY;
 
@@ -13,6 +15,8 @@ export interface Invitation {
   /** In lower case. */
   email: string;
   role: Role;
+  /** The id of who sent it. */
+  sender?: string;
   sentAt: number;
   acceptedAt: number | null;
   /** It still counts among those sent that day. */
@@ -36,6 +40,9 @@ export const invitations = stateOf("identity.invitations", ({ clock }: Service):
   ];
 });
 
+/** Giving or taking the roles admin and owner is the owners' alone. */
+export const rightOver = (role: Role) => (isOwnerOrAdmin(role) ? "team.grant_roles" : "team.members");
+
 export function statusOf({ acceptedAt, sentAt }: Invitation, now: number) {
   if (acceptedAt !== null) return "accepted";
   return now > sentAt + INVITATION_MS ? "expired" : "pending";
@@ -46,6 +53,15 @@ export function waitingFor(service: Service, email: string): Invitation[] {
   return invitations(service).filter(
     (it) => it.email === address && !it.isRevoked && statusOf(it, service.clock.now()) === "pending",
   );
+}
+
+/** Revokes what somebody has invited to and no longer could: after they left, or lost a right. */
+export function withdrawInvitations(service: Service, { id, members }: Workspace, sender: string): void {
+  const role = members.get(sender);
+  for (const it of invitations(service)) {
+    if (it.workspaceId !== id || it.sender !== sender || it.acceptedAt !== null) continue;
+    if (!role || !may({ role }, rightOver(it.role))) it.isRevoked = true;
+  }
 }
 
 /** Makes the user a member wherever an invitation waits. */

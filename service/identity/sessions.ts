@@ -4,7 +4,7 @@ import { type Service, workspacesOf } from "../kernel/service.ts";
 import { derivedOf, stateOf } from "../kernel/state.ts";
 import type { User } from "../kernel/workspace.ts";
 import { type Claims, sign, verify } from "./tokens.ts";
-import { admit, deletionsOf } from "./users.ts";
+import { admit, isDeleted } from "./users.ts";
 
 /** A client that lost the answer of a renewal may repeat it for this long. */
 const LEEWAY_MS = 60_000;
@@ -58,7 +58,6 @@ function claims(user: User, use: Claims["use"], sid: string, seconds: number, mo
     sub: user.id,
     email: user.email,
     name: user.name ?? undefined,
-    life: user.life,
     sid,
     iat,
     exp: iat + seconds,
@@ -69,7 +68,7 @@ function claims(user: User, use: Claims["use"], sid: string, seconds: number, mo
 /** The claims of a valid token whose account hasn't been deleted since. */
 function validClaims(service: Service, token: string, use: Claims["use"]): Claims | undefined {
   const claimed = verify(token, use);
-  return claimed && (claimed.life ?? 0) === deletionsOf(service, claimed.sub) ? claimed : undefined;
+  return claimed && !isDeleted(service, claimed.sub) ? claimed : undefined;
 }
 
 /** Every workspace of the user hears of it. */

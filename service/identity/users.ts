@@ -1,7 +1,9 @@
+import { randomUUID } from "node:crypto";
 import { DEMO_ACCOUNT } from "#core/session/demo-account.ts";
 import { uuidOf } from "../kernel/random.ts";
 import {
   addUser,
+  firstIdOf,
   openWorkspace,
   type Service,
   userByEmail,
@@ -12,11 +14,11 @@ import { stateOf } from "../kernel/state.ts";
 import type { User, Workspace } from "../kernel/workspace.ts";
 import { acceptInvitations } from "./invitations.ts";
 
-/** By user id: how many accounts of that address were deleted, and how many workspaces it was given. */
-const deletions = stateOf("identity.deletions", (_: Service) => new Map<string, number>());
+const deletedIds = stateOf("identity.deleted", (_: Service) => new Set<string>());
+/** By user id, how many workspaces of their own somebody was given. */
 const privateWorkspaces = stateOf("identity.private-workspaces", (_: Service) => new Map<string, number>());
 
-export const deletionsOf = (service: Service, userId: string) => deletions(service).get(userId) ?? 0;
+export const isDeleted = (service: Service, userId: string) => deletedIds(service).has(userId);
 
 export function openPrivateWorkspace(service: Service, user: User): Workspace {
   const number = (privateWorkspaces(service).get(user.id) ?? 0) + 1;
@@ -29,21 +31,22 @@ export function openPrivateWorkspace(service: Service, user: User): Workspace {
   });
 }
 
+/** What was private to a deleted account is kept under its id, so the next one of that address gets another. */
+const signUp = (service: Service, email: string, name: string | null) =>
+  addUser(service, email, name, isDeleted(service, firstIdOf(email)) ? randomUUID() : undefined);
+
 /**
  * The user with this address, who joins where invited and is never without a workspace. Only the account of the demo
  * sign-in comes into the seeded workspaces uninvited.
  */
 export function admit(service: Service, email: string, name: string | null): User {
-  const isKnown = userByEmail(service, email) !== undefined;
-  const user = addUser(service, email, name);
+  const known = userByEmail(service, email);
+  const user = known ?? signUp(service, email, name);
   acceptInvitations(service, user);
-  if (!isKnown) {
-    user.life = deletionsOf(service, user.id);
-    if (service.authMode === "dev" && user.email === DEMO_ACCOUNT.email) joinSamples(service, user);
-  }
+  if (!known && service.authMode === "dev" && user.email === DEMO_ACCOUNT.email) joinSamples(service, user);
   if (workspacesOf(service, user).length === 0) {
     openPrivateWorkspace(service, user);
-    user.isNew ||= !isKnown;
+    user.isNew ||= !known;
   }
   return user;
 }
@@ -57,7 +60,7 @@ function joinSamples({ workspaces }: Service, user: User): void {
 
 /** Ends the account with its state and its tokens. The address may sign up anew. */
 export function forgetUser(service: Service, { id }: User): void {
-  deletions(service).set(id, deletionsOf(service, id) + 1);
+  deletedIds(service).add(id);
   service.users.delete(id);
   service.store.forget(id);
 }

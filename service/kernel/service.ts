@@ -130,14 +130,17 @@ export function closeWorkspace({ workspaces, store }: Service, { id }: Workspace
   store.forget(id);
 }
 
-const userId = (email: string) => uuidOf(`user ${email.trim().toLowerCase()}`);
+const addressOf = (email: string) => email.trim().toLowerCase();
 
-export const userByEmail = (service: Service, email: string) => service.users.get(userId(email));
+export const userByEmail = ({ users }: Service, email: string) =>
+  [...users.values()].find((user) => addressOf(user.email) === addressOf(email));
 
-/** The user with this address; a new one without any workspace when there is none yet. */
-export function addUser(service: Service, email: string, name: string | null): User {
-  const id = userId(email);
-  const user = service.users.get(id) ?? {
+/** The id of an address's first account. */
+export const firstIdOf = (email: string) => uuidOf(`user ${addressOf(email)}`);
+
+/** A new user without any workspace. */
+export function addUser(service: Service, email: string, name: string | null, id = firstIdOf(email)): User {
+  const user: User = {
     id,
     email: email.trim(),
     name: name?.trim() || null,

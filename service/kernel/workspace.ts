@@ -12,8 +12,6 @@ export interface User {
   name: string | null;
   /** Has just signed up. */
   isNew: boolean;
-  /** How many accounts of this address were deleted before; their tokens don't open this one. */
-  life?: number;
   /** The id of the workspace that they were last in, on any computer. */
   lastWorkspace?: string;
   /** The layout last chosen on any computer. */

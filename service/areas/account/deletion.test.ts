@@ -36,15 +36,18 @@ test("the last workspace is replaced by a new one", async () => {
   expect(next.next_organization_id).not.toBe(me.organization_id);
 });
 
-test("a deleted account takes what it owned alone, and its token stays dead when the address returns", async () => {
+test("a deleted account takes what it owned alone, and the address returns as somebody else", async () => {
   const how = signIn(PEOPLE.owner.email);
+  const { user_id } = await ask<MeRecord>("GET /me", undefined, how);
   expect((await call("DELETE /me", undefined, how)).status).toBe(409);
   await ask("GET /me/deletion-preview", undefined, how);
   await ask("DELETE /me?delete_workspaces=true", undefined, how);
   expect(control.service.workspaces.size).toBe(0);
   const again = signIn(PEOPLE.owner.email);
   expect((await call("GET /me", undefined, how)).status).toBe(401);
-  expect((await ask<MeRecord>("GET /me", undefined, again)).data_mode).toBe("setup");
+  const me = await ask<MeRecord>("GET /me", undefined, again);
+  expect([me.data_mode, me.user_id === user_id]).toEqual(["setup", false]);
+  expect(await ask<MeRecord>("GET /me", undefined, signIn(PEOPLE.owner.email))).toEqual(me);
 });
 
 test("a workspace with other members is deleted only for an owner who was told so", async () => {

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { MeRecord } from "#core/api/records/account.ts";
 import type { ListPage } from "#core/api/records/common.ts";
+import type { SheetsTarget } from "#core/api/records/integrations.ts";
 import type { AuditLogEntry, WorkspaceInvitation } from "#core/api/records/settings.ts";
 import { devToken } from "#service/identity/identity.ts";
 import { DAY } from "#service/kernel/clock.ts";
@@ -66,6 +67,36 @@ test("who is invited elsewhere goes on in the workspace where they last worked, 
   expect(await startsIn()).toBe(WORKSPACES.live.name);
   await ask(`DELETE /organization/members/${idOf(NEW)}`);
   expect(await startsIn()).toBe("My workspace");
+});
+
+test.each<[string, (id: string) => unknown, string[]]>([
+  ["is removed", (id) => ask(`DELETE /organization/members/${id}`), []],
+  ["becomes an admin", (id) => ask(`PATCH /organization/members/${id}`, { role: "admin" }), ["viewer"]],
+  [
+    "deletes their account elsewhere",
+    () => ask("DELETE /me?delete_workspaces=true", undefined, { as: "admin", in: "quiet" }),
+    [],
+  ],
+])("of an owner who %s, no invitation stays that they couldn't send now", async (_, leave, left) => {
+  const id = idOf(PEOPLE.admin.email);
+  await ask(`PATCH /organization/members/${id}`, { role: "owner" });
+  const before = await ask<WorkspaceInvitation[]>("GET /organization/invitations");
+  for (const role of ["owner", "viewer"])
+    await ask("POST /organization/invitations", { email: `${role}@example.com`, role }, { as: "admin" });
+  await leave(id);
+  const after = await ask<WorkspaceInvitation[]>("GET /organization/invitations");
+  expect(after.slice(0, after.length - before.length).map(({ role }) => role)).toEqual(left);
+});
+
+test("the sheet of somebody who left takes no more leads, whoever cares for it", async () => {
+  const sheet = { name: "Buying", scope: "workspace", mode: "create", sheet_name: "Leads" };
+  const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet, { as: "analyst" });
+  const send = async () => (await call(`POST /sheets/targets/${id}/sync-leads`, {})).status;
+  expect(await send()).toBe(200);
+  await ask(`DELETE /organization/members/${idOf(PEOPLE.analyst.email)}`);
+  expect(await send()).toBe(409);
+  await ask(`PATCH /sheets/targets/${id}`, { scope: "workspace" }, { as: "admin" });
+  expect(await send()).toBe(409);
 });
 
 test.each<[Person, Person, string, number]>([

@@ -2,14 +2,21 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
 import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
-import { INVITATION_MS, type Invitation, invitations, statusOf } from "#service/identity/invitations.ts";
+import {
+  INVITATION_MS,
+  type Invitation,
+  invitations,
+  rightOver,
+  statusOf,
+  withdrawInvitations,
+} from "#service/identity/invitations.ts";
 import { demand } from "#service/kernel/access.ts";
 import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { userByEmail } from "#service/kernel/service.ts";
-import type { Role, Workspace } from "#service/kernel/workspace.ts";
-import { isOwnerOrAdmin, ROLE_ORDER } from "#ui/roles.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { ROLE_ORDER } from "#ui/roles.ts";
 
 const INVITATIONS_A_DAY = 20;
 
@@ -22,11 +29,6 @@ const membersOf = ({ members, users }: Workspace): WorkspaceMember[] =>
     return { user_id: id, email, display_name: name, role };
   });
 
-/** Giving or taking the roles admin and owner is the owners' alone. */
-function demandRightOver(member: Context, role: Role): void {
-  if (isOwnerOrAdmin(role)) demand(member, "team.grant_roles");
-}
-
 /** The colleague whom a request changes. Since that is never the sender, an owner always remains. */
 function colleagueAt(member: Context & { params: { user: string } }): WorkspaceMember {
   const colleague = found(
@@ -34,7 +36,7 @@ function colleagueAt(member: Context & { params: { user: string } }): WorkspaceM
     "This person is no longer a member.",
   );
   if (colleague.user_id === member.user.id) refuse(403, "You can't change your own role or remove yourself.");
-  demandRightOver(member, colleague.role);
+  demand(member, rightOver(colleague.role));
   return colleague;
 }
 
@@ -56,7 +58,7 @@ const answer = (invitation: Invitation, now: number): WorkspaceInvitation => ({
 function invite(member: Context): Invitation {
   const { service, workspace, now } = member;
   const { email, role } = member.body(newInvitation);
-  demandRightOver(member, role);
+  demand(member, rightOver(role));
   const known = userByEmail(service, email);
   if (known && workspace.members.has(known.id))
     refuse(409, `${email} is already a member of this workspace.`);
@@ -70,6 +72,7 @@ function invite(member: Context): Invitation {
     workspaceId: workspace.id,
     email,
     role,
+    sender: member.user.id,
     sentAt: now,
     acceptedAt: null,
     isRevoked: false,
@@ -80,7 +83,7 @@ function invite(member: Context): Invitation {
 
 function revoke(member: Context, invitation: Invitation): void {
   if (invitation.acceptedAt !== null) refuse(409, `${invitation.email} has already joined.`);
-  demandRightOver(member, invitation.role);
+  demand(member, rightOver(invitation.role));
   invitation.isRevoked = true;
 }
 
@@ -89,14 +92,16 @@ export const memberRoutes = [
   patch("/organization/members/:user", { right: "team.members", audit: "member.update" }, (member) => {
     const colleague = colleagueAt(member);
     const { role } = member.body(roleChange);
-    demandRightOver(member, role);
+    demand(member, rightOver(role));
     member.workspace.members.set(colleague.user_id, role);
+    withdrawInvitations(member.service, member.workspace, colleague.user_id);
     member.note({ details: { from: colleague.role, to: role } });
     return { ...colleague, role };
   }),
   del("/organization/members/:user", { right: "team.members", audit: "member.remove" }, (member) => {
     const { user_id, email, role } = colleagueAt(member);
     member.workspace.members.delete(user_id);
+    withdrawInvitations(member.service, member.workspace, user_id);
     notify(member.workspace, {
       plane: "amazon",
       to: membersFrom(member.workspace, "admin").filter((id) => id !== member.user.id),

@@ -14,6 +14,8 @@ import { leadsOf } from "./leads/leads.ts";
 
 interface Target extends Omit<SheetsTarget, "mine"> {
   owner: string;
+  /** An admin took it over from somebody who had left, whose spreadsheet it still is. */
+  isLeft?: boolean;
 }
 
 const urlOf = (spreadsheet: string) => `https://docs.google.com/spreadsheets/d/${spreadsheet}/edit`;
@@ -65,12 +67,15 @@ function targetAt(member: Context & { params: { target: string } }): Target {
   return target;
 }
 
+const isLeft = (target: Target, { workspace }: Context) =>
+  target.isLeft || !workspace.members.has(target.owner);
+
 /** Of a sheet whose adder has left, owners and admins take care. */
-const isOwn = ({ owner }: Target, member: Context) =>
-  owner === member.user.id || (!member.workspace.members.has(owner) && may(member, "manage"));
+const isOwn = (target: Target, member: Context) =>
+  target.owner === member.user.id || (isLeft(target, member) && may(member, "manage"));
 
 const answer = (target: Target, member: Context): SheetsTarget => {
-  const { owner: _, ...record } = target;
+  const { owner: _, isLeft: _left, ...record } = target;
   return { ...record, mine: isOwn(target, member) };
 };
 
@@ -89,6 +94,7 @@ const linkedSpreadsheet = (link: string | null) =>
   refuseField("body", "spreadsheet", "This isn't the link of a spreadsheet.");
 
 function sendLeads(member: Context, target: Target): SheetsSyncResult {
+  if (isLeft(target, member)) refuse(409, "Who added this sheet has left. Add it again to send leads.");
   const { lead_ids } = member.body(z.object({ lead_ids: z.array(z.string()).optional() }));
   const ids = lead_ids && new Set(lead_ids);
   const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
@@ -125,7 +131,7 @@ export const sheetsRoutes = [
     const changes = member.body(naming.partial());
     if (changes.scope) {
       if (!isOwn(target, member)) refuse(403, "Only who added this sheet can change who may use it.");
-      target.owner = member.user.id;
+      Object.assign(target, { isLeft: isLeft(target, member), owner: member.user.id });
     }
     return answer(Object.assign(target, changes), member);
   }),
@@ -134,7 +140,9 @@ export const sheetsRoutes = [
     targets.splice(targets.indexOf(targetAt(member)), 1);
   }),
   post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),
-  post("/integrations/google_sheets/sync-leads", rule("send"), (member) =>
-    sendLeads(member, found(targetsOf(member)[0], "Add a sheet first.")),
-  ),
+  post("/integrations/google_sheets/sync-leads", rule("send"), (member) => {
+    const targets = targetsOf(member);
+    const open = targets.find((target) => !isLeft(target, member));
+    return sendLeads(member, found(open ?? targets[0], "Add a sheet first."));
+  }),
 ];
