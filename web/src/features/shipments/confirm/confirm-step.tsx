@@ -3,15 +3,13 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { PlanNote } from "../parts/plan-parts.tsx";
-import { failsWith } from "../parts/shipment-error.ts";
 import { useAmazonStep } from "../parts/use-amazon-step.ts";
-import { useSeenPlan } from "../parts/use-seen-plan.ts";
+import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { type ItemEdits, saveItemsFirst } from "../products/use-item-edits.ts";
 import { CreationCheckPanel } from "./creation-check-panel.tsx";
@@ -38,18 +36,11 @@ interface ConfirmStepProps {
 export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
-  const sendSeen = useSeenPlan(plan);
-  const look = useWrite({
-    send: () => sendSeen(async () => {}),
-    fails: failsWith("Couldn't read the plan"),
-  });
+  const check = usePlanCheck(plan);
   const runner = useAmazonStep(plan.id, async (step) => {
     if (step !== "create" && step !== "packing") return true;
     // These two steps take what is saved to Amazon.
-    const isAsShown = await look.runAsync().then(
-      () => true,
-      () => false,
-    );
+    const isAsShown = await check.isAsShown();
     const isSaved = step === "packing" || (await saveItemsFirst(edits));
     return isAsShown && isSaved && saveBoxesFirst(store, undefined, onBack);
   });

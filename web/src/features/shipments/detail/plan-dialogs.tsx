@@ -8,6 +8,7 @@ import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { usePlanChoices } from "../parts/use-plan-writes.ts";
+import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { useDeleteShipment } from "../parts/use-shipments.ts";
 import { plannedUnits } from "../plan-stages.ts";
 import { LONGEST_NAME } from "./shipment-title-editor.tsx";
@@ -17,21 +18,33 @@ interface PlanDialogProps {
   onClose(): void;
 }
 
-export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { runner: AmazonStepRunner }) {
-  const windows = plan.shipments.flatMap(({ confirmation_id, voidable_until }) =>
+/** What cancelling means, as the person reads it before the press. */
+const cancelTermsOf = ({ cancel_note, shipments }: ShipmentPlan) => ({
+  note: cancel_note,
+  windows: shipments.flatMap(({ confirmation_id, voidable_until }) =>
     voidable_until ? `${confirmation_id ?? "shipment"} until ${formatDateTime(voidable_until)}` : [],
-  );
+  ),
+});
+
+export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { runner: AmazonStepRunner }) {
+  const { note, windows } = cancelTermsOf(plan);
+  const check = usePlanCheck(plan, cancelTermsOf);
+  async function cancel(close: () => void) {
+    if (!(await check.isAsShown())) return;
+    await runner.run("cancel");
+    close();
+  }
   return (
     <StepConfirmDialog
       open
       danger
       title="Cancel this inbound plan at Amazon?"
       confirmLabel="Cancel the plan"
-      pending={runner.pending !== null}
-      onConfirm={(close) => runner.run("cancel").then(close)}
+      pending={check.pending || runner.pending !== null}
+      onConfirm={cancel}
       onClose={onClose}
     >
-      <p>{plan.cancel_note}</p>
+      <p>{note}</p>
       {windows.length > 0 && <p>Free void window: {windows.join("; ")}</p>}
     </StepConfirmDialog>
   );

@@ -13,7 +13,8 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Fact, FactsList } from "#ui/page/surface.tsx";
 import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
-import { usePlanChoices, usePlanWriteOptions } from "../parts/use-plan-writes.ts";
+import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
+import { useSeenPlan } from "../parts/use-seen-plan.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import {
   keepAddressEdits,
@@ -41,7 +42,16 @@ const named = (address: Partial<ShipFromAddress> | null | undefined) => (address
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
   const defaults = useShipmentDefaults().data;
-  const [, update] = usePlanChoices(plan);
+  const sendSeen = useSeenPlan(plan, ({ ship_from }) => ship_from);
+  const write = usePlanWriteOptions(
+    plan.id,
+    (ship_from: Partial<ShipFromAddress>) => shipmentsApi.update(plan.id, { ship_from }),
+    () => ["ship_from"],
+  );
+  const takeUsual = useWrite({
+    ...write,
+    send: (address: Partial<ShipFromAddress>) => sendSeen(() => write.send(address)),
+  });
   const saveDefault = useWrite({
     send: sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults),
     ...SAVES_DEFAULTS,
@@ -69,7 +79,7 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
         !isOpen && (
           <>
             {usual && !sameShipFrom(usual, own) && (
-              <Button size="xs" disabled={update.pending} onClick={() => update.run({ ship_from: usual })}>
+              <Button size="xs" disabled={takeUsual.pending} onClick={() => takeUsual.run(usual)}>
                 Use my default address
               </Button>
             )}

@@ -13,6 +13,7 @@ import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
+import { useSeenPlan } from "./use-seen-plan.ts";
 
 /** The options of a write that answers with the plan. */
 export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
@@ -70,24 +71,39 @@ export const useDeleteItem = (id: string, itemId: string) =>
     ),
   );
 
+/** What a cost lot is made of. */
+const purchasesOf = ({ items }: ShipmentPlan, own: ReadonlySet<string>) =>
+  items
+    .filter(({ id }) => !own.has(id))
+    .map(({ id, quantity, unit_cost, supplier_id, purchase_date }) => ({
+      id,
+      quantity,
+      unit_cost,
+      supplier_id,
+      purchase_date,
+    }));
+
 function useCostLotsWrite<Answer extends CostLotsAnswer>(
-  id: string,
+  plan: ShipmentPlan,
   send: (id: string) => Promise<Answer>,
   says: (answer: Answer) => string,
 ) {
+  const sendSeen = useSeenPlan(plan, purchasesOf);
+  const write = usePlanWriteOptions<void, Answer>(plan.id, () => send(plan.id));
   return useWrite<void, Answer>({
-    ...usePlanWriteOptions(id, () => send(id)),
+    ...write,
+    send: () => sendSeen(write.send),
     refreshes: [["inventory"], ...MONEY_KEYS],
     onSuccess: (answer) =>
       toast.success(says(answer), { description: answer.skipped?.join(" · ") || undefined }),
   });
 }
 
-export const useShipmentCostLots = (id: string) => ({
-  add: useCostLotsWrite(id, shipmentsApi.addCostLots, ({ created }) =>
+export const useShipmentCostLots = (plan: ShipmentPlan) => ({
+  add: useCostLotsWrite(plan, shipmentsApi.addCostLots, ({ created }) =>
     created > 0 ? `${countOf(created, "cost lot")} added to Profit Analytics` : "Nothing new to add",
   ),
-  sync: useCostLotsWrite(id, shipmentsApi.syncCostLots, ({ updated }) =>
+  sync: useCostLotsWrite(plan, shipmentsApi.syncCostLots, ({ updated }) =>
     updated > 0 ? `${countOf(updated, "cost lot")} updated` : "The cost lots already match",
   ),
 });
