@@ -24,7 +24,7 @@ it.each([
     sf_baseline_at: "2026-01-01",
     ...fields,
   } as const;
-  expect([storefrontCheckStatus(seller, NOW).kind, nextCheckText(seller, NOW)]).toEqual([kind, next]);
+  expect([storefrontCheckStatus(seller, NOW).kind, nextCheckText(seller, NOW, NOW)]).toEqual([kind, next]);
 });
 
 it.each([

@@ -1,6 +1,7 @@
 import { screen, within } from "@testing-library/react";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { HOUR_MS, MINUTE_MS } from "#ui/durations.ts";
 
 const BULK = "POST /keepa/competitors/bulk";
 
@@ -82,6 +83,15 @@ it("sends only the touched preferences, and a cleared number doesn't come back a
     tags: [],
     prefs: { max_notifications_per_day: 7 },
   });
+});
+
+it.each(["sellers", "status"])("calls no check overdue that ran while the page was open: %s", async (tab) => {
+  const page = await openPage(`/competitors?tab=${tab}`);
+  const reads = () => page.sent("GET /keepa/competitors").length;
+  const before = reads();
+  vi.setSystemTime(Date.now() + 12 * HOUR_MS);
+  await page.pass(MINUTE_MS);
+  expect([reads() > before, page.main.queryAllByText("Overdue")]).toEqual([true, []]);
 });
 
 it("shows the budget that was saved when the service lowered it", async () => {

@@ -15,9 +15,10 @@ type Checked = Pick<
 
 const OVERDUE_MS = 600_000;
 
+/** `readAt` is when the service told it: what it said before a check was due can't know whether that has run. */
 export function storefrontCheckStatus(
   seller: Checked,
-  now = Date.now(),
+  readAt: number,
   workspaceReason?: string | null,
 ): StorefrontCheckState {
   const next = seller.sf_next_check_at;
@@ -28,13 +29,20 @@ export function storefrontCheckStatus(
       kind: "blocked",
       reason: ensureFullStop(seller.sf_last_error || workspaceReason || "Checks can't run yet."),
     };
-  if (next && now - parseServerTime(next) > OVERDUE_MS) return { kind: "overdue", since: next };
+  if (next && readAt - parseServerTime(next) > OVERDUE_MS) return { kind: "overdue", since: next };
   return seller.sf_baseline_at ? { kind: "scheduled", at: next ?? null } : { kind: "baseline" };
 }
 
-export function nextCheckText(seller: Checked, now = Date.now()): string {
-  const { kind } = storefrontCheckStatus(seller, now);
-  if (kind === "overdue") return "Overdue";
-  if (kind !== "scheduled" && kind !== "baseline") return "Not scheduled";
-  return formatRelativeTime(seller.sf_next_check_at, now) ?? "Next run";
+const isChecked = ({ kind }: StorefrontCheckState) =>
+  kind === "overdue" || kind === "scheduled" || kind === "baseline";
+
+export function nextCheckText(seller: Checked, readAt: number, now = Date.now()): string {
+  const state = storefrontCheckStatus(seller, readAt);
+  if (state.kind === "overdue") return "Overdue";
+  if (!isChecked(state)) return "Not scheduled";
+  const isLongPast = storefrontCheckStatus(seller, now).kind === "overdue";
+  return (!isLongPast && formatRelativeTime(seller.sf_next_check_at, now)) || "Next run";
 }
+
+export const isCheckDue = (seller: Checked, now = Date.now()) =>
+  isChecked(storefrontCheckStatus(seller, now)) && parseServerTime(seller.sf_next_check_at ?? "") <= now;

@@ -8,6 +8,7 @@ import { Age } from "#ui/display/relative-time.tsx";
 import { formatDate, formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { BackLink, PageHeader } from "#ui/page/page-header.tsx";
+import { storefrontCheckStatus } from "../parts/check-state.ts";
 import { marketplaceNameOf, savedSeller, tokensPerDayText } from "../parts/seller-facts.ts";
 import {
   CheckStorefrontButton,
@@ -19,7 +20,13 @@ import { sellerDisplayName } from "../tracked-sellers.ts";
 
 export const SellerTrackingBackLink = () => <BackLink href="/competitors">Seller Tracking</BackLink>;
 
-export function SellerHeader({ detail, tabs }: { detail: TrackedSellerDetail; tabs: ReactNode }) {
+interface SellerHeaderProps {
+  detail: TrackedSellerDetail;
+  readAt: number;
+  tabs: ReactNode;
+}
+
+export function SellerHeader({ detail, readAt, tabs }: SellerHeaderProps) {
   const { seller } = detail;
   const otherName = marketplaceNameOf(seller);
   return (
@@ -51,13 +58,21 @@ export function SellerHeader({ detail, tabs }: { detail: TrackedSellerDetail; ta
         </>
       }
       primaryAction={<CheckStorefrontButton seller={seller} variant="primary" />}
-      summary={detail.keepa_available && seller.storefront_enabled && <StorefrontSummary {...detail} />}
+      summary={
+        detail.keepa_available &&
+        seller.storefront_enabled && <StorefrontSummary {...detail} readAt={readAt} />
+      }
       tabs={tabs}
     />
   );
 }
 
-function StorefrontSummary({ seller, last_snapshot: last }: TrackedSellerDetail) {
+function StorefrontSummary({
+  seller,
+  last_snapshot: last,
+  readAt,
+}: TrackedSellerDetail & { readAt: number }) {
+  const isOverdue = storefrontCheckStatus(seller, readAt).kind === "overdue";
   const reported = formatInteger(seller.sf_reported_total);
   return (
     <div className="grid gap-2.5">
@@ -79,9 +94,7 @@ function StorefrontSummary({ seller, last_snapshot: last }: TrackedSellerDetail)
           </span>
         )}
         {seller.sf_next_check_at && seller.status === "active" && (
-          <span>
-            Next check <Age at={seller.sf_next_check_at} />
-          </span>
+          <span>Next check {isOverdue ? "overdue" : <Age at={seller.sf_next_check_at} />}</span>
         )}
       </p>
     </div>

@@ -13,7 +13,7 @@ import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-cha
 import { CheckHistoryTab } from "../history/check-history-tab.tsx";
 import { normalizeSellerDetailTab } from "../links.ts";
 import { type OfSeller, SellerAlertOffer, StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
-import { useIsInSellerAlert, useTrackingOverview } from "../parts/use-tracking.ts";
+import { useDueChecks, useIsInSellerAlert, useTrackingOverview } from "../parts/use-tracking.ts";
 import { SellerHeader, SellerTrackingBackLink } from "./seller-header.tsx";
 import { StorefrontAlertSettings } from "./storefront-alert-settings.tsx";
 import { StorefrontProductsTab } from "./storefront-products-tab.tsx";
@@ -30,9 +30,11 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
   const [tab, setTab] = useState(initialTab);
   const {
     data: detail,
+    dataUpdatedAt,
     error,
     refetch,
   } = useQuery({ queryKey: qk.trackedSeller(id), queryFn: () => endpoints.trackedSeller(id) });
+  useDueChecks(detail && [detail.seller]);
 
   if (error && !detail) {
     return (
@@ -64,6 +66,7 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
     <Tabs mode="tabs" value={tab} onValueChange={setTab} className="gap-0">
       <SellerHeader
         detail={detail}
+        readAt={dataUpdatedAt}
         tabs={
           <TabsList aria-label="Seller views">
             <TabsTrigger value="products">Products</TabsTrigger>

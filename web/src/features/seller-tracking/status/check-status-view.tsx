@@ -1,7 +1,6 @@
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Age, RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -12,6 +11,7 @@ import { trackedSellerLink } from "../links.ts";
 import { nextCheckText, storefrontCheckStatus } from "../parts/check-state.ts";
 import { tokensPerDayText } from "../parts/seller-facts.ts";
 import { type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-parts.tsx";
+import { useDueChecks } from "../parts/use-tracking.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 
 interface Blocked {
@@ -20,7 +20,8 @@ interface Blocked {
 }
 
 export function CheckStatusView({ blockedReason }: Blocked) {
-  const { data: sellers, error, refetch } = useTrackedSellersByName();
+  const { data: sellers, dataUpdatedAt: readAt, error, refetch } = useTrackedSellersByName();
+  useDueChecks(sellers);
   if (!sellers && error) return <ErrorState error={error} onRetry={refetch} thing="your tracked sellers" />;
   if (!sellers) return <TableSkeleton rows={5} />;
   if (sellers.length === 0)
@@ -56,13 +57,13 @@ export function CheckStatusView({ blockedReason }: Blocked) {
                   <SellerNameCell seller={seller} />
                 </TableCell>
                 <TableCell>
-                  <CheckStatusCell seller={seller} blockedReason={blockedReason} />
+                  <CheckStatusCell seller={seller} readAt={readAt} blockedReason={blockedReason} />
                 </TableCell>
                 <TableCell className="text-ink-2 in-data-snug:whitespace-normal">
                   <RelativeTime at={seller.sf_last_success_at ?? seller.sf_last_check_at} fallback="Never" />
                 </TableCell>
                 <TableCell className="text-ink-2">
-                  <TimedText of={() => nextCheckText(seller)} />
+                  <TimedText of={() => nextCheckText(seller, readAt)} />
                 </TableCell>
                 <TableCell numeric>
                   <StorefrontSize seller={seller} />
@@ -97,10 +98,8 @@ const CHECK_STATUS_WORDS = {
   scheduled: { tone: "pass", children: "Checked on schedule" },
 } as const;
 
-function CheckStatusCell({ seller, blockedReason }: OfSeller & Blocked) {
-  // Drawn anew once a check is overdue.
-  useAsTimePasses(() => storefrontCheckStatus(seller).kind);
-  const state = storefrontCheckStatus(seller, Date.now(), blockedReason);
+function CheckStatusCell({ seller, readAt, blockedReason }: OfSeller & Blocked & { readAt: number }) {
+  const state = storefrontCheckStatus(seller, readAt, blockedReason);
   if (state.kind === "off") return <span className="text-ink-3 text-label">Storefront changes off</span>;
   return (
     <>

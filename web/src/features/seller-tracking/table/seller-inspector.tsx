@@ -21,12 +21,19 @@ import {
 } from "../parts/seller-parts.tsx";
 
 interface SellerInspectorProps extends OfSeller {
+  readAt: number;
   keepaAvailable: boolean | undefined;
   amazonConnected: boolean;
   inAlert: boolean;
 }
 
-export function SellerInspector({ seller, keepaAvailable, amazonConnected, inAlert }: SellerInspectorProps) {
+export function SellerInspector({
+  seller,
+  readAt,
+  keepaAvailable,
+  amazonConnected,
+  inAlert,
+}: SellerInspectorProps) {
   const otherName = marketplaceNameOf(seller);
   const meta = dotted(seller.marketplace, otherName && `marketplace name ${otherName}`);
   const isOn = seller.storefront_enabled;
@@ -72,7 +79,7 @@ export function SellerInspector({ seller, keepaAvailable, amazonConnected, inAle
             <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
           </KeyValueRow>
           <KeyValueRow label="Next check">
-            <TimedText of={() => nextCheckText(seller)} />
+            <TimedText of={() => nextCheckText(seller, readAt)} />
           </KeyValueRow>
           {seller.sf_last_error && (
             <KeyValueRow label="Last problem" valueClassName="text-negative">

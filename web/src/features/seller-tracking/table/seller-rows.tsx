@@ -29,6 +29,7 @@ interface Sorting {
 
 interface SellerRowsProps extends Sorting {
   sellers: readonly TrackedSeller[];
+  readAt: number;
   selection: ReadonlySet<string>;
   onSelect: (ids: ReadonlySet<string>) => void;
   inspected: TrackedSeller | undefined;
@@ -46,6 +47,7 @@ const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratin
 
 export function SellerRows({
   sellers,
+  readAt,
   selection,
   onSelect,
   inspected,
@@ -171,7 +173,7 @@ export function SellerRows({
                     </TableCell>
                     {isWide && (
                       <TableCell priority="medium" className={`${TIME} ${WHERE_ROOM}`}>
-                        <TimedText of={() => nextCheckText(seller)} />
+                        <TimedText of={() => nextCheckText(seller, readAt)} />
                       </TableCell>
                     )}
                     <TableCell sticky="end">

@@ -7,7 +7,7 @@ import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { ListToolbar } from "#ui/table/bulk-action-bar.tsx";
 import { withKeys } from "#ui/with-keys.ts";
 import { trackedSellerLink } from "../links.ts";
-import { useIsInSellerAlert } from "../parts/use-tracking.ts";
+import { useDueChecks, useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { useTrackedSellers } from "../use-tracked-sellers.ts";
@@ -30,6 +30,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   const asked = { ...filter, q: filter.q.trim() };
   const list = useTrackedSellers(asked);
   const sellers = list.data ?? [];
+  useDueChecks(sellers);
   const isListedInAlert = useIsInSellerAlert(amazonConnected);
   const isInAlert = (seller: TrackedSeller) => amazonConnected && isListedInAlert(seller);
 
@@ -64,6 +65,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
         list={
           <SellerRows
             sellers={sellers}
+            readAt={list.dataUpdatedAt}
             sort={filter.sort}
             onSort={(sort) => change({ sort })}
             selection={selection}
@@ -79,6 +81,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
             <SellerInspector
               key={inspected.id}
               seller={inspected}
+              readAt={list.dataUpdatedAt}
               keepaAvailable={keepaAvailable}
               amazonConnected={amazonConnected}
               inAlert={isInAlert(inspected)}
