@@ -15,6 +15,7 @@ test("a first report is requested, waited for and shown with what it lacks", asy
   const reads = page.sent("GET /inventory/aging").length;
   await page.pass(60_000);
   expect(page.sent("GET /inventory/aging")).toHaveLength(reads);
+  screen.getByText("Report made 1 minute ago");
 });
 
 test("a viewer is told why there is no request", async () => {

@@ -5,6 +5,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { Button, type ButtonSize } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { useWrite, type Write } from "#ui/hooks/use-write.ts";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
@@ -42,6 +43,7 @@ export function InventoryAgingPage() {
     says: ({ status }) => (status === "pending" ? "Report requested from Amazon" : "Aging report updated"),
     fails: (error) => !missingConnection(error) && failureText(error, "Couldn't request a new report"),
   });
+  const madeAgo = useAge(report?.as_of);
   const unconnected = missingConnection(request.error);
   const isPending = report?.status === "pending";
   const hasRows = report !== undefined && report.rows.length > 0;
@@ -54,7 +56,7 @@ export function InventoryAgingPage() {
         title="Inventory aging"
         about="How long your stock has been sitting at Amazon, what it's worth, and what storage will cost next month. Older stock costs more to store."
         primaryAction={!isLoading && !isEmpty && <RequestReport request={request} isPending={isPending} />}
-        tabs={<InventoryViews />}
+        tabs={<InventoryViews note={madeAgo && `Report made ${madeAgo}`} />}
       />
       <div className="grid gap-4">
         {unconnected && <ConnectionNeeded capability={unconnected.capability} reason={unconnected.reason} />}
