@@ -36,7 +36,7 @@ function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
       onChange: event(channels.updatesChanged),
     },
     shell: { openExternal: (url) => call(channels.openExternal, { url }) },
-    notify: (title, body, route) => call(channels.notify, { title, body, route }),
+    notify: (title, body, route, seat) => call(channels.notify, { title, body, route, seat }),
     uploads: {
       stage: (filename, type, data, orgId, requestId) =>
         call(channels.uploadsStage, { filename, type, data, orgId, requestId }),

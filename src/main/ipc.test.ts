@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { Channels } from "#shared/channels.ts";
-import type { InstallResult, NavigateMessage, UpdateState } from "#shared/ipc.ts";
+import { type InstallResult, type NavigateMessage, NavigateSchema, type UpdateState } from "#shared/ipc.ts";
 import type { IpcCall, ShellNotifications } from "#shell/contract.ts";
 import { ActivityTracker } from "./activity.ts";
 import type { Inflight } from "./api-proxy.ts";
@@ -167,12 +167,14 @@ test("only safe links leave the app", async () => {
 });
 
 test("a click on a notification shows the window, and its page where it has one", async () => {
-  await call(Channels.notify, { title: "Sold", body: "", route: "/leads?stage=new" });
+  const seat = { email: "ana@example.com", workspaceId: "w1" };
+  await call(Channels.notify, { title: "Sold", body: "", route: "/leads?stage=new", seat });
   clickNotification();
   await call(Channels.notify, { title: "Sold", body: "", route: "/nowhere" });
   clickNotification();
   expect(showWindow).toHaveBeenCalledTimes(2);
-  expect(navigated).toEqual([{ path: "/leads", query: { stage: "new" } }]);
+  expect(navigated).toEqual([{ path: "/leads", query: { stage: "new" }, seat }]);
+  expect(NavigateSchema.parse(navigated[0])).toEqual(navigated[0]);
 });
 
 test("an update is forced only when the page says so", async () => {

@@ -167,7 +167,7 @@ export function registerIpc({
   });
 
   handle(Channels.notify, (payload) => {
-    const { title, body, route } = readPayload(NotifySchema, payload);
+    const { title, body, route, seat } = readPayload(NotifySchema, payload);
     if (!shell.notifications.isSupported()) return;
     const target = route === undefined ? null : parseAppRoute(route);
     shell.notifications.show({
@@ -175,7 +175,7 @@ export function registerIpc({
       body,
       onClick() {
         showWindow();
-        if (target) sendNavigate(target);
+        if (target) sendNavigate({ ...target, seat });
       },
     });
   });

@@ -1,6 +1,7 @@
-import { afterEach, expect, test, vi } from "vitest";
-import type { NavigateMessage } from "#shared/ipc.ts";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AuthState, NavigateMessage } from "#shared/ipc.ts";
 import { leaveQuestion } from "../session/leaving.ts";
+import { sessionStore } from "../session/session-store.ts";
 import { followHostNavigation } from "./host-navigation.ts";
 
 const toast = vi.hoisted(() => vi.fn());
@@ -19,7 +20,13 @@ vi.stubGlobal("zanquill", {
 const opened: string[] = [];
 const stop = followHostNavigation((address) => opened.push(address));
 
+const seat = { email: "ana@example.com", workspaceId: "w1" };
+beforeEach(() => {
+  const host = { signedIn: true, email: seat.email } as AuthState;
+  sessionStore.set({ ...sessionStore.get(), host, workspaceId: seat.workspaceId });
+});
 afterEach(() => {
+  toast.mockClear();
   opened.length = 0;
   document.body.replaceChildren();
 });
@@ -27,6 +34,18 @@ afterEach(() => {
 test("opens the page at once, with its query", () => {
   ask({ path: "/research", query: { q: "tea & cups" } });
   expect(opened).toEqual(["/research?q=tea+%26+cups"]);
+});
+
+test.each([
+  ["opens its page", seat, ["/inventory"], []],
+  ["only says so to another person", { ...seat, email: "ben@example.com" }, [], [/another workspace/]],
+  ["only says so in another workspace", { ...seat, workspaceId: "w2" }, [], [/another workspace/]],
+])("a click on a notification %s", async (_, seat, pages, said) => {
+  ask({ path: "/inventory", seat });
+  await expect
+    .poll(() => toast.mock.calls.map(([text]) => text))
+    .toEqual(said.map((words) => expect.stringMatching(words)));
+  expect(opened).toEqual(pages);
 });
 
 test("waits for no answer about unsaved work, which would only be asked for again", () => {

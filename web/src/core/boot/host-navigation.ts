@@ -1,6 +1,7 @@
 import type { NavigateMessage } from "#shared/ipc.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
 import { leaveQuestion } from "../session/leaving.ts";
+import { currentSeat } from "../session/session-store.ts";
 
 /** Anything that wants an answer before the page changes under it. */
 const OPEN_DIALOG = [
@@ -21,41 +22,54 @@ function addressOf({ path, query = {} }: NavigateMessage): string {
   return `${location.pathname}?${staying}`;
 }
 
+async function say(text: string, id: string, description?: string) {
+  const { toast } = await import("sonner");
+  toast(text, { id, description });
+}
+
 /**
  * Opens the pages that the menu, deep links and notifications ask for. One that comes while a dialog is open
  * waits until it is closed; of several, the last.
  */
-export function followHostNavigation(open: (address: string) => void): () => void {
-  let held: string | undefined;
+export function followHostNavigation(go: (address: string) => void): () => void {
+  /** A notification of one seller must not lead to the same page of another. */
+  function open(message: NavigateMessage) {
+    const { seat } = message;
+    const { email, workspaceId } = currentSeat();
+    if (!seat || (seat.email === email && seat.workspaceId === workspaceId)) go(addressOf(message));
+    else say("That notification was about another workspace", "desktop-other-seat");
+  }
+
+  let held: NavigateMessage | undefined;
   const dialogs = new MutationObserver(() => {
     if (held === undefined || isDialogOpen()) return;
-    const address = held;
+    const message = held;
     stopHolding();
-    open(address);
+    open(message);
   });
   const stopHolding = () => {
     held = undefined;
     dialogs.disconnect();
   };
 
-  const unsubscribe = desktopBridge().app.onNavigate(async (message) => {
+  const unsubscribe = desktopBridge().app.onNavigate((message) => {
     // The question before leaving takes the newest way out, and would come again for one that waited.
     if (leaveQuestion.get() || !isDialogOpen()) {
       stopHolding();
-      open(addressOf(message));
+      open(message);
       return;
     }
-    held = addressOf(message);
+    held = message;
     dialogs.observe(document, {
       subtree: true,
       childList: true,
       attributeFilter: ["role", "data-state", "aria-modal"],
     });
-    const { toast } = await import("sonner");
-    toast("Finish or close the open dialog first", {
-      id: "desktop-held-navigation",
-      description: "Zanquill opens the page you asked for as soon as you close it.",
-    });
+    say(
+      "Finish or close the open dialog first",
+      "desktop-held-navigation",
+      "Zanquill opens the page you asked for as soon as you close it.",
+    );
   });
   return () => {
     unsubscribe();

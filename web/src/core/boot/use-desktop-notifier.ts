@@ -5,7 +5,7 @@ import { endpoints } from "../api/endpoints.ts";
 import { PLANES } from "../api/plane.ts";
 import { notificationPrefsQuery } from "../api/queries.ts";
 import { useAuth } from "../session/desktop-auth-context.tsx";
-import { sessionStore } from "../session/session-store.ts";
+import { currentSeat, sessionStore } from "../session/session-store.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;
@@ -61,7 +61,7 @@ export function useDesktopNotifier(): void {
     collected.sort((a, b) => (a.created_at < b.created_at ? 1 : a.created_at > b.created_at ? -1 : 0));
     for (const { title, body, route } of composeDesktopNotifications(collected, handled, showDetails)) {
       desktopBridge()
-        .notify(title, body, route)
+        .notify(title, body, route, currentSeat())
         .catch(() => {});
     }
   }, [inboxes, context, showDetails]);

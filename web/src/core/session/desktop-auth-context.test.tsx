@@ -72,7 +72,8 @@ function open(address: string) {
 beforeEach(() => {
   closed.clear();
   asked.length = 0;
-  sessionStore.set({ host: null, workspaceId: null, generation: 0 });
+  const choice = { workspaceId: null, email: null };
+  sessionStore.set({ host: null, choice, workspaceId: null, generation: 0 });
   setApiFetch(answer);
 });
 

@@ -1,7 +1,7 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { AuthConfig } from "#core/api/records/account.ts";
-import { WORKSPACES } from "#service/kernel/samples.ts";
+import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { followHostNavigation } from "../boot/host-navigation.ts";
@@ -85,6 +85,20 @@ test.each([
     },
   });
   expect(page.toasts()).toHaveLength(notices);
+});
+
+test("a colleague at the same computer begins where the service puts them, and leaves the choice alone", async () => {
+  const page = await openPage("/assistant");
+  const host = sessionStore.get().host!;
+  const askedFor: unknown[] = [];
+  for (const [i, email] of [PEOPLE.viewer.email, host.email].entries()) {
+    const generation = host.generation + 2 * i + 1;
+    act(() => void acceptHostState({ ...host, signedIn: false, email: null, generation }));
+    act(() => void acceptHostState({ ...host, email, generation: generation + 1 }));
+    await page.settled();
+    askedFor.push(page.sent("GET /me").at(-1)!.headers["x-organization-id"]);
+  }
+  expect(askedFor).toEqual([undefined, WORKSPACES.live.id]);
 });
 
 test("what was typed for a workspace that is closed meanwhile can't be saved into the next one", async () => {

@@ -1,4 +1,4 @@
-import type { AuthState } from "#shared/ipc.ts";
+import type { AuthState, Seat } from "#shared/ipc.ts";
 import { setAuthProvider } from "../api/client.ts";
 import { setDataMode } from "../api/data-mode.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
@@ -13,6 +13,9 @@ const CHOOSER_KEY = "zq.desktop.org-chooser.v1";
 interface SessionSnapshot {
   /** The last accepted state of the host's session; null until one arrived. */
   host: AuthState | null;
+  /** The last choice on this computer; null where it isn't known whose it is. */
+  choice: { workspaceId: string | null; email: string | null };
+  /** The chosen one. Others than its chooser begin where the service puts them. */
   workspaceId: string | null;
   /** The one that the service gave somebody who has chosen none. They go on in it after signing in again. */
   given?: { workspaceId: string; email: string | null };
@@ -20,9 +23,12 @@ interface SessionSnapshot {
   generation: number;
 }
 
+const stored = { workspaceId: readStorage(WORKSPACE_KEY) || null, email: readStorage(CHOOSER_KEY) };
+
 export const sessionStore = createStore<SessionSnapshot>({
   host: null,
-  workspaceId: readStorage(WORKSPACE_KEY) || null,
+  choice: stored,
+  workspaceId: stored.workspaceId,
   generation: 0,
 });
 
@@ -30,6 +36,11 @@ export function workspaceInUse(): string | null {
   const { host, workspaceId, given } = sessionStore.get();
   return workspaceId ?? (given && given.email === host?.email ? given.workspaceId : null);
 }
+
+export const currentSeat = (): Seat => ({
+  email: sessionStore.get().host?.email ?? null,
+  workspaceId: workspaceInUse(),
+});
 
 /** Requests name it from now on. Else the service would move somebody who is removed on to the next one, unseen. */
 export function keepToWorkspace(workspaceId: string): void {
@@ -53,10 +64,17 @@ export function followHostSession(): void {
 
 /** Takes over a state of the host unless a newer one is known: answers and events may overtake each other. */
 export function acceptHostState(host: AuthState): boolean {
-  const { host: last, generation, ...workspace } = sessionStore.get();
+  const { host: last, generation, workspaceId, ...kept } = sessionStore.get();
   if (last && host.generation < last.generation) return false;
   const changed = host.generation !== last?.generation;
-  sessionStore.set({ host, generation: changed ? generation + 1 : generation, ...workspace });
+  const { choice } = kept;
+  const isTheirs = choice.email === null || choice.email === host.email;
+  sessionStore.set({
+    ...kept,
+    host,
+    workspaceId: host.signedIn ? (isTheirs ? choice.workspaceId : null) : workspaceId,
+    generation: changed ? generation + 1 : generation,
+  });
   return true;
 }
 
@@ -84,13 +102,14 @@ export function takeRefusal(): Refusal | null {
 /** The very next request carries the new workspace. */
 export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
   sendLastWrites();
-  const { host, generation, workspaceId: chosen } = sessionStore.get();
-  const wasTheirs = !chosen || readStorage(CHOOSER_KEY) === host?.email;
+  const { host, generation, choice, workspaceId: chosen } = sessionStore.get();
+  const wasTheirs = !chosen || choice.email === host?.email;
   untoldRefusal = refused ? { workspaceId: workspaceInUse(), wasTheirs } : null;
   setDataMode(null);
+  const email = (workspaceId && host?.email) || null;
   writeStorage(WORKSPACE_KEY, workspaceId || null);
-  writeStorage(CHOOSER_KEY, (workspaceId && host?.email) || null);
-  sessionStore.set({ host, workspaceId, generation: generation + 1 });
+  writeStorage(CHOOSER_KEY, email);
+  sessionStore.set({ host, choice: { workspaceId, email }, workspaceId, generation: generation + 1 });
 }
 
 /**
