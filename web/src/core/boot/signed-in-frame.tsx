@@ -1,4 +1,4 @@
-import { Suspense } from "react";
+import { Suspense, useState } from "react";
 import { useOutlet } from "react-router";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
 import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
@@ -25,14 +25,16 @@ function PageOutlet() {
 
 /** Each workspace gets a page of its own: nothing half done in one can be saved in another. */
 export default function SignedInFrame() {
-  const { me } = useAuth();
+  const { me, meLoading } = useAuth();
   const { generation } = sessionStore.use();
+  const [first] = useState(generation);
   useUnsentLeadEdits();
   return (
     <TooltipProvider>
       <SignedInShell>
         <CurrencyProvider key={generation} currency={me?.currency}>
-          <PageOutlet />
+          {/* The next workspace may have another currency. At the start nobody would wait for that. */}
+          {meLoading && generation !== first ? <RowsSkeleton /> : <PageOutlet />}
           <KeepaSheetHost />
         </CurrencyProvider>
       </SignedInShell>

@@ -101,6 +101,17 @@ test("a colleague at the same computer begins where the service puts them, and l
   expect(askedFor).toEqual([undefined, WORKSPACES.live.id]);
 });
 
+test("nobody is asked for dollars after a change to a European seller", async () => {
+  const page = await openPage("/repricer/strategies");
+  const signs = () => new Set(document.getElementById("main")!.textContent!.match(/[$€]/g) ?? []);
+  const me = page.hold("GET /me");
+  act(() => chooseWorkspace(WORKSPACES.europe.id));
+  await page.settled();
+  expect(signs()).toEqual(new Set());
+  await me.release();
+  expect(signs()).toEqual(new Set("€"));
+});
+
 test("what was typed for a workspace that is closed meanwhile can't be saved into the next one", async () => {
   const page = await openPage("/alerts", { before: () => chooseWorkspace(null) });
   await page.user.click(screen.getByRole("button", { name: "New rule" }));
