@@ -52,6 +52,23 @@ test("the next visit sends what was held back, but not over a colleague's change
   expect(page.toasts()).toContain(`Your edit of ${sku} wasn't saved: it was changed elsewhere meanwhile`);
 });
 
+test("an edit that arrived without an answer isn't sent over a colleague's correction", async () => {
+  const page = await openProducts();
+  const save = page.hold("PATCH */items/*");
+  await page.typeUnits("70{Enter}");
+  await save.lose();
+  // Any answered write ends the client's own doubt about lost ones.
+  await page.user.type(field(`Units of ${page.plan.items[1]!.seller_sku}`), "1{Enter}");
+  await page.go("/calculator");
+  expect(await page.storedUnits()).toBe(70);
+  await page.ask(`PATCH ${page.itemPath}`, { quantity: page.item.quantity });
+  await page.go(`${page.path}?step=products`);
+  expect([await page.storedUnits(), page.units().value]).toEqual([
+    page.item.quantity,
+    String(page.item.quantity),
+  ]);
+});
+
 test("a cost that can't be read stays with the reason, and one with its currency's sign is saved", async () => {
   const page = await openProducts();
   await page.press(`Costs and dates of ${page.item.seller_sku}`);

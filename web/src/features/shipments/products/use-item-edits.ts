@@ -2,6 +2,7 @@ import { replaceEqualDeep } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { toast } from "sonner";
 import { z } from "zod";
+import { newIdempotencyKey } from "#core/api/idempotency.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { PlanItem, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
@@ -24,6 +25,8 @@ const EDIT = z.object({
   value: VALUE,
   /** What it may replace: the value it began from, and its own earlier ones. */
   replaces: z.array(VALUE),
+  /** Of its request. Sent again, that does nothing if it arrived before: a colleague may have put the old value back. */
+  key: z.string().optional(),
 });
 
 export type ItemEdit = z.infer<typeof EDIT>;
@@ -51,11 +54,12 @@ export function useItemEdits(planId: string) {
   const patch = useWrite({
     ...usePlanWriteOptions(
       planId,
-      ({ itemId, field, value }: ItemEdit) =>
+      ({ itemId, field, value, key }: ItemEdit) =>
         shipmentsApi.patchItem(
           planId,
           itemId,
           value === null ? { clear_expiration: true } : { [field]: value },
+          key,
         ),
       ({ itemId }) => [itemId],
     ),
@@ -80,7 +84,7 @@ export function useItemEdits(planId: string) {
       const earlier = edits.find((edit) => edit.itemId === item.id && edit.field === field);
       if (!isCurrent() || meaningOf(value) === meaningOf(earlier ? earlier.value : item[field])) return;
       const replaces = [item[field], ...(earlier ? [...earlier.replaces, earlier.value] : [])];
-      const edit = { itemId: item.id, field, value, replaces };
+      const edit = { itemId: item.id, field, value, replaces, key: newIdempotencyKey() };
       keep([...edits.filter((other) => other !== earlier), edit]);
       await send(edit);
     },
@@ -91,7 +95,8 @@ export function useItemEdits(planId: string) {
     const item = items.find(({ id }) => id === edit.itemId);
     const isStored = (value: ItemEdit["value"]) => item && meaningOf(value) === meaningOf(item[edit.field]);
     if (!item || isStored(edit.value)) return drop(edit);
-    if (edit.replaces.some(isStored)) return send(edit);
+    // The answer may be the one of then.
+    if (edit.replaces.some(isStored)) return send(edit).then(entry.readAgain);
     drop(edit);
     const words = `Your edit of ${item.seller_sku} wasn't saved: it was changed elsewhere meanwhile`;
     toast.error(words);
