@@ -10,8 +10,15 @@ import { iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { formatCurrency } from "#ui/format.ts";
-import { type Listing, listingsOf, stockStatusOf } from "./listings.ts";
-import { decisionRecord, decisionsOf, priceHistoryOf, wasApplied } from "./pricing/log.ts";
+import { type Listing, listingsOf, stockStatusOf, wasInStock } from "./listings.ts";
+import {
+  changePctOf,
+  decisionRecord,
+  decisionsOf,
+  priceHistoryOf,
+  talliesOf,
+  wasApplied,
+} from "./pricing/log.ts";
 import { isObserved, toBeatOn } from "./pricing/market.ts";
 
 const LONGEST = { days: 1099, words: "three years" };
@@ -39,12 +46,18 @@ function countActivity(
       tally.decisions++;
       if (!wasApplied(decision)) continue;
       tally.updates++;
-      tally.changePct += percent(decision.price! - decision.from, decision.from) ?? 0;
+      tally.changePct += changePctOf(decision);
+    }
+  for (const dropped of talliesOf(listing).filter(({ day }) => day >= from && day <= to))
+    for (const tally of talliesOn(dropped.day)) {
+      tally.decisions += dropped.decisions;
+      tally.updates += dropped.updates;
+      tally.changePct += dropped.changePct;
     }
   if (!isObserved(listing)) return decisions;
   const priceAt = priceHistoryOf(listing);
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
-    const held = listing.quantity !== 0 && priceAt(endOf(day)) < toBeatOn(listing, day);
+    const held = wasInStock(listing, day) && priceAt(endOf(day)) < toBeatOn(listing, day);
     for (const tally of talliesOn(day)) {
       tally.observed++;
       if (held) tally.held++;

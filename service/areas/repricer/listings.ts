@@ -1,5 +1,6 @@
 import type { RepricerStockStatus } from "#core/api/records/repricer.ts";
 import { accountOf } from "#service/account/account.ts";
+import type { Day } from "#service/account/days.ts";
 import { isListed, type ListedSku, type Prices } from "#service/account/sku.ts";
 import { found } from "#service/kernel/refusal.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -84,6 +85,10 @@ export function setPrices({ workspace, own, settings }: Listing, prices: Partial
   if (own) accountOf(workspace).setPrices(own, prices);
   else Object.assign(walmartItems(workspace).get(settings.sku)!, prices);
 }
+
+/** Whether buyers could have it on a day. */
+export const wasInStock = ({ workspace, own, quantity }: Listing, day: Day) =>
+  own ? accountOf(workspace).shownPrice(own, day) > 0 : quantity !== 0;
 
 const LOW_STOCK = 5;
 

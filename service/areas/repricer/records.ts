@@ -7,6 +7,7 @@ import type {
   RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { gradeOf } from "#service/account/levels.ts";
 import { money } from "#service/account/money.ts";
 import { sellerIdOf } from "#service/account/offers.ts";
@@ -14,7 +15,7 @@ import { listingsOn } from "#service/areas/listings/listings.ts";
 import { DAY, dayOf, iso, isoOrNull } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { automationOf } from "./automation.ts";
-import { ageOf, type Listing, listingsOf, stockStatusOf, strategyOf } from "./listings.ts";
+import { ageOf, type Listing, listingsOf, stockStatusOf, strategyOf, wasInStock } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { diagnosticsOf } from "./pricing/diagnostics.ts";
 import { costsOf, limitsOf } from "./pricing/limits.ts";
@@ -164,6 +165,7 @@ function offersOf(listing: Listing, { rivals, status }: Competition): Competitor
 function historyOf(listing: Listing, now: number): PriceHistoryPoint[] {
   if (!isObserved(listing)) return [];
   const priceAt = priceHistoryOf(listing);
+  const { dayAt } = calendarOf(listing.workspace);
   const midnights = Array.from({ length: 30 }, (_, i) => now - (now % DAY) - (29 - i) * DAY);
   return [...midnights.filter((at) => at >= listing.settings.addedAt && at < now), now].map((at) => {
     const lowest = competitionOf(listing, at)?.rivals.find(({ type }) => type !== "you")?.price ?? null;
@@ -172,7 +174,7 @@ function historyOf(listing: Listing, now: number): PriceHistoryPoint[] {
     return {
       at: iso(at),
       our_price: money(own),
-      buy_box_price: money(listing.quantity === 0 ? toBeat : Math.min(own, toBeat ?? own)),
+      buy_box_price: money(wasInStock(listing, dayAt(at)) ? Math.min(own, toBeat ?? own) : toBeat),
       lowest_price: money(lowest),
     };
   });

@@ -290,6 +290,51 @@ describe("a fixed price", () => {
   });
 });
 
+test("the past stays as it was, however much is decided and sold since", async () => {
+  const [amazon, walmart] = await Promise.all(
+    ["amazon", "walmart"].map((it) => table(`channel=${it}&enabled=true&stock=in_stock`)),
+  );
+  const watched = [amazon!, walmart!].map(({ items }) => items.find(({ mode }) => mode !== "manual")!);
+  const sent = async (id: string, price: string) => {
+    const decision = await ask<RepricerDecision>(`POST /repricer/listings/${id}/manual-price`, {
+      price,
+      until: null,
+    });
+    await ask(`POST /repricer/decisions/${decision.id}/submit`);
+  };
+  for (const price of ["31", "28", "35"]) {
+    for (const { settings_id: id } of watched) await sent(id, price);
+    control.advance(DAY);
+  }
+  for (const { settings_id: id } of watched) await sent(id, "30");
+  control.advance(4 * DAY);
+  const past = async () => {
+    const { series, products } = await ask<RepricerAnalytics>(
+      "GET /repricer/analytics?period=custom&start=2026-02-20&end=2026-03-04",
+    );
+    const histories = await Promise.all(watched.map((it) => detailOf(it.settings_id)));
+    return {
+      days: series.map(({ day, price_updates, decisions, buy_box_pct, avg_price_change_pct }) => [
+        day,
+        price_updates,
+        decisions,
+        buy_box_pct,
+        avg_price_change_pct,
+      ]),
+      shares: products.map(({ sku, buy_box_pct }) => `${sku} ${buy_box_pct}`).toSorted(),
+      prices: histories.map(({ price_history }) => price_history.filter(({ at }) => at < "2026-03-05")),
+      changes: histories.map(({ settings }) => settings.last_price_change_at),
+    };
+  };
+  const before = await past();
+  for (const { settings_id: id } of watched)
+    for (let i = 0; i < 110; i++) await ask(`POST /repricer/listings/${id}/recompute`);
+  expect(await past()).toEqual(before);
+  control.advance(90 * DAY);
+  const { days, shares } = await past();
+  expect({ days, shares }).toEqual({ days: before.days, shares: before.shares });
+});
+
 test("the default strategy holds the Buy Box most of the time", async () => {
   const { settings_id: id } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");

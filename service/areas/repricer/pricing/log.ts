@@ -1,7 +1,8 @@
 import type { RepricerDecision } from "#core/api/records/repricer.ts";
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
 import { accountOf } from "#service/account/account.ts";
-import { type Cents, money } from "#service/account/money.ts";
+import { calendarOf, type Day } from "#service/account/days.ts";
+import { type Cents, money, percent } from "#service/account/money.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
@@ -69,11 +70,15 @@ function readRow(line: string): Row {
 
 const MOST_KEPT = 100;
 
-/** Each listing's rows are lines of one text, which is saved in no time. The newest comes first. */
-const kept = stateOf("repricer.log", (_: Workspace) => ({
-  forms: [] as Form[],
-  rows: new Map<string, string>(),
-}));
+interface Kept {
+  forms: Form[];
+  /** Each listing's are lines of one text, which is saved in no time. The newest comes first. */
+  rows: Map<string, string>;
+  /** What stays of the rows that are no longer kept: a line for each day. */
+  tallies?: Map<string, string>;
+}
+
+const kept = stateOf("repricer.log", (_: Workspace): Kept => ({ forms: [], rows: new Map() }));
 const places = derivedOf(
   (workspace: Workspace) =>
     new Map(kept(workspace).forms.map((form, place) => [JSON.stringify(form), place])),
@@ -148,6 +153,54 @@ function decisionIn({ workspace, settings }: Listing, line: string): Decision {
 const linesOf = ({ workspace, settings }: Listing, most?: number): string[] =>
   kept(workspace).rows.get(settings.id)?.split("\n", most) ?? [];
 
+/** A day's decisions that are no longer kept, with the price before them. */
+interface Tally {
+  day: Day;
+  from: Cents;
+  decisions: number;
+  updates: number;
+  changePct: number;
+  /** When one was last sent, on this day or before; 0 for never. */
+  sentAt: number;
+}
+
+function readTally(line: string): Tally {
+  const [day = 0, from = 0, decisions = 0, updates = 0, changePct = 0, sentAt = 0] = line
+    .split(" ")
+    .map(Number);
+  return { day, from, decisions, updates, changePct, sentAt };
+}
+
+const tallyLines = ({ workspace, settings }: Listing): string[] =>
+  kept(workspace).tallies?.get(settings.id)?.split("\n") ?? [];
+
+/** Newest first. */
+export const talliesOf = (listing: Listing) => tallyLines(listing).map(readTally);
+
+export const changePctOf = ({ price, from }: Pick<Row, "price" | "from">) =>
+  percent(price! - from, from) ?? 0;
+
+function addToTally(listing: Listing, dropped: string): void {
+  const log = kept(listing.workspace);
+  const { at, from, price, form } = readRow(dropped);
+  const day = calendarOf(listing.workspace).dayAt(at);
+  const lines = tallyLines(listing);
+  const latest = lines[0] ? readTally(lines[0]) : null;
+  const sum =
+    latest?.day === day
+      ? latest
+      : { day, from, decisions: 0, updates: 0, changePct: 0, sentAt: latest?.sentAt ?? 0 };
+  if (sum === latest) lines.shift();
+  sum.decisions++;
+  if (wasApplied(log.forms[form]!)) {
+    sum.updates++;
+    sum.changePct = Math.round(100 * (sum.changePct + changePctOf({ price, from }))) / 100;
+    sum.sentAt = at;
+  }
+  log.tallies ??= new Map();
+  log.tallies.set(listing.settings.id, [Object.values(sum).join(" "), ...lines].join("\n"));
+}
+
 /** Newest first. */
 export const decisionsOf = (listing: Listing): Decision[] => [
   ...linesOf(listing).map((line) => decisionIn(listing, line)),
@@ -173,7 +226,8 @@ export function log(listing: Listing, decision: Decision): Decision {
   const earlier = linesOf(listing);
   if (earlier[0]?.startsWith(`${ownId} `)) earlier.shift();
   const line = lineOf({ ownId, at, from, price, form: place, figures });
-  rows.set(settings.id, [line, ...earlier].slice(0, MOST_KEPT).join("\n"));
+  for (const dropped of earlier.splice(MOST_KEPT - 1)) addToTally(listing, dropped);
+  rows.set(settings.id, [line, ...earlier].join("\n"));
   return decision;
 }
 
@@ -186,19 +240,27 @@ export function lastChangeAt(listing: Listing): number | null {
     const { at, form } = readRow(line);
     if (wasApplied(forms[form]!)) return at;
   }
-  return seededOf(listing).find(wasApplied)?.at ?? null;
+  return talliesOf(listing)[0]?.sentAt || (seededOf(listing).find(wasApplied)?.at ?? null);
 }
 
-/** Tells the listing's price at any moment: by undoing the changes since, or as the account had it that day. */
+/** Tells the listing's price at any moment: by undoing that day's later changes, or as the account had it at its end. */
 export function priceHistoryOf(listing: Listing): (at: number) => Cents {
   const { workspace, own, settings, prices } = listing;
-  const changes = decisionsOf(listing).filter(wasApplied);
   const account = accountOf(workspace);
-  function stood(at: number): Cents {
-    const day = account.calendar.dayAt(at);
-    return (own && day > (settings.past?.day ?? 0) && account.shownPrice(own, day)) || prices.price;
-  }
-  return (at) => changes.findLast((change) => change.at > at)?.from ?? stood(at);
+  const { dayAt, startOf } = account.calendar;
+  const changes = [
+    ...linesOf(listing)
+      .map((line) => decisionIn(listing, line))
+      .filter(wasApplied),
+    ...talliesOf(listing).map(({ day, from }) => ({ at: startOf(day), from })),
+    ...seededOf(listing).filter(wasApplied),
+  ];
+  return (at) => {
+    const day = dayAt(at);
+    const next = changes.findLast((change) => change.at > at);
+    const isTold = own && day > (settings.past?.day ?? 0) && !(next && dayAt(next.at) === day);
+    return (isTold && account.shownPrice(own, day)) || (next?.from ?? prices.price);
+  };
 }
 
 export const decisionRecord = (decision: Decision): RepricerDecision => ({
