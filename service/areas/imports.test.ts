@@ -80,7 +80,9 @@ const IMPORTS: Record<string, Import> = {
     async send(file) {
       const path = "POST /repricer/imports/generic/preview";
       const { errors, sample } = await ask<CostImportPreview>(path, file);
-      return errors[0]?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
+      // A row that would lose money is imported all the same.
+      const refusal = errors.find(({ code }) => code !== "min_loses_money");
+      return refusal?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
     },
   },
   settlements: {

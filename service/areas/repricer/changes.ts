@@ -71,6 +71,7 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
   const { min = prices.min, max = prices.max, map = prices.map, ...own } = changes;
   const names = Object.keys(changes);
   if (names.length === 0) return changes;
+  if (changes.buyCost !== undefined) listing.settings.costPaidOn = null;
   if (names.length > Object.keys(own).length) setPrices(listing, { min, max, map });
   Object.assign(listing.settings, own, { updatedAt: at });
   if (names.some((name) => !LEAVES_PRICE.includes(name))) recalculate(listing, trigger, at);

@@ -10,7 +10,7 @@ import type {
 } from "#core/api/records/repricer.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
 import { money } from "#service/account/money.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { iso, isoDate } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { found, parse, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
@@ -20,6 +20,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { type Changes, change, costCents, objection, priceCents } from "./changes.ts";
 import { type Listing, listingsOf } from "./listings.ts";
+import { diagnosticsOf } from "./pricing/diagnostics.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
   { source: "generic", label: "Any CSV" },
@@ -91,6 +92,8 @@ interface CheckedRow {
   listing?: Listing;
   changes: Changes;
   problem?: CostImportProblem;
+  /** Imported all the same. */
+  warning?: CostImportProblem;
 }
 
 function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
@@ -117,15 +120,50 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
     if (reason) fault("min_above_max", reason);
     return row;
   });
-  for (const history of Map.groupBy(checked.filter(applies), ({ listing }) => listing).values()) {
-    const [one, two] = (["day first", "month first"] as const).map((order) =>
+  for (const [listing, history] of Map.groupBy(checked.filter(applies), ({ listing }) => listing!)) {
+    const [one, two] = ORDERS.map((order) =>
       Object.assign({}, ...oldestFirst(history, order).map(({ changes }) => changes)),
-    );
-    if (!isDeepStrictEqual(one, two))
+    ) as [Changes, Changes];
+    const newest = oldestFirst(history, "day first").at(-1)!;
+    const paid = history.filter(({ changes }) => changes.buyCost !== undefined);
+    const latestDay = paid.flatMap(daysOf).toSorted().at(-1);
+    const { costPaidOn } = listing.settings;
+    if (!isDeepStrictEqual(one, two)) {
       for (const row of history) row.problem = problemOf(row, "open_date", OPEN_DATE);
+    } else if (costPaidOn && latestDay && latestDay < costPaidOn) {
+      const error = `This cost is older than the one of ${costPaidOn}, which stays.`;
+      for (const row of paid) row.problem = problemOf(row, "older_cost", error);
+    } else {
+      const loss = diagnosticsOf(changed(listing, one)).find(({ code }) => code === "min_loses_money");
+      if (loss) newest.warning = problemOf(newest, loss.code, loss.message);
+    }
   }
   return checked;
 }
+
+/** The listing as it will be. */
+const changed = (listing: Listing, { min, max, map, ...own }: Changes): Listing => ({
+  ...listing,
+  prices: {
+    ...listing.prices,
+    min: min ?? listing.prices.min,
+    max: max ?? listing.prices.max,
+    map: map ?? listing.prices.map,
+  },
+  settings: { ...listing.settings, ...own },
+});
+
+const ORDERS: DayOrder[] = ["day first", "month first"];
+
+/** The days that a row's date can mean, the earlier first. */
+const daysOf = ({ cells: { date } }: CheckedRow): string[] =>
+  ORDERS.flatMap((order) => writtenDay(date ?? "", order)?.slice(0, 10) ?? []).toSorted();
+
+/** The rows with problems come first. */
+const problemsOf = (rows: readonly CheckedRow[]) => [
+  ...rows.flatMap(({ problem }) => problem ?? []),
+  ...rows.flatMap(({ warning }) => warning ?? []),
+];
 
 const OPEN_DATE =
   "Which cost of this SKU is the newest can't be told from its dates. Write them as YYYY-MM-DD.";
@@ -163,11 +201,12 @@ const importCosts = job(
   2000,
   ({ workspace, now }, file: CostFile): CostImportResult => {
     const rows = checkRows(workspace, file);
-    const errors = rows.flatMap(({ problem }) => problem ?? []);
+    const errors = problemsOf(rows);
     const updated = new Set<Listing>();
     let created = 0;
     // Of a cost history, the newest entry is the one that stays.
-    for (const { listing, changes, line } of oldestFirst(rows.filter(applies), "day first")) {
+    for (const row of oldestFirst(rows.filter(applies), "day first")) {
+      const { listing, changes, line } = row;
       const { settings } = listing!;
       const error = objection(listing!, changes);
       if (error) {
@@ -176,6 +215,8 @@ const importCosts = job(
       }
       if (settings.buyCost === null && changes.buyCost !== undefined) created++;
       change(listing!, changes, now);
+      const [day = ""] = daysOf(row);
+      if (changes.buyCost !== undefined) settings.costPaidOn = day <= isoDate(now) ? day || null : null;
       updated.add(listing!);
     }
     const status = updated.size === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
@@ -201,7 +242,7 @@ export const costImportRoutes = [
     async (context): Promise<CostImportPreview> => {
       const file = await readCostFile(context);
       const rows = checkRows(context.workspace, file);
-      const errors = rows.flatMap(({ problem }) => problem ?? []);
+      const errors = problemsOf(rows);
       return {
         rows: rows.length,
         matched: rows.filter(({ listing }) => listing).length,

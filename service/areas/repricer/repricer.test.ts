@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest";
 import type { ListingList } from "#core/api/records/listings.ts";
 import type {
+  CostImportPreview,
+  CostImportResult,
   LimitsPreview,
   RepricerAnalytics,
   RepricerBulkResult,
@@ -288,6 +290,35 @@ describe("a fixed price", () => {
       error: null,
     });
   });
+});
+
+test("of the costs of several files the newest stays, and one that makes the min lose money is told", async () => {
+  const { settings_id: id, sku } = await losing();
+  const file = (...rows: string[]) =>
+    new File([["sku,cost,date", ...rows.map((row) => `${sku},${row}`)].join("\n")], "costs.csv");
+  const upload = async (...rows: string[]) =>
+    (await ask<CostImportResult>("POST /repricer/imports/generic", file(...rows))).errors.map(
+      ({ error }) => error,
+    );
+  const cost = async () => (await detailOf(id)).settings.buy_cost_override;
+  await ask(`PATCH /repricer/listings/${id}`, { min_price: "15", additional_costs_override: "0" });
+
+  expect(await upload("1,2025-01-10", "2,2025-11-10")).toEqual([]);
+  expect(await upload("3,2024-05-01", "4,2024-12-24")).toEqual([
+    "This cost is older than the one of 2025-11-10, which stays.",
+    "This cost is older than the one of 2025-11-10, which stays.",
+  ]);
+  expect(await cost()).toBe("2.00");
+  const loses = [expect.stringMatching(/^A sale at the min loses \$\d+\.\d\d\.$/)];
+  const { errors, status } = await ask<CostImportPreview>(
+    "POST /repricer/imports/generic/preview",
+    file("70,"),
+  );
+  expect([status, errors.map(({ error }) => error)]).toEqual(["ready", loses]);
+  expect(await upload("70,")).toEqual(loses);
+  expect(await upload("1.5,2027-01-01")).toEqual([]);
+  expect(await upload("1.25,2024-01-01")).toEqual([]);
+  expect(await cost()).toBe("1.25");
 });
 
 test("the past stays as it was, however much is decided and sold since", async () => {

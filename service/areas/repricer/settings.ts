@@ -36,6 +36,8 @@ export interface Settings {
   usual?: { price: Cents; temporary: Cents } | null;
   buyCost: Cents | null;
   additionalCosts: Cents | null;
+  /** The day of a buy cost that was imported with one, as "YYYY-MM-DD". */
+  costPaidOn?: string | null;
   fees: CostOverrides | null;
   rule: LimitRule | null;
   addedAt: number;
