@@ -5,7 +5,7 @@ import type {
   RepricerCsvPreviewRow,
 } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { money } from "#service/account/money.ts";
+import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { faultyFirst } from "#service/kernel/lists.ts";
 import { check } from "#service/kernel/plain-words.ts";
@@ -18,15 +18,18 @@ import {
   type Changes,
   change,
   costCents,
+  described,
   differences,
   fixPrice,
+  type NotedChange,
+  notedChange,
   noteText,
   objection,
   priceCents,
 } from "./changes.ts";
 import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
-import { findStrategy, strategies } from "./strategies.ts";
+import { strategies } from "./strategies.ts";
 
 const tally = <Result extends { ok: boolean }>(results: Result[]) => {
   const ok = results.filter((it) => it.ok).length;
@@ -35,6 +38,9 @@ const tally = <Result extends { ok: boolean }>(results: Result[]) => {
 
 /** Null leaves a limit alone here: the page sends it for every input that stayed empty. */
 const limit = priceCents.nullish().transform((cents) => cents ?? undefined);
+
+/** By which a mistake can be put back. */
+const MOST_NOTED = 500;
 
 const bulkFields = z.object({
   settings_ids: z.array(z.string()).min(1).max(5000),
@@ -66,28 +72,32 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
     hyperdrive_off: { priority: false },
     add_note: { notes: sent.note ?? null },
   }[sent.action];
-  note({ details: { action: sent.action, listings: sent.settings_ids.length } });
-  return tally(
+  const noted: NotedChange[] = [];
+  const result = tally(
     sent.settings_ids.map((id) => {
       const listing = findListing(workspace, id);
       const error = listing ? objection(listing, changes) : NO_SUCH_LISTING;
       if (listing && !error) {
+        noted.push(...notedChange(listing, changes));
         change(listing, changes, now);
         if (sent.action === "enable" && listing.settings.fixed) fixPrice(listing, null, now, "manual");
       }
       return { settings_id: id, sku: listing?.settings.sku ?? null, ok: !error, error };
     }),
   );
+  const { action, settings_ids } = sent;
+  note({ details: { action, listings: settings_ids.length, changes: noted.slice(0, MOST_NOTED) } });
+  return result;
 }
 
 // From a CSV text
 
 const COLUMNS = {
   sku: { named: /^(seller|m)sku$/ },
-  min: { named: /^minprice$/, holds: "amount" },
-  max: { named: /^maxprice$/, holds: "amount" },
-  map: { named: /^mapprice$/, holds: "amount" },
-  cost: { named: /^(buy|unit)cost$/, holds: "amount" },
+  min: { named: COST_COLUMN_NAMES.min_price, holds: "amount" },
+  max: { named: COST_COLUMN_NAMES.max_price, holds: "amount" },
+  map: { named: COST_COLUMN_NAMES.map_price, holds: "amount" },
+  cost: { named: COST_COLUMN_NAMES.buy_cost, holds: "amount" },
   strategy: { named: /^strategyname$/ },
   enabled: { named: /^repricing$/ },
   notes: { named: /^note$/ },
@@ -110,21 +120,12 @@ async function readSheet({ workspace, body }: Context): Promise<Sheet> {
     mostRows: 5000,
   });
   if (!headings.sku) refuse(422, "The first line must name the columns, and one of them must be sku.");
+  if (Object.keys(headings).length === 1)
+    refuse(
+      422,
+      "Only the SKUs can be read. Call the other columns min, max, map, cost, strategy, enabled or notes.",
+    );
   return { channel, recognised: headings, rows: records };
-}
-
-/** The changes under the names and in the form that people read. */
-function described(workspace: Workspace, { min, max, map, buyCost, strategyId, enabled, notes }: Changes) {
-  const all = {
-    min_price: min && money(min),
-    max_price: max && money(max),
-    map_price: map && money(map),
-    buy_cost_override: buyCost === undefined ? undefined : money(buyCost),
-    strategy_id: findStrategy(workspace, strategyId)?.name,
-    enabled: enabled === undefined ? undefined : enabled ? "yes" : "no",
-    notes,
-  };
-  return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined));
 }
 
 type CheckedRow = RepricerCsvPreviewRow & { listing?: Listing; wanted: Changes };
@@ -220,7 +221,14 @@ export const bulkRoutes = [
       return { rows: faultyFirst(rows), valid: rows.length - invalid, invalid, recognised: sheet.recognised };
     },
   ),
-  post("/repricer/listings/csv/apply", BULK_EDIT, async (context) =>
-    applySheet.orAtOnce(context, await readSheet(context)),
-  ),
+  post("/repricer/listings/csv/apply", BULK_EDIT, async (context) => {
+    const sheet = await readSheet(context);
+    const changes = checkRows(context.workspace, sheet).flatMap(({ listing, errors, wanted }) =>
+      listing && errors.length === 0 ? notedChange(listing, wanted) : [],
+    );
+    context.note({
+      details: { action: "csv", listings: changes.length, changes: changes.slice(0, MOST_NOTED) },
+    });
+    return applySheet.orAtOnce(context, sheet);
+  }),
 ];

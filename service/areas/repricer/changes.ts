@@ -1,8 +1,9 @@
 import { z } from "zod";
-import { centsOf } from "#service/account/money.ts";
+import { type Cents, centsOf, money } from "#service/account/money.ts";
 import type { Prices } from "#service/account/sku.ts";
 import { task } from "#service/kernel/due.ts";
 import { amount } from "#service/kernel/fields.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { lookSoon } from "./automation.ts";
 import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
@@ -34,6 +35,46 @@ export function differences({ prices: { min, max, map }, settings }: Listing, ch
       ([name, value]) => value !== undefined && JSON.stringify(value) !== JSON.stringify(standing[name]),
     ),
   );
+}
+
+/** The changes under the names and in the form that people read. */
+export function described(workspace: Workspace, changes: Changes): Record<string, string | null> {
+  const amount = (cents?: Cents | null) => (cents === undefined ? undefined : money(cents));
+  const yesNo = (on?: boolean) => (on === undefined ? undefined : on ? "yes" : "no");
+  const { strategyId } = changes;
+  const all = {
+    min_price: amount(changes.min),
+    max_price: amount(changes.max),
+    map_price: amount(changes.map),
+    buy_cost_override: amount(changes.buyCost),
+    additional_costs_override: amount(changes.additionalCosts),
+    strategy_id: strategyId && findStrategy(workspace, strategyId)?.name,
+    enabled: yesNo(changes.enabled),
+    hyperdrive: yesNo(changes.priority),
+    notes: changes.notes,
+  };
+  return Object.fromEntries(
+    Object.entries(all).flatMap(([name, value]) => (value === undefined ? [] : [[name, value]])),
+  );
+}
+
+export interface NotedChange {
+  sku: string;
+  from: Record<string, string | null>;
+  to: Record<string, string | null>;
+}
+
+/** What the audit log keeps of changes that are about to be made; nothing where all stands like that already. */
+export function notedChange(listing: Listing, wanted: Changes): NotedChange[] {
+  const { workspace, settings, prices } = listing;
+  const changes = differences(listing, wanted);
+  const standing: Record<string, unknown> = { ...settings, ...prices };
+  const before: Changes = Object.fromEntries(Object.keys(changes).map((name) => [name, standing[name]]));
+  const [from, to] = [before, changes].map((it) => described(workspace, it)) as [
+    NotedChange["from"],
+    NotedChange["to"],
+  ];
+  return Object.keys(changes).length > 0 ? [{ sku: settings.sku, from, to }] : [];
 }
 
 /** Why the listing can't take these changes, if it can't. The same checks hold for people, files and workflows. */

@@ -6,7 +6,16 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, patch, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { typedBody } from "#service/kernel/typed-values.ts";
-import { change, cost, costCents, fixPrice, noteText, objection, priceCents } from "./changes.ts";
+import {
+  change,
+  cost,
+  costCents,
+  fixPrice,
+  notedChange,
+  noteText,
+  objection,
+  priceCents,
+} from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
 import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
 import { previewLimits } from "./pricing/limits.ts";
@@ -102,8 +111,9 @@ export const listingRoutes = [
       const changes = typedBody(context, listingChanges);
       const reason = objection(listing, changes);
       if (reason) refuse(422, reason);
-      const changed = change(listing, changes, context.now);
-      context.note({ target: listing.settings.sku, details: { changed: Object.keys(changed) } });
+      const [noted] = notedChange(listing, changes);
+      const changed = Object.keys(change(listing, changes, context.now));
+      context.note({ target: listing.settings.sku, details: { changed, from: noted?.from, to: noted?.to } });
       return settingsRecord(listing, context.now);
     },
   ),

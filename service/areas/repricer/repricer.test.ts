@@ -13,6 +13,7 @@ import type {
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { Workflow, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
+import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { accountOf } from "#service/account/account.ts";
 import { DAY, HOUR, MINUTE } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
@@ -321,6 +322,20 @@ test("of the costs of several files the newest stays, and one that makes the min
   expect(await cost()).toBe("1.25");
 });
 
+test("the audit log tells who changed which limit from what to what", async () => {
+  const { settings_id: id, sku, min_price, max_price } = await losing();
+  const header = "sku,Minimum Price,Maximum Price";
+  const apply = (csv: string) => call("POST /repricer/listings/csv/apply", { csv });
+  expect((await apply(`sku,lowest\n${sku},5`)).status).toBe(422);
+  await apply(`${header}\n${sku},5,${max_price}\nUNKNOWN,5,6`);
+  await ask("POST /repricer/listings/bulk", { settings_ids: [id], action: "set_limits", min_price: "6" });
+  const { items } = await ask<{ items: AuditLogEntry[] }>("GET /audit-logs?action=repricer.bulk_edit");
+  expect(items.map(({ details }) => details?.changes)).toEqual([
+    [{ sku, from: { min_price: "5.00" }, to: { min_price: "6.00" } }],
+    [{ sku, from: { min_price }, to: { min_price: "5.00" } }],
+  ]);
+});
+
 test("the past stays as it was, however much is decided and sold since", async () => {
   const [amazon, walmart] = await Promise.all(
     ["amazon", "walmart"].map((it) => table(`channel=${it}&enabled=true&stock=in_stock`)),
@@ -397,6 +412,20 @@ test("a workflow can't be told to run once in the past, but one that has run can
   ]);
   const runs = await ask<WorkflowRun[]>(`GET /repricer/workflows/${id}/runs`);
   expect(runs.map(({ started_at }) => started_at)).toEqual(["2026-03-01T12:30:00.000Z"]);
+});
+
+test("the log of a run begins with what was refused", async () => {
+  const { id } = await ask<Workflow>("POST /repricer/workflows", {
+    name: "Floor",
+    enabled: false,
+    trigger: { type: "new_listing", schedule: null },
+    filters: {},
+    actions: [{ type: "set_limits", min_price: "45" }],
+  });
+  await ask(`POST /repricer/workflows/${id}/run`);
+  const [run] = await ask<WorkflowRun[]>(`GET /repricer/workflows/${id}/runs`);
+  expect([run!.status, run!.matched - run!.changed]).toEqual(["partial", expect.toSatisfy((it) => it > 50)]);
+  expect(run!.log.filter(({ log }) => log.length > 0)).toHaveLength(50);
 });
 
 test("a weekly time keeps its hour when the clocks change", () => {
