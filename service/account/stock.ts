@@ -86,7 +86,7 @@ export function pacesOf({ skus, ledger, through }: Books, postedThrough: Day): P
   });
   return counts.map(({ units3, units7, units30, units90, price, fees, posted }, index) => {
     const blend = (0.1 * units3) / 3 + (0.2 * units7) / 7 + (0.4 * units30) / 30 + (0.3 * units90) / 90;
-    const perDay = units90 ? Math.round(blend * 1000) / 1000 : null;
+    const perDay = units90 ? blend : null;
     return {
       units3,
       units7,

@@ -60,11 +60,23 @@ test("a SKU's own settings win, stay when left out and clear with null", async (
     reorder_qty: Math.ceil(daily_rate! * 500) - available! - inbound!,
     effective_source_cost: "17.10",
   });
-  await save({ lead_days: null });
-  expect(await rowOf(seller_sku)).toMatchObject({ lead_days: 21, target_days: 200, notes: "Ask for Sam" });
+  await save({ lead_days: null, source_price: "4.35", cashback_pct: null });
+  expect(await rowOf(seller_sku)).toMatchObject({
+    lead_days: 21,
+    target_days: 200,
+    notes: "Ask for Sam",
+    effective_source_cost: "3.92",
+  });
   expect((await call("PUT /inventory/sku-settings", { seller_sku, source_url: "javascript:x" })).status).toBe(
     422,
   );
+});
+
+test("stock that sells once in a quarter lasts as long as it does, not as its rounded pace says", async () => {
+  const { rows } = await overview();
+  const slow = rows.filter((it) => it.units_90d === 1 && it.units_30d === 0 && Number(it.available) > 0);
+  expect(slow.length).toBeGreaterThan(0);
+  expect(slow.map(({ days_left }) => days_left)).toEqual(slow.map(({ available }) => available! * 300));
 });
 
 test("a hidden SKU stays a row and leaves the totals", async () => {

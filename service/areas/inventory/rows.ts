@@ -1,10 +1,11 @@
 /** One SKU as the inventory tells it: the account's stock and pace, judged by the restock plan. */
 
+import { Decimal } from "decimal.js";
 import type { InventoryRow, RestockPlanSettings, StockStatus } from "#core/api/records/inventory.ts";
 import type { Account } from "#service/account/account.ts";
-import { type Cents, money, percent } from "#service/account/money.ts";
+import { type Cents, centsOf, money, percent } from "#service/account/money.ts";
 import { isListed, type Sku } from "#service/account/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { rounded, sumOf } from "#ui/arithmetic.ts";
 import type { OwnSettings } from "./settings.ts";
 
 /** Older units cost a surcharge. */
@@ -28,8 +29,9 @@ export function rowOf(
   const sku = isUnlisted ? countedByPurchases(account, known) : known;
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
   const { held, value, estimatedUnits, lot } = account.stock(sku);
-  const { perDay, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
-  const daysLeft = isUnlisted && perDay ? Math.round(sku.available / perDay) : sold.daysLeft;
+  const { perDay: pace, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
+  const daysLeft = isUnlisted && pace ? Math.round(sku.available / pace) : sold.daysLeft;
+  const perDay = pace && rounded(pace, 3);
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
   const alert = own.alert_days ?? plan.alert_days;
@@ -122,8 +124,11 @@ function sourcingOf(own: OwnSettings, proceeds: Cents | null) {
     return { ...set, effective_source_cost: null, projected_roi_pct: null, meets_roi_target: null };
 
   const discounts = [set.coupon_pct, set.gift_card_pct, set.cashback_pct].map(Number);
-  const source = Math.round(
-    discounts.reduce((left, off) => left * (1 - off / 100), Number(set.source_price) * 100),
+  const source = centsOf(
+    discounts.reduce(
+      (left, off) => left.mul(new Decimal(100).sub(off)).div(100),
+      new Decimal(set.source_price),
+    ),
   );
   const extras = [set.prep_cost, set.labeling_cost, set.freight_cost, set.other_cost].map(Number);
   const landed = extras.reduce((sum, extra) => sum + Math.round(extra * 100), source);
