@@ -83,6 +83,16 @@ test("a star shows at once, and two presses that fail leave it off", async () =>
   ]);
 });
 
+test("a star stays on while the watchlist can't be read", async () => {
+  const page = await openPage("/brands?q=er");
+  await press(page, "Search");
+  page.control.fault({ method: "GET", path: "/keepa/discover/brands/watchlist", status: 500 });
+  const star = page.main.getAllByRole("button", { name: /^Watch / })[0]!;
+  await page.user.click(star);
+  await page.settled();
+  expect(star.getAttribute("aria-pressed")).toBe("true");
+});
+
 test("a star that is taken away under Starred brands is gone from the search too", async () => {
   const page = await openPage("/brands?q=er");
   await press(page, "Search");

@@ -1,4 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
+import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { brandWatchlistQuery } from "#core/api/queries.ts";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
@@ -6,20 +7,28 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { unlessForbidden } from "#ui/status/failure-toasts.ts";
 import { WATCH_FAILED } from "../parts/brand-actions.ts";
 
-/** A star shows its press at once, and from then on what the watchlist says, wherever that was changed. */
+interface Press {
+  brand: string;
+  key: string;
+  on: boolean;
+}
+
+/** A star shows its press until a newer watchlist comes, and from then on what that says, wherever it was changed. */
 export function useBrandWatchToggle() {
-  const { data: watchlist } = useQuery(brandWatchlistQuery);
+  const { data: watchlist, dataUpdatedAt: readAt } = useQuery(brandWatchlistQuery);
+  const [stored, setStored] = useState<(Press & { at: number })[]>([]);
   const write = useWrite({
-    send: ({ brand, on }: { brand: string; key: string; on: boolean }) =>
-      on ? endpoints.watchBrand(brand) : endpoints.unwatchBrand(brand),
+    send: ({ brand, on }: Press) => (on ? endpoints.watchBrand(brand) : endpoints.unwatchBrand(brand)),
     queued: (earlier, { key }) => earlier.key === key,
     refreshes: [qk.brandWatchlist],
     waitsForRefresh: true,
+    onSuccess: (_, press) => setStored((earlier) => [...earlier, { ...press, at: Date.now() }]),
     fails: unlessForbidden(WATCH_FAILED),
   });
 
   function isWatched({ brand_key, watched }: BrandSearchHit): boolean {
-    const press = write.running.findLast(({ key }) => key === brand_key);
+    const isIt = ({ key }: Press) => key === brand_key;
+    const press = write.running.findLast(isIt) ?? stored.filter(({ at }) => at >= readAt).findLast(isIt);
     if (press) return press.on;
     return watchlist ? watchlist.some((brand) => brand.brand_key === brand_key) : watched === true;
   }

@@ -108,6 +108,14 @@ it("shows the budget that was saved when the service lowered it", async () => {
   ]);
 });
 
+it("doesn't count sellers that can't be read", async () => {
+  const page = await openPage("/competitors?tab=alerts", {
+    before: ({ control }) => control.fault({ path: "/keepa/competitors", status: 500 }),
+  });
+  page.main.getByText("Couldn't load your tracked sellers");
+  expect(page.main.queryByText(/^Edit preferences for all/)).toBeNull();
+});
+
 it("lets a viewer look but not change", async () => {
   const page = await openPage("/competitors", { role: "viewer" });
   const buttons = ["Track a seller", "Add sellers in bulk", "Save as lead"].flatMap((text) =>

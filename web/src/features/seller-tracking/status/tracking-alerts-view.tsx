@@ -52,7 +52,8 @@ function BudgetPanel() {
 
 function SellerAlertsPanel() {
   const canEdit = useCanEdit();
-  const ids = useTrackedSellersByName().data?.map(({ id }) => id) ?? [];
+  const { data: sellers, error, refetch } = useTrackedSellersByName();
+  const ids = sellers?.map(({ id }) => id) ?? [];
   const [isEditing, setEditing] = useState(false);
   return (
     <Panel
@@ -65,11 +66,14 @@ function SellerAlertsPanel() {
         a daily notification limit. Changes for one seller are grouped into a single notification; anything
         over the daily limit waits for the next day. Your personal notification settings apply too.
       </p>
+      {!sellers && error && <ErrorState error={error} onRetry={refetch} thing="your tracked sellers" />}
       <div className="flex flex-wrap gap-2">
-        <Button disabled={!canEdit || ids.length === 0} onClick={() => setEditing(true)}>
-          <Bell aria-hidden="true" />
-          Edit preferences for all {formatInteger(ids.length)} sellers
-        </Button>
+        {(sellers || !error) && (
+          <Button disabled={!canEdit || ids.length === 0} onClick={() => setEditing(true)}>
+            <Bell aria-hidden="true" />
+            Edit preferences for all {formatInteger(ids.length)} sellers
+          </Button>
+        )}
         <LinkButton href="/settings/notifications" variant="plain">
           Your notification settings
         </LinkButton>
