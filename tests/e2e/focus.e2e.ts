@@ -89,3 +89,19 @@ test("Shift+Tab comes back to the row that Tab left, also around the page's end"
   await hasFocus("#main tbody *");
   expect(await page.locator(row).evaluate((it) => it === document.activeElement)).toBe(true);
 });
+
+test("keys pass the options of a role without sending any, until Enter chooses", async () => {
+  const { page } = demo;
+  await open("/settings/workspace");
+  const role = page.locator("select[aria-label^='Role for ']:enabled").first();
+  const before = await role.inputValue();
+  await role.focus();
+  for (const key of ["ArrowUp", "ArrowUp", "Escape", "v", "/", "Escape", "Home", "PageDown"])
+    await page.keyboard.press(key);
+  await hasFocus("select[aria-label^='Role for ']");
+  expect(await role.inputValue()).toBe(before);
+
+  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key);
+  await page.getByText("Role updated").waitFor();
+  expect(await role.inputValue()).not.toBe(before);
+});

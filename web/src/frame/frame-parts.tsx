@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { useCurrentMe } from "#core/session/desktop-auth-context.tsx";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { keepFocusInSight } from "#ui/keyboard/focus-in-sight.ts";
+import { keepListKeys } from "#ui/keyboard/list-keys.ts";
 import { catchLostFocus } from "#ui/keyboard/lost-focus.ts";
 import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -36,6 +37,7 @@ export function MainRegion({ className, children }: MainRegionProps) {
   useCurrentMe(path);
   useArrival(path);
   usePlaceOnArrival();
+  useEffect(keepListKeys, []);
   useEffect(keepFocusInSight, []);
   useEffect(catchLostFocus, []);
   return (

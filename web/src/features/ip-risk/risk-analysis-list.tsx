@@ -1,6 +1,6 @@
 import type { RiskAnalysisSection } from "#core/api/records/research.ts";
 import { FINDING_PERIODS, findingPeriodLabel, sectionToFinding } from "#features/eligibility/findings.ts";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { FindingsList } from "#ui/product/findings.tsx";
 import type { SellerHistoryPeriod } from "./use-seller-history-period.ts";
@@ -26,7 +26,7 @@ export function RiskAnalysisList({
       {onPeriodChange && (
         <div className="flex items-center justify-end gap-2 text-ink-2 text-label">
           History
-          <NativeSelect
+          <InstantSelect
             aria-label="Analysis period"
             className="w-36"
             value={period}
@@ -37,7 +37,7 @@ export function RiskAnalysisList({
                 {findingPeriodLabel(days)}
               </option>
             ))}
-          </NativeSelect>
+          </InstantSelect>
         </div>
       )}
       <FindingsList label="Risk analysis" findings={sections.map(sectionToFinding)} />

@@ -1,4 +1,5 @@
-import type { ComponentProps, ReactNode } from "react";
+import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
+import { hasModifier } from "../keyboard/page-keys.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { FIELD_CLASS } from "./input.tsx";
 import { useDisabled } from "./use-disabled.ts";
@@ -12,6 +13,21 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
     className={mergeClasses(SELECT_CLASS, className)}
     {...useDisabled(attributes)}
   />
+);
+
+/** Letters would choose from the closed list. The arrows open it by themselves. */
+function openByLetter(event: KeyboardEvent<HTMLSelectElement>): void {
+  if (event.target !== event.currentTarget || event.key.length > 1 || hasModifier(event)) return;
+  event.preventDefault();
+  event.currentTarget.showPicker();
+}
+
+/**
+ * A select whose choice is sent or paid for at once. Its keys open the list, and only Enter or a click chooses: no
+ * option takes effect because somebody passed it.
+ */
+export const InstantSelect = (attributes: ComponentProps<"select">) => (
+  <NativeSelect data-instant="" onKeyDown={openByLetter} {...attributes} />
 );
 
 interface Option {

@@ -3,7 +3,7 @@ import { useId, useState } from "react";
 import { Checkbox } from "../controls/checkbox.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
-import { NativeSelect } from "../controls/native-select.tsx";
+import { InstantSelect, NativeSelect } from "../controls/native-select.tsx";
 import { Switch } from "../controls/switch.tsx";
 import { Textarea } from "../controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "../controls/toggle-group.tsx";
@@ -34,6 +34,12 @@ function Fields() {
           <option value="de">Germany</option>
           <option value="jp">Japan</option>
         </NativeSelect>
+      </FormField>
+      <FormField label="Role" htmlFor={`${id}role`} hint="Sent as soon as it is chosen.">
+        <InstantSelect id={`${id}role`} defaultValue="viewer">
+          <option value="admin">Admin</option>
+          <option value="viewer">Viewer</option>
+        </InstantSelect>
       </FormField>
       <FormField label="Cost sheet" htmlFor={`${id}file`} optional>
         <Input id={`${id}file`} type="file" />

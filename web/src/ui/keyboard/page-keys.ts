@@ -11,7 +11,8 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return target.closest("[role=combobox], [role=textbox]") !== null;
 }
 
-export const hasModifier = (event: KeyboardEvent) => event.metaKey || event.ctrlKey || event.altKey;
+export const hasModifier = (event: Pick<KeyboardEvent, "metaKey" | "ctrlKey" | "altKey">) =>
+  event.metaKey || event.ctrlKey || event.altKey;
 
 /** Whether a key is pressed without a modifier, is nobody's text and hasn't been answered yet. */
 export const isFreeKey = (event: KeyboardEvent): boolean =>

@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, type Ref, useId } from "react";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -107,11 +107,11 @@ interface CountSelectProps extends Omit<ComponentProps<"select">, "onChange"> {
 
 /** How many products a list holds. */
 export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: CountSelectProps) => (
-  <NativeSelect {...select} onChange={({ target }) => onChange(Number(target.value))}>
+  <InstantSelect {...select} onChange={({ target }) => onChange(Number(target.value))}>
     {counts.map((count) => (
       <option key={count}>{count}</option>
     ))}
-  </NativeSelect>
+  </InstantSelect>
 );
 
 /** Its table reaches the edges; what stands above and below the table doesn't. */

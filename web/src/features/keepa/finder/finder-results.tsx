@@ -1,6 +1,6 @@
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import type { TableSort } from "#ui/table/model.ts";
@@ -136,7 +136,7 @@ const WORD = "text-ink-3 text-label";
 const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: FinderRun["rearrange"] }) => (
   <>
     <span className={WORD}>Sort</span>
-    <NativeSelect
+    <InstantSelect
       aria-label="Sort field"
       className={SELECT}
       value={sort.field}
@@ -148,8 +148,8 @@ const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: Fin
         </option>
       ))}
       {!FINDER_SORT_FIELDS.some(({ field }) => field === sort.field) && <option>{sort.field}</option>}
-    </NativeSelect>
-    <NativeSelect
+    </InstantSelect>
+    <InstantSelect
       aria-label="Sort direction"
       className={SELECT}
       value={sort.dir}
@@ -159,7 +159,7 @@ const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: Fin
     >
       <option value="asc">Ascending</option>
       <option value="desc">Descending</option>
-    </NativeSelect>
+    </InstantSelect>
     <span className={`${WORD} ml-2`}>Per page</span>
     <CountSelect
       aria-label="Results per page"

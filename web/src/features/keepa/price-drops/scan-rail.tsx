@@ -2,7 +2,7 @@ import type { ChangeEvent, ReactNode } from "react";
 import { isUnreadableCost } from "#features/profit/product-helpers.ts";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Label } from "#ui/controls/label.tsx";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import {
   ExplorerFilterRail,
@@ -42,7 +42,7 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
   return (
     <ExplorerFilterRail title="Scan settings" line="Runs with these settings, and again when you change one.">
       <RailField label="Price to watch">
-        <NativeSelect
+        <InstantSelect
           aria-label="Price to watch"
           value={settings.price_type}
           onChange={({ target }) => onChange({ price_type: PRICE_TYPES[target.selectedIndex]!.type })}
@@ -52,7 +52,7 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
               {label}
             </option>
           ))}
-        </NativeSelect>
+        </InstantSelect>
       </RailField>
       <RailField label="Drop of at least">
         <UnitInput

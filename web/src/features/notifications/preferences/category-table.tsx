@@ -1,6 +1,6 @@
 import { Lock } from "lucide-react";
 import type { CategoryChannels, NotificationCategoryInfo } from "#core/api/records/notifications.ts";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
@@ -56,7 +56,7 @@ function CategoryRow({
         <span className="block text-ink-3 text-label">{description}</span>
       </TableCell>
       <TableCell>
-        <NativeSelect
+        <InstantSelect
           aria-label={`${label} email`}
           className="h-7 w-36"
           value={channels.email}
@@ -68,7 +68,7 @@ function CategoryRow({
               {EMAIL_FREQUENCY_LABELS[option] ?? option}
             </option>
           ))}
-        </NativeSelect>
+        </InstantSelect>
       </TableCell>
       <TableCell className="text-ink-3">
         {in_app ? (

@@ -59,6 +59,7 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
     <ReadOnly value={!canWrite}>
       <div className="grid gap-4 text-copy">
         <StrategySelect
+          instant
           strategies={strategies?.map(({ id, name, kind }) => ({
             id,
             name: kind === "maven" ? `${name} · Profit optimiser` : name,

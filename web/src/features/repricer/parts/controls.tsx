@@ -5,7 +5,7 @@
 import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { InstantSelect, NativeSelect, Options } from "#ui/controls/native-select.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { FormField, ToggleFormField } from "#ui/form/form-field.tsx";
@@ -95,6 +95,8 @@ interface SelectControlProps<Value> extends ControlProps<Value> {
   options: readonly Choice<Value>[];
   /** Shows while the value is none of the options. */
   placeholder?: string;
+  /** Whether a choice is sent at once. */
+  instant?: boolean;
 }
 
 export function SelectControl<Value>({
@@ -102,14 +104,16 @@ export function SelectControl<Value>({
   onChange,
   options,
   placeholder,
+  instant,
   disabled,
   ...frame
 }: SelectControlProps<Value>) {
   const id = useId();
   const isListed = options.some((option) => option.value === value);
+  const Control = instant ? InstantSelect : NativeSelect;
   return (
     <FormField htmlFor={id} {...frame}>
-      <NativeSelect
+      <Control
         id={id}
         disabled={use(ReadOnly) || disabled}
         value={isListed ? String(value) : ""}
@@ -124,7 +128,7 @@ export function SelectControl<Value>({
           </option>
         )}
         <Options of={options} />
-      </NativeSelect>
+      </Control>
     </FormField>
   );
 }
@@ -134,6 +138,7 @@ export const StrategySelect = ({
   onChange,
   ...props
 }: Omit<ControlProps<string | null | undefined>, "label" | "onChange"> & {
+  instant?: boolean;
   strategies?: readonly { id: string; name: string }[];
   onChange: (id: string) => void;
 }) => (

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 import type { WorkspaceRole } from "#core/api/records/account.ts";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { ROLE_LABELS } from "../roles.ts";
 
 interface RoleSelectProps extends Omit<ComponentProps<"select">, "onChange"> {
@@ -13,7 +13,7 @@ interface RoleSelectProps extends Omit<ComponentProps<"select">, "onChange"> {
 export function RoleSelect({ roles, onChange, ...attributes }: RoleSelectProps) {
   const options = roles.includes(attributes.value) ? roles : [attributes.value, ...roles];
   return (
-    <NativeSelect
+    <InstantSelect
       className="w-28"
       onChange={({ target }) => onChange(options[target.selectedIndex]!)}
       {...attributes}
@@ -23,6 +23,6 @@ export function RoleSelect({ roles, onChange, ...attributes }: RoleSelectProps) 
           {ROLE_LABELS[role] ?? role}
         </option>
       ))}
-    </NativeSelect>
+    </InstantSelect>
   );
 }

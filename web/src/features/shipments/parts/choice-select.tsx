@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { InstantSelect, Options } from "#ui/controls/native-select.tsx";
 
 interface ChoiceSelectProps<Value extends string>
   extends Omit<ComponentProps<"select">, "value" | "onChange"> {
@@ -18,7 +18,7 @@ export const ChoiceSelect = <Value extends string>({
   onChange,
   ...attributes
 }: ChoiceSelectProps<Value>) => (
-  <NativeSelect
+  <InstantSelect
     {...attributes}
     value={value}
     onChange={({ target }) => {
@@ -28,5 +28,5 @@ export const ChoiceSelect = <Value extends string>({
   >
     {!options.some((option) => option.value === value) && <option value={value}>{otherwise}</option>}
     <Options of={options} />
-  </NativeSelect>
+  </InstantSelect>
 );

@@ -4,7 +4,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { NewerNotes } from "#ui/form/newer-notes.tsx";
@@ -71,7 +71,7 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
           </div>
           {mayChange && (
             <div className="flex items-center gap-1.5">
-              <NativeSelect
+              <InstantSelect
                 aria-label={`Folder for ${name}`}
                 value={folder ?? ""}
                 className="h-8 w-40"
@@ -87,7 +87,7 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
                 {folder && !folders.some(({ id }) => id === folder) && (
                   <option value={folder}>In {folderNameOf(folder, folders)}</option>
                 )}
-              </NativeSelect>
+              </InstantSelect>
               <Button
                 type="button"
                 size="sm"

@@ -6,7 +6,7 @@ import { parseAsinList, sellerDisplayName } from "#features/seller-tracking/trac
 import { useTrackedSellersByName } from "#features/seller-tracking/use-tracked-sellers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import { FormField } from "#ui/form/form-field.tsx";
@@ -93,7 +93,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
           htmlFor="sa-tracked"
           hint="Sellers you track by their storefront."
         >
-          <NativeSelect
+          <InstantSelect
             id="sa-tracked"
             value=""
             onChange={({ target }) => {
@@ -107,7 +107,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
                 {sellerDisplayName(seller)}
               </option>
             ))}
-          </NativeSelect>
+          </InstantSelect>
         </FormField>
       )}
     </div>

@@ -1,5 +1,5 @@
 import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { hasInvalidInteger } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
@@ -54,7 +54,7 @@ function Bound({ field: { name, label, unit }, end, value, set }: ControlProps &
 }
 
 const Flag = ({ field: { name, label }, value, set }: ControlProps) => (
-  <NativeSelect
+  <InstantSelect
     aria-label={label}
     value={typeof value === "boolean" ? String(value) : ""}
     onChange={({ target }) => set(name, target.value ? target.value === "true" : null)}
@@ -62,7 +62,7 @@ const Flag = ({ field: { name, label }, value, set }: ControlProps) => (
     <option value="">Any</option>
     <option value="true">Yes</option>
     <option value="false">No</option>
-  </NativeSelect>
+  </InstantSelect>
 );
 
 function Text({ field: { name, label }, value = "", set }: ControlProps) {

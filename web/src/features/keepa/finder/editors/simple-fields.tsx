@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import type { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FilterInput, FromTo, RAIL_LABEL, RailField } from "../../explorer/explorer-layout.tsx";
@@ -107,7 +107,7 @@ export const CoreFilters = (filters: Filters) => (
     />
     <FinderSimpleField {...filters} filter="fbaMax" label="FBA sellers, at most" placeholder="e.g. 5" />
     <RailField label="Amazon on the listing">
-      <NativeSelect
+      <InstantSelect
         aria-label="Amazon on the listing"
         value={amazonFilterState(filters.sel)}
         onChange={({ target }) => filters.onSet("amazon", target.value)}
@@ -115,7 +115,7 @@ export const CoreFilters = (filters: Filters) => (
         <option value="">Any</option>
         <option value="no">Amazon not selling</option>
         <option value="yes">Amazon selling</option>
-      </NativeSelect>
+      </InstantSelect>
     </RailField>
   </div>
 );
