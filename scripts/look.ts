@@ -20,6 +20,7 @@ const USAGE = `npm run look -- /leads [/sellers …] [options]
   --workspace ${Object.keys(WORKSPACES).join("|")}
   --flip amazon=throttled,jobs=failing           switches of the sample service
   --full        the whole height of the page     --gallery            the component gallery
+  --contrast    in the system's own colours, as Windows shows them for high contrast
   --out FOLDER  or FILE.png for one picture      --now TIME           what the sample service takes for now
   --fault "/leads 500"   also "/leads silent" (stays loading), "/keepa/* slow" (3 s), 'POST /leads 409 {"detail":"No"}'
   --do "press:g r; click:text=Save; type:#q=abc; hover:.row; wait:500"   before the picture is taken;
@@ -41,6 +42,7 @@ const { values: options, positionals } = parseArgs({
     workspace: { type: "string", default: "live" },
     full: { type: "boolean", default: false },
     gallery: { type: "boolean", default: false },
+    contrast: { type: "boolean", default: false },
     out: { type: "string", default: ".cache/look" },
     fault: { type: "string", multiple: true, default: [] },
     now: { type: "string" },
@@ -171,6 +173,7 @@ async function takePictures() {
       viewport: { width, height },
       colorScheme: theme === "light" ? "light" : "dark",
       reducedMotion: "reduce",
+      forcedColors: options.contrast ? "active" : "none",
     });
     await picture(context, path, layout, theme).catch((failure) => {
       console.error(failure);

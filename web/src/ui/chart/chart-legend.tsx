@@ -18,7 +18,7 @@ export const ChartSwatch = ({ color, shape = "line" }: ChartSwatchProps) => (
   <span
     aria-hidden="true"
     data-shape={shape}
-    className={`inline-block shrink-0 ${SHAPES[shape]}`}
+    className={`inline-block shrink-0 forced-color-adjust-none ${SHAPES[shape]}`}
     style={{ color }}
   />
 );

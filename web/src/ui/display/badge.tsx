@@ -103,7 +103,7 @@ export const Tag = ({ color, className, children, ...attributes }: TagProps) => 
     <span
       data-slot="tag-swatch"
       aria-hidden="true"
-      className="size-2 shrink-0 rounded-[2px]"
+      className="size-2 shrink-0 rounded-[2px] forced-color-adjust-none"
       style={{ background: color ?? "currentColor" }}
     />
     <span className="truncate">{children}</span>

@@ -76,7 +76,7 @@ export const TagColorPicker = ({
         aria-label={label}
         title={label}
         style={{ background: hex }}
-        className={`grid size-4.5 place-items-center rounded-pill ${FOCUS}`}
+        className={`grid size-4.5 place-items-center rounded-pill forced-color-adjust-none ${FOCUS}`}
       >
         <RadioGroup.Indicator>
           <Check aria-hidden="true" strokeWidth={3} className="size-3 text-black" />
