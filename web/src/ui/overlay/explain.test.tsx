@@ -1,4 +1,5 @@
 import { render, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
 import type { ComponentProps } from "react";
 import { expect, test } from "vitest";
 import { LevelMeter } from "../display/level-meter.tsx";
@@ -11,10 +12,13 @@ const descriptionOf = (element: Element) =>
     .map((id) => document.getElementById(id)?.textContent)
     .join(" ");
 
-test("an explained text is within the keyboard's reach", () => {
+test("an explained text is within the keyboard's reach, and described once", async () => {
   render(<ExplainText why="Without returns">Net sales</ExplainText>);
   const text = document.querySelector<HTMLElement>("[data-slot=explain-text]")!;
   expect(text.tabIndex).toBe(0);
+  expect(descriptionOf(text)).toBe("Without returns");
+  await userEvent.tab();
+  await screen.findByRole("tooltip");
   expect(descriptionOf(text)).toBe("Without returns");
 });
 

@@ -1,4 +1,4 @@
-import { cloneElement, isValidElement, type ReactElement, type ReactNode, useId } from "react";
+import { cloneElement, isValidElement, type ReactElement, type ReactNode, useId, useState } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from "./tooltip.tsx";
 
@@ -17,8 +17,11 @@ interface ExplainTextProps {
 
 export function ExplainText({ why, children, className, tooltipClassName, asChild }: ExplainTextProps) {
   const id = useId();
+  const [isOpen, setOpen] = useState(false);
   if (!why) return className ? <span className={className}>{children}</span> : children;
 
+  // The open tooltip describes the trigger by itself.
+  const describedBy = isOpen ? undefined : id;
   const description = (
     <span id={id} hidden>
       {why}
@@ -26,13 +29,13 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
   );
   const trigger =
     asChild && isValidElement(children) ? (
-      explained(children as ReactElement<Explainable>, id, className)
+      explained(children as ReactElement<Explainable>, describedBy, className)
     ) : (
       <span
         data-slot="explain-text"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the explanation must be within the keyboard's reach
         tabIndex={0}
-        aria-describedby={id}
+        aria-describedby={describedBy}
         className={mergeClasses(
           EXPLAINED,
           "rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2",
@@ -46,7 +49,7 @@ export function ExplainText({ why, children, className, tooltipClassName, asChil
 
   return (
     <TooltipProvider delayDuration={300}>
-      <Tooltip>
+      <Tooltip onOpenChange={setOpen}>
         <TooltipTrigger asChild>{trigger}</TooltipTrigger>
         <TooltipContent className={mergeClasses("text-left leading-snug", tooltipClassName)}>
           {why}
@@ -64,10 +67,10 @@ interface Explainable {
   "data-explain"?: string;
 }
 
-function explained(child: ReactElement<Explainable>, id: string, className?: string) {
+function explained(child: ReactElement<Explainable>, describedBy?: string, className?: string) {
   const { "aria-describedby": own, className: ownClass } = child.props;
   return cloneElement(child, {
-    "aria-describedby": own ? `${own} ${id}` : id,
+    "aria-describedby": [own, describedBy].filter(Boolean).join(" ") || undefined,
     "data-explain": "",
     className: mergeClasses(ownClass, EXPLAINED, className),
   });

@@ -38,7 +38,7 @@ interface DataTableRowProps<Row> extends Omit<RowOptions<Row>, "rowLabel" | "row
   className: string | undefined;
   columns: readonly DataTableColumn<Row>[];
   selectable: boolean;
-  focused: boolean;
+  focusedId: string | undefined;
   /** Tells screen readers its place, since not all rows are drawn. */
   numbered: boolean;
   opens: boolean;

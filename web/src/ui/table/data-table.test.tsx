@@ -136,6 +136,8 @@ test("works from the keyboard alone, and says what it selected", () => {
   expect(live.textContent).toBe("2 items selected");
   expect(document.activeElement).toBe(rowIn(1));
   expect([0, 1, 2].map((index) => rowIn(index).tabIndex)).toEqual([-1, 0, -1]);
+  // Else a screen reader finds no name to read.
+  expect(document.getElementById(rowIn(1).getAttribute("aria-labelledby")!)).toBe(rowIn(1));
   expect(onRowFocus).toHaveBeenCalledExactlyOnceWith({ id: "item 3", price: 3 });
 
   press("ArrowRight");

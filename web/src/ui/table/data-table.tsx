@@ -310,7 +310,7 @@ function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableStat
             selectable={table.multi}
             selected={table.multi && table.selected.has(key)}
             expanded={table.expanded.has(key)}
-            focused={index === table.focusedIndex}
+            focusedId={table.focusedId(index)}
             numbered={table.pageRows.length > MOST_ROWS_DRAWN}
             opens={props.onRowOpen !== undefined}
             label={props.rowLabel?.(row) ?? key}

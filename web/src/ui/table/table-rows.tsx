@@ -24,7 +24,7 @@ export function TableRows<Row>(props: TableRowsProps<Row>) {
             row,
             rowMarks({
               index,
-              focused: index === table.focusedIndex,
+              focusedId: table.focusedId(index),
               selectable: table.multi,
               selected: table.selected.has(rowKey(row)),
             }),

@@ -21,14 +21,17 @@ export interface RowHandlers<Row> {
 /** What a row carries for the keys to find it, and to show its state. */
 export const rowMarks = (row: {
   index: number;
-  focused: boolean;
+  /** The id that the row has while it has the focus. */
+  focusedId: string | undefined;
   selectable: boolean;
   selected: boolean;
 }) => ({
   "data-row-index": row.index,
   "data-state": row.selected ? "selected" : undefined,
   "aria-selected": row.selectable ? row.selected : undefined,
-  tabIndex: row.focused ? 0 : -1,
+  tabIndex: row.focusedId ? 0 : -1,
+  // By itself a row has no name, and the arrows would lead through silence.
+  ...(row.focusedId && { id: row.focusedId, "aria-labelledby": row.focusedId }),
 });
 
 /** The row of this very body that holds an element: none for what a row shows elsewhere, such as its menu. */

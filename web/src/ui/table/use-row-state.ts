@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useId, useRef, useState } from "react";
 import { withKeys } from "../with-keys.ts";
 import { clampIndex, selectRange } from "./model.ts";
 
@@ -39,6 +39,8 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
 
   // Focus and details
   const [heldFocus, setFocused] = useState(0);
+  const focusedIndex = clampIndex(heldFocus, pageRows.length);
+  const focusedId = useId();
   const anchor = useRef<number | null>(null);
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set<string>());
 
@@ -62,7 +64,9 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     pageSelected,
     pageSomeSelected: selectedOnPage > 0 && !pageSelected,
 
-    focusedIndex: clampIndex(heldFocus, pageRows.length),
+    focusedIndex,
+    /** The element id of the row at a position, if it has the focus. */
+    focusedId: (index: number) => (index === focusedIndex ? focusedId : undefined),
     setFocused,
     getAnchor: () => anchor.current,
     setAnchor(position: number | null) {
