@@ -35,7 +35,10 @@ function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
       openDownloadPage: () => call(channels.updatesOpenDownloadPage),
       onChange: event(channels.updatesChanged),
     },
-    shell: { openExternal: (url) => call(channels.openExternal, { url }) },
+    shell: {
+      openExternal: (url) => call(channels.openExternal, { url }),
+      wasSaved: (url) => call(channels.wasSaved, { url }),
+    },
     notify: (title, body, route, seat) => call(channels.notify, { title, body, route, seat }),
     uploads: {
       stage: (filename, type, data, orgId, requestId) =>

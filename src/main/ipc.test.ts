@@ -48,6 +48,7 @@ beforeEach(() => {
     shell: {
       app: { name: "Zanquill", version: "1.2.3" } as never,
       ipc: { handle: (channel, handler) => void handlers.set(channel, handler) },
+      session: { wasSaved: async () => true },
       notifications,
       openExternal,
     },

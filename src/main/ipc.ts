@@ -17,8 +17,9 @@ import {
   UpdatePrefsSchema,
   type UpdateState,
   UploadStageSchema,
+  WasSavedSchema,
 } from "#shared/ipc.ts";
-import type { IpcCall, Shell, ShellWindow } from "#shell/contract.ts";
+import type { IpcCall, Shell, ShellSession, ShellWindow } from "#shell/contract.ts";
 import type { ActivityTracker } from "./activity.ts";
 import { type Inflight, inflightKey, proxyApiRequest, trackRequest } from "./api-proxy.ts";
 import type { WindowAppearance } from "./appearance.ts";
@@ -43,7 +44,9 @@ const updateRequiredResponse = (): ApiProxyResponse => ({
 });
 
 interface IpcDependencies {
-  shell: Pick<Shell, "app" | "ipc" | "notifications" | "openExternal">;
+  shell: Pick<Shell, "app" | "ipc" | "notifications" | "openExternal"> & {
+    session: Pick<ShellSession, "wasSaved">;
+  };
   config: BuildConfig;
   /** The origins whose pages may call. */
   trustedOrigins: ReadonlySet<string>;
@@ -165,6 +168,8 @@ export function registerIpc({
     if (!isSafeExternalUrl(url)) throw new Error("Only https and mailto links can be opened");
     await shell.openExternal(url);
   });
+
+  handle(Channels.wasSaved, (payload) => shell.session.wasSaved(readPayload(WasSavedSchema, payload).url));
 
   handle(Channels.notify, (payload) => {
     const { title, body, route, seat } = readPayload(NotifySchema, payload);

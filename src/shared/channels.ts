@@ -11,6 +11,7 @@ export const Channels = {
   appInfo: "zq:app:info",
   appAppearance: "zq:app:appearance",
   openExternal: "zq:shell:open-external",
+  wasSaved: "zq:shell:was-saved",
   notify: "zq:notify",
   /** event */
   navigate: "zq:navigate",

@@ -57,6 +57,8 @@ export const DevSignInSchema = z.object({ email: z.email().max(254), name: z.str
 
 export const OpenExternalSchema = z.object({ url: z.url().max(4096) });
 
+export const WasSavedSchema = z.object({ url: z.string().startsWith("blob:").max(300) });
+
 /** Who was signed in, and in which workspace. */
 const SeatSchema = z.object({
   email: z.string().max(254).nullable(),
@@ -226,6 +228,8 @@ export interface ZanquillBridge {
   };
   shell: {
     openExternal(url: string): Promise<void>;
+    /** Whether the download from this address has become a file, once that is known. */
+    wasSaved(url: string): Promise<boolean>;
   };
   /** A click on it opens the route, for whoever has this seat then. */
   notify(title: string, body: string, route?: string, seat?: Seat): Promise<void>;

@@ -186,6 +186,8 @@ export interface ShellSession {
   allowImageHosts(hosts: readonly string[]): void;
   setPermissionHandler(granted: (permission: string) => boolean): void;
   setDownloadHandler(handler: (download: { filename: string }) => SaveDialogOptions): void;
+  /** Whether the download from this address has become a file: done once that, or the user's no, is known. */
+  wasSaved(url: string): Promise<boolean>;
 }
 
 // --- Desktop -------------------------------------------------------------------------------------------------

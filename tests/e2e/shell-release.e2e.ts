@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { BOX_LOOK } from "#main/appearance.ts";
+import { Downloads } from "#shell/chromium/downloads.ts";
 import { readMenu } from "#shell/chromium/menu.ts";
 import { Requests } from "#shell/chromium/requests.ts";
 import { Road } from "#shell/chromium/road.ts";
@@ -28,6 +29,7 @@ const window = new BrowserWindow(
       debuggable: true,
     },
     requests,
+    downloads: new Downloads(),
     road: new Road(requests),
     menu: readMenu([{ role: "help", submenu: [{ label: "Website", click() {} }] }, { role: "editMenu" }], {}),
     permissions: [],

@@ -288,7 +288,7 @@ test("a page whose process ended is asked about, and reloads", async () => {
 });
 
 test("the menu, its keys, questions, notifications and downloads work", async () => {
-  const { page, host } = await open();
+  const { page, browser, host } = await open();
   const listening = await page.evaluateHandle(() => ({
     path: new Promise((heard) => zanquill.app.onNavigate(({ path }) => heard(path))),
   }));
@@ -307,15 +307,20 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
   await page.evaluate(() => zanquill.notify("Title", "Body"));
   await expect.poll(() => withEverything(page, "Notification.permission")).toBe("denied");
 
-  const [download] = await Promise.all([
-    page.waitForEvent("download"),
+  const save = () =>
     page.evaluate(() => {
       const href = URL.createObjectURL(new Blob(["a,b"]));
       Object.assign(document.createElement("a"), { href, download: "export.csv" }).click();
-    }),
-  ]);
+      return href;
+    });
+  const wasSaved = (url: string) => page.evaluate((url) => zanquill.shell.wasSaved(url), url);
+  const [download, address] = await Promise.all([page.waitForEvent("download"), save()]);
   expect(download.suggestedFilename()).toBe("export.csv");
   expect(readFileSync(await download.path(), "utf8")).toBe("a,b");
+  expect(await wasSaved(address)).toBe(true);
+  const devtools = await browser.newBrowserCDPSession();
+  await devtools.send("Browser.setDownloadBehavior", { behavior: "deny" });
+  expect(await wasSaved(await save())).toBe(false);
 
   // Closing the window under a question is no failure.
   await openAbout();

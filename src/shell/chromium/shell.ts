@@ -2,6 +2,7 @@ import { join } from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { MenuItem, Shell, ShellSession, WindowOptions } from "../contract.ts";
 import { App, type AppOptions } from "./app.ts";
+import { Downloads } from "./downloads.ts";
 import { runInstaller } from "./installer.ts";
 import { type ReadMenu, readMenu } from "./menu.ts";
 import { protectedStorage } from "./protected-storage.ts";
@@ -41,6 +42,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     process.on(signal, () => app.signalled(signal));
   const requests = new Requests();
   const road = new Road(requests);
+  const downloads = new Downloads();
   let menu: ReadMenu = { drawn: [], acts: [] };
   let permissions: Protocol.Browser.PermissionType[] = [];
 
@@ -61,6 +63,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     },
     // The browser has a save dialog of its own, with the download's name; it can't be given a title.
     setDownloadHandler() {},
+    wasSaved: (url) => downloads.wasSaved(url),
   };
 
   function createWindow(windowOptions: WindowOptions) {
@@ -68,6 +71,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       {
         browser: { executable, profile: join(app.path("userData"), "browser"), headless, debuggable },
         requests,
+        downloads,
         road,
         menu,
         permissions,

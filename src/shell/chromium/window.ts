@@ -3,6 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import type { MessageBox, ShellWindow, WebContents, WindowEvents, WindowOptions } from "../contract.ts";
 import { type BrowserOptions, startBrowser } from "./browser.ts";
 import type { DevTools } from "./devtools.ts";
+import type { Downloads } from "./downloads.ts";
 import { Emitter } from "./emitter.ts";
 import { diskFull, failStart, toolsForbidden, whyNotWritten } from "./failed-start.ts";
 import type { ReadMenu } from "./menu.ts";
@@ -13,6 +14,7 @@ import type { Road } from "./road.ts";
 interface WindowSetup {
   browser: Pick<BrowserOptions, "executable" | "profile" | "headless" | "debuggable">;
   requests: Requests;
+  downloads: Downloads;
   road: Road;
   menu: ReadMenu;
   permissions: readonly Protocol.Browser.PermissionType[];
@@ -111,7 +113,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   }
 
   #launch(url: string) {
-    const { browser, requests, permissions } = this.#setup;
+    const { browser, requests, downloads, permissions } = this.#setup;
     const { width, height, backgroundColor } = this.#around.options;
     const hosts = [
       ...requests.imageHosts,
@@ -144,6 +146,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       const page = [...this.#pages.values()].find(({ place }) => place?.target === frame);
       return page ? page.mayNavigate(address, redirected) : requests.isOwn(address);
     });
+    downloads.attach(devtools);
     devtools.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       this.#attached(devtools, sessionId, targetInfo);
     });

@@ -113,7 +113,7 @@ export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
       openDownloadPage: async () => false,
       onChange: silent,
     },
-    shell: { openExternal: async () => {} },
+    shell: { openExternal: async () => {}, wasSaved: async () => true },
     notify: async () => {},
     uploads: { stage: async () => ({ upload_key: "uploads/look" }) },
   };

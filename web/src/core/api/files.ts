@@ -46,8 +46,18 @@ export function fileNameFromDisposition(header: string | null): string | null {
   return name ? cleanFileName(name) : null;
 }
 
-/** Hands the bytes to the window as a download, which asks where to save them. */
-export function downloadBlob(blob: Blob, fileName: string, { releasesAtOnce = false } = {}): void {
+interface DownloadOptions {
+  /** The toast of a file that has been saved. */
+  says?: string;
+  releasesAtOnce?: boolean;
+}
+
+/** Hands the bytes to the window as a download, which asks where to save them. A file that isn't saved is told of. */
+export function downloadBlob(
+  blob: Blob,
+  fileName: string,
+  { says, releasesAtOnce = false }: DownloadOptions = {},
+): void {
   const url = URL.createObjectURL(blob);
   const link = document.createElement("a");
   link.href = url;
@@ -58,4 +68,15 @@ export function downloadBlob(blob: Blob, fileName: string, { releasesAtOnce = fa
   link.remove();
   if (releasesAtOnce) URL.revokeObjectURL(url);
   else setTimeout(() => URL.revokeObjectURL(url), 1000);
+  void tellEnd(url, fileName, says);
+}
+
+async function tellEnd(url: string, fileName: string, says: string | undefined): Promise<void> {
+  // Where nobody can tell, the file counts as saved.
+  const wasSaved = (await globalThis.zanquill?.shell.wasSaved(url).catch(() => true)) ?? true;
+  const { toast } = await import("sonner");
+  const id = `file:${fileName}`;
+  if (!wasSaved) toast("The file wasn't saved.", { id });
+  else if (says) toast.success(says, { id });
+  else toast.dismiss(id);
 }

@@ -55,7 +55,7 @@ export async function saveChartAsPng(
   fileName: string,
   options?: ChartImageOptions,
 ): Promise<void> {
-  downloadBlob(await renderChartPng(svg, options), fileName);
+  downloadBlob(await renderChartPng(svg, options), fileName, { says: "Chart saved as an image" });
 }
 
 async function renderChartPng(svg: SVGSVGElement, options: ChartImageOptions = {}): Promise<Blob> {

@@ -43,7 +43,6 @@ export function SaveImageButton({ event, assessment, caption }: SaveImageButtonP
           footer: `Keepa history, ${windowLabelOf(assessment)}. ${assessment.disclaimer}`,
         },
       });
-      toast.success("Chart saved as an image");
     } catch (error) {
       toast.error((error instanceof Error && error.message) || "The chart couldn't be saved");
     } finally {

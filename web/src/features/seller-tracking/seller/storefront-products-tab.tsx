@@ -28,8 +28,11 @@ export function StorefrontProductsTab({ seller, keepaOk }: OfSeller & { keepaOk:
     key: ["export-storefront", seller.id],
     send: () => readAllStorefrontAsins((query) => endpoints.storefrontAsins(seller.id, query)),
     onSuccess: (products) =>
-      saveCsv(`storefront-${seller.seller_id}-${fileDate()}.csv`, storefrontAsinRows(products)),
-    says: (products) => `Exported ${countOf(products.length, "product")}`,
+      saveCsv(
+        `storefront-${seller.seller_id}-${fileDate()}.csv`,
+        storefrontAsinRows(products),
+        `Exported ${countOf(products.length, "product")}`,
+      ),
     fails: (error) =>
       error instanceof StorefrontExportIncomplete
         ? `Nothing was downloaded: ${error.message} Try again.`

@@ -1,0 +1,23 @@
+import { act, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+test("an export counts as done once its file is saved, and one that isn't is told of", async () => {
+  const page = await openPage("/leads");
+  const dialogs: PromiseWithResolvers<boolean>[] = [];
+  page.bridge.shell.wasSaved = () => {
+    dialogs.push(Promise.withResolvers<boolean>());
+    return dialogs.at(-1)!.promise;
+  };
+  for (const [isSaved, words] of [
+    [false, "The file wasn't saved."],
+    [true, "CSV export downloaded"],
+  ] as const) {
+    await page.user.click(screen.getByRole("button", { name: "Export CSV" }));
+    await page.settled();
+    expect(page.toasts()).not.toContain(words);
+    await act(async () => dialogs.at(-1)!.resolve(isSaved));
+    await page.settled();
+    expect(page.toasts()).toEqual([words]);
+  }
+});
