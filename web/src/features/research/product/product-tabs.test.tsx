@@ -58,8 +58,8 @@ test("the overview calls only an analysis of today a view of now", async () => {
   main.getByText("Who sells it now, and at what price.");
   vi.setSystemTime("2026-03-13T15:00:00Z");
   await pass(MINUTE_MS);
-  main.getByText("Buy Box on Mar 11, 2026");
-  main.getByText("Who sold it on Mar 11, 2026, and at what price.");
+  main.getByText("Buy Box on Mar 11");
+  main.getByText("Who sold it on Mar 11, and at what price.");
 });
 
 test("the assistant is asked with the terms in the fields, and a new question takes the old answer away", async () => {

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
-import { formatCurrency, formatDate, formatInteger, yesNo } from "#ui/format.ts";
+import { formatCurrency, formatDay, formatInteger, yesNo } from "#ui/format.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
@@ -11,10 +11,10 @@ import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overv
 
 type SectionProps = Opens & { analysis: ProductAnalysis };
 
-/** The day of an analysis that isn't of today, as "on Mar 1, 2026". */
+/** The day of an analysis that isn't of today, as "on Mar 1"; the page names the year. */
 function usePastDay({ retrieved_at: at }: ProductAnalysis): string | null {
   const isOfToday = new Date(at) >= useToday();
-  return isOfToday ? null : `on ${formatDate(at)}`;
+  return isOfToday ? null : `on ${formatDay(at)}`;
 }
 
 const noFeaturedOffer = (pastDay: string | null) => `No featured offer ${pastDay ?? "right now"}`;
