@@ -2,6 +2,7 @@
 import type { AgeBucket, AgingReport, AgingRow } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
 import { type Cents, money } from "#service/account/money.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { hash } from "#service/kernel/random.ts";
@@ -69,8 +70,8 @@ const reportOutcome = switchOf("inventory.aging", ["done", "failed"]);
 
 const finish = task("inventory.aging-report", (workspace, outcome: "done" | "failed", at) => {
   const aging = agingOf(workspace);
-  aging.status = outcome;
-  if (outcome === "done") aging.report = reportOf(workspace, at);
+  aging.status = hasAmazon(workspace) ? outcome : "failed";
+  if (aging.status === "done") aging.report = reportOf(workspace, at);
 });
 
 type CostedLine = Line & { cost: Cents | null };
