@@ -76,7 +76,7 @@ test("every grouping adds up to the same cents, also after changes and months", 
   const business = open();
   const { account } = business;
   const withoutOrders = (sums: Sums) => ({ ...sums, orders: 0 });
-  const check = () => {
+  const check = ({ uploaded } = { uploaded: 0 }) => {
     const [from, to] = [account.today - 365, account.today];
     const total = account.total(from, to);
     expect(total.revenue).toBeGreaterThan(0);
@@ -92,7 +92,7 @@ test("every grouping adds up to the same cents, also after changes and months", 
     expect(lines.reduce((sum, it) => sum + it.amount + it.referral + it.fulfilment + it.promotion, 0)).toBe(
       figuresOf(total).posted,
     );
-    expect(account.settlements().reduce((sum, { payout }) => sum + payout, 0)).toBe(
+    expect(account.settlements().reduce((sum, { payout }) => sum + payout, uploaded)).toBe(
       figuresOf(account.total(FIRST_DAY, account.settledThrough)).posted,
     );
     const orders = account.orders(from, account.postedThrough).filter(({ cancelled }) => !cancelled);
@@ -102,7 +102,7 @@ test("every grouping adds up to the same cents, also after changes and months", 
   };
   check();
   work(business);
-  check();
+  check({ uploaded: -1234 });
 });
 
 test("bought = sold + held + lost, in units and, where nothing was lost, in cents", () => {

@@ -2,7 +2,8 @@ import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { settledUntil } from "#service/kernel/due.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { Books } from "./books.ts";
+import { sumOf } from "#ui/arithmetic.ts";
+import { Books, type Deposit } from "./books.ts";
 import {
   apply,
   type Change,
@@ -13,6 +14,7 @@ import {
   type Repricing,
   type Units,
   unseen,
+  unseenDeposits,
 } from "./changes.ts";
 import { type Calendar, calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { foreseeOrders } from "./foresee.ts";
@@ -98,6 +100,7 @@ export class Account {
     this.hasBusiness = kept.hasBusiness;
     if (kept.hasBusiness) {
       seedSkus(books, workspace);
+      books.hasAmazon = true;
       books.handedOver = kept.handedOver = Math.min(kept.handedOver ?? today, today);
     }
     for (const [place, name] of (kept.names ?? []).entries()) this.#places.set(name, place);
@@ -268,6 +271,19 @@ export class Account {
     return settlementsOf(this.#books, this.postedThrough);
   }
 
+  /** What reached the bank on these days; null for nothing. */
+  paidOut(from: Day, to: Day): Cents | null {
+    const paid = [
+      ...this.settlements().map(({ paid, payout }) => ({ day: paid, amount: payout })),
+      ...this.#books.deposits.values(),
+    ].filter(({ day }) => day >= from && day <= Math.min(to, this.today));
+    return paid.length > 0 ? sumOf(paid, ({ amount }) => amount) : null;
+  }
+
+  hasUploadedSales(from: Day, to: Day): boolean {
+    return [...this.#books.uploads].some(([day, { hasSales }]) => hasSales && day >= from && day <= to);
+  }
+
   /** Which of Amazon's records the money of these days comes from. */
   source(from: Day, to: Day): "settlement" | "transactions" | "mixed" | "none" {
     if (this.total(from, to).lines === 0) return "none";
@@ -368,10 +384,14 @@ export class Account {
     this.#change({ type: "recalled", id });
   }
 
-  /** Gives how many were new. Lines of known orders, of an earlier upload or outside the ended days aren't. */
-  importLines(all: readonly ImportedLine[]): number {
+  /**
+   * Gives how many lines were new. Those of known orders, of Amazon's own settlements, of an earlier upload or outside
+   * the ended days aren't.
+   */
+  importLines(all: readonly ImportedLine[], paid: readonly Deposit[] = []): number {
     const lines = structuredClone(unseen(this.#books, all));
-    if (lines.length > 0) this.#change({ type: "import", lines });
+    const deposits = structuredClone(unseenDeposits(this.#books, paid));
+    if (lines.length + deposits.length > 0) this.#change({ type: "import", lines, deposits });
     return lines.length;
   }
 }

@@ -14,6 +14,13 @@ export interface Shown {
   latest: Cents;
 }
 
+/** What reached the bank for a settlement. */
+export interface Deposit {
+  settlement: string;
+  day: Day;
+  amount: Cents;
+}
+
 const COUNTED_DAYS = 30;
 
 /** What the record is made of. Only this folder reads and writes it; areas ask the `Account`. */
@@ -38,8 +45,14 @@ export class Books {
   handedOver: Day = FIRST_DAY;
   /** Refunds that buyers will ask for, by their day. */
   readonly returns = new Map<Day, Line[]>();
+  /** Amazon brings orders and settlements by itself. */
+  hasAmazon = false;
   /** What tells imported lines apart. */
   readonly imported = new Set<string>();
+  /** What imported lines add to a day. */
+  readonly uploads = new Map<Day, { lines: number; cash: Cents; hasSales: boolean }>();
+  /** Of imported settlements, by their ids. */
+  readonly deposits = new Map<string, Deposit>();
   /** Numbers of the orders that only an import knows, by Amazon's id. */
   readonly importedOrders = new Map<string, number>();
 

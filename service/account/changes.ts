@@ -1,9 +1,10 @@
 /** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
-import { arrive, type Books, checkIn, close, fileLot } from "./books.ts";
+import { arrive, type Books, checkIn, close, type Deposit, fileLot } from "./books.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
 import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { importedOrder, isTraded } from "./orders.ts";
+import { isOwn } from "./settlements.ts";
 import { isListed, type Lot, type Prices, type Sku } from "./sku.ts";
 import { reprice } from "./trade.ts";
 
@@ -26,10 +27,10 @@ export interface NewListing extends Partial<Prices> {
 
 /** A line of a settlement report, with Amazon's signs. */
 export interface ImportedLine {
-  /** Tells lines apart: one that is uploaded again has the key it had before. */
+  /** Tells lines apart: one that is uploaded again has the key it had before. `lineKey` makes it. */
   key: string;
   day: Day;
-  kind: Exclude<Kind, "cancelled">;
+  kind: Exclude<Kind, "cancelled" | "reserve">;
   sku: string | null;
   order: string | null;
   units: number;
@@ -58,7 +59,7 @@ export type Change =
   | { type: "sent"; id: string; items: Units }
   | { type: "received"; id: string; items: Units; closed: boolean }
   | { type: "recalled"; id: string }
-  | { type: "import"; lines: ImportedLine[] };
+  | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
 
 /** `day` is the one that hasn't come in yet. What a change names may be gone: then it does nothing. */
 export function apply(books: Books, change: Change, day: Day, names: readonly string[] = []): void {
@@ -120,7 +121,10 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     }
     case "import":
-      post(books, change.lines);
+      // Amazon may have been connected since, and have brought them too.
+      post(books, unseen(books, change.lines));
+      for (const deposit of unseenDeposits(books, change.deposits))
+        books.deposits.set(deposit.settlement, deposit);
   }
 }
 
@@ -172,6 +176,16 @@ function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day
   reprice(sku, habit, day);
 }
 
+/** What a key begins with. A number behind it tells equal lines of one settlement apart. */
+export const lineKey = (settlement: string, description: string, line: Omit<ImportedLine, "key">) =>
+  JSON.stringify([settlement, description, line]);
+
+/** The settlement and the description that a key begins with. */
+function namedIn(key: string): { settlement?: string; description?: string } {
+  const [, settlement, description] = /^\["((?:[^"\\]|\\.)*)","((?:[^"\\]|\\.)*)"/.exec(key) ?? [];
+  return { settlement, description };
+}
+
 /** The lines that the record doesn't hold yet, and can hold. */
 export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLine[] {
   const fresh = lines.filter(
@@ -179,10 +193,14 @@ export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLi
       day >= FIRST_DAY &&
       day <= books.through &&
       !books.imported.has(key) &&
-      !(order && isTraded(books, order)),
+      !(books.hasAmazon && order && isTraded(books, order)) &&
+      !isOwn(books, namedIn(key).settlement ?? ""),
   );
   return [...new Map(fresh.map((line) => [line.key, line])).values()];
 }
+
+export const unseenDeposits = (books: Books, deposits: readonly Deposit[] = []) =>
+  deposits.filter(({ settlement }) => !books.deposits.has(settlement) && !isOwn(books, settlement));
 
 function post(books: Books, lines: readonly ImportedLine[]): void {
   for (const [day, ofDay] of Map.groupBy(lines, (line) => line.day)) {
@@ -194,14 +212,24 @@ function post(books: Books, lines: readonly ImportedLine[]): void {
         sku.available -= Math.min(units, sku.available);
         sku.reportedSold += units;
       }
+      const isReserve = kind === "other" && /\breserve\b/i.test(namedIn(key).description ?? "");
       return {
-        ...charge(kind, amount, sku?.index ?? NO_SKU),
+        ...charge(isReserve ? "reserve" : kind, amount, sku?.index ?? NO_SKU),
         order: order === null ? 0 : importedOrder(books, order, day),
         units,
         referral: fees.referral ?? 0,
         fulfilment: fees.fulfilment ?? 0,
         promotion: fees.promotion ?? 0,
       };
+    });
+    const before = books.uploads.get(day);
+    books.uploads.set(day, {
+      lines: posted.length + (before?.lines ?? 0),
+      cash: posted.reduce(
+        (sum, it) => sum + it.amount + it.referral + it.fulfilment + it.promotion,
+        before?.cash ?? 0,
+      ),
+      hasSales: before?.hasSales || posted.some(({ kind }) => kind === "sale"),
     });
     books.ledger.add(
       day,

@@ -10,6 +10,7 @@ const KINDS = [
   "reimbursement",
   "fee",
   "other",
+  "reserve",
 ] as const;
 export type Kind = (typeof KINDS)[number];
 

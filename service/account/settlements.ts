@@ -12,6 +12,8 @@ export interface Settlement {
   payout: Cents;
 }
 
+const idOf = (from: Day) => String(20_000_000_000 + from * 104_729);
+
 const DAYS = 14;
 const DAYS_TO_BANK = 2;
 
@@ -20,14 +22,26 @@ const countClosed = (postedThrough: Day) => Math.max(0, Math.floor((postedThroug
 /** The last day of the last settlement that has closed. */
 export const settledThrough = (postedThrough: Day): Day => FIRST_DAY + countClosed(postedThrough) * DAYS - 1;
 
-/** The closed ones, oldest first. */
+/** Whether Amazon brings this one by itself, or will once its last days are posted. */
+export function isOwn({ hasAmazon, through }: Books, id: string): boolean {
+  const place = (Number(id) - Number(idOf(FIRST_DAY))) / (Number(idOf(DAYS)) - Number(idOf(0)));
+  return hasAmazon && Number.isInteger(place) && place >= 0 && place < countClosed(through);
+}
+
+/** The closed ones that Amazon brought, oldest first. Uploads have deposits of their own. */
 export function settlementsOf(books: Books, postedThrough: Day): Settlement[] {
   const placeOf = (_: unknown, day: Day) => Math.floor((day - FIRST_DAY) / DAYS);
   const all = sumLines(books, FIRST_DAY, settledThrough(postedThrough), countClosed(postedThrough), placeOf);
   return all.flatMap((sums, i) => {
     const from = FIRST_DAY + i * DAYS;
     const to = from + DAYS - 1;
-    const id = String(20_000_000_000 + from * 104_729);
-    return sums.lines ? { id, from, to, paid: to + DAYS_TO_BANK, payout: figuresOf(sums).posted } : [];
+    let { lines } = sums;
+    let payout = figuresOf(sums).cash;
+    for (let day = from; day <= to; day++) {
+      const uploaded = books.uploads.get(day);
+      lines -= uploaded?.lines ?? 0;
+      payout -= uploaded?.cash ?? 0;
+    }
+    return lines ? { id: idOf(from), from, to, paid: to + DAYS_TO_BANK, payout } : [];
   });
 }

@@ -22,6 +22,8 @@ const nothing = () => ({
   advertising: 0,
   reimbursements: 0,
   other: 0,
+  /** What Amazon holds back, and gives back later: cash, but no profit. */
+  reserve: 0,
   cost: 0,
 });
 
@@ -44,6 +46,7 @@ const FIELD_OF = {
   reimbursement: "reimbursements",
   fee: "otherFees",
   other: "other",
+  reserve: "reserve",
 } satisfies Partial<Record<Kind, keyof Sums>>;
 
 /** Adds each line to the sums in the place that `placeOf` names; a place below 0 leaves it out. */
@@ -101,8 +104,10 @@ export function sumGroups<Key>(
 export interface Figures extends Sums {
   /** Amazon's fees, without advertising. */
   fees: Cents;
-  /** All that was posted: the profit before cost of goods. */
+  /** All that was posted and isn't held back: the profit before cost of goods. */
   posted: Cents;
+  /** All that was posted. */
+  cash: Cents;
   /** Less the costs that are known: too high while `withoutCost` isn't 0. */
   partialProfit: Cents;
   /** Null while a sold unit has no cost, and so is all that follows from it. */
@@ -126,6 +131,7 @@ export function figuresOf(sums: Sums): Figures {
     ...sums,
     fees,
     posted,
+    cash: posted + sums.reserve,
     partialProfit: posted - cost,
     profit,
     profitPerUnit: profit !== null && units ? Math.round(profit / units) : null,

@@ -121,6 +121,10 @@ test("a running period is held against as many days as it has posted", async () 
   expect(postedThrough).toBeLessThan(today);
   expect(previous_totals).toEqual(totals);
   expect((await profit<ProfitSales>("sales", "preset=30d")).comparison).toEqual(comparison);
+  const notesTo = async (end: number) =>
+    (await ask<ProfitAndLoss>(`GET /finance/pnl?start=2025-12-01&end=${dayText(end)}`)).notes.join();
+  expect(await notesTo(today - 1)).toContain(`Posted up to ${dayText(postedThrough)}:`);
+  expect(await notesTo(postedThrough)).not.toContain("Posted up to");
 });
 
 test("the repricer's results are the business's, less the SKUs that it says it leaves out", async () => {

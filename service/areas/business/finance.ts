@@ -4,7 +4,6 @@ import { dayText, FIRST_DAY } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { Order } from "#service/account/orders.ts";
 import { iso } from "#service/kernel/clock.ts";
-import { sumOf } from "#ui/arithmetic.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { bucketed, MEASURES, totalOf } from "./figures.ts";
 import type { Span } from "./periods.ts";
@@ -24,9 +23,7 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
   const { from, to } = span;
   const figures = totalOf(account, span);
   const purchases = account.purchases(from, to);
-  const paidOut = account
-    .settlements()
-    .filter(({ paid }) => paid >= from && paid <= Math.min(to, account.today));
+  const isPartlyPosted = from <= account.postedThrough && account.postedThrough < Math.min(to, account.today);
   return {
     has_data: figures.lines > 0,
     period_start: dayText(from),
@@ -47,13 +44,17 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
     cogs: money(-figures.cost),
     accrual_profit: money(figures.partialProfit),
     margin_pct: MEASURES.margin_pct.of(figures),
-    posted_net_movement: money(figures.posted),
-    net_settlement_cash: money(figures.posted),
-    payouts: paidOut.length > 0 ? money(sumOf(paidOut, ({ payout }) => payout)) : null,
+    posted_net_movement: money(figures.cash),
+    net_settlement_cash: money(figures.cash),
+    payouts: money(account.paidOut(from, to)),
     inventory_purchases: money(-purchases),
-    cash_flow: money(figures.posted - purchases),
-    tax_collected_excluded: money(taxOf(account, span)),
+    cash_flow: money(figures.cash - purchases),
+    // An uploaded report says nothing of what Amazon collected.
+    tax_collected_excluded: account.hasUploadedSales(from, to) ? null : money(taxOf(account, span)),
     notes: [
+      ...(isPartlyPosted
+        ? [`Posted up to ${dayText(account.postedThrough)}: the days after it are still missing.`]
+        : []),
       "Cash flow is the net amount posted minus what was spent on stock. Deposits are shown beside it and aren't added: they pay out settlements, which cover other days.",
       "A refunded unit gives no cost of goods back.",
     ],

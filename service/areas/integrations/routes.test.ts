@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import type { MeRecord } from "#core/api/records/account.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
+import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import type { AuthorizeLink, SpapiCheck } from "#core/api/records/integrations.ts";
 import { accountOf } from "#service/account/account.ts";
-import { parseDay } from "#service/account/days.ts";
+import { dayText, parseDay } from "#service/account/days.ts";
 import { MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { testService } from "#service/testing.ts";
@@ -156,6 +157,60 @@ test("a settlement report joins the ledger once, without Amazon too", async () =
     storage: -300,
   });
   expect((await call("POST /finance/settlements/import", report("asin|cost"), SETUP)).status).toBe(422);
+});
+
+const pnl = (month: string) =>
+  ask<ProfitAndLoss>(`GET /finance/pnl?start=${month}-01&end=${month}-28`, undefined, SETUP);
+
+test("an uploaded settlement names its deposit, and Amazon's reserve is cash but no profit", async () => {
+  const upload = (...summary: string[]) =>
+    ask(
+      "POST /finance/settlements/import",
+      report(
+        "settlement-id|deposit-date|total-amount|transaction-type|amount-type|amount-description|amount|posted-date|sku",
+        ...summary,
+        "771|||Order|ItemPrice|Principal|4250.00|2025-12-10|MUG",
+        "771|||other-transaction|other-transaction|Current Reserve Amount|-2000.00|2025-12-10|",
+      ),
+      SETUP,
+    );
+  await upload();
+  expect(await pnl("2025-12")).toMatchObject({ payouts: null });
+  await upload("771|2025-12-12 08:00:00 UTC|2250.00|||||");
+  await upload("771|2025-12-12 08:00:00 UTC|2250.00|||||");
+  expect(await pnl("2025-12")).toMatchObject({
+    payouts: "2250.00",
+    other: "0.00",
+    accrual_profit: "4250.00",
+    posted_net_movement: "2250.00",
+    cash_flow: "2250.00",
+    tax_collected_excluded: null,
+  });
+});
+
+test("a settlement that Amazon brings itself counts once, also if it was uploaded before Amazon was connected", async () => {
+  const [own] = accountOf(workspace()).settlements().slice(-1);
+  const day = own!.from + 3;
+  const upload = () =>
+    ask(
+      "POST /finance/settlements/import",
+      report(
+        "settlement-id|deposit-date|total-amount|transaction-type|amount-type|amount-description|amount|posted-date",
+        `${own!.id}|${dayText(own!.to + 1)}|77.77|||||`,
+        `${own!.id}|||ServiceFee|Cost of Advertising|TransactionTotalAmount|-98765.43|${dayText(day)}`,
+      ),
+      SETUP,
+    );
+  const advertising = () => accountOf(workspace("setup")).total(day, day).advertising;
+  expect(await upload()).toMatchObject({ inserted: 1 });
+  expect(advertising()).toBe(-9876543);
+  await connect();
+  await standingAfter(MINUTE);
+  expect(advertising()).toBeGreaterThan(-9876543);
+  expect(await upload()).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
+  const account = accountOf(workspace("setup"));
+  const { paid, payout } = account.settlements().find(({ id }) => id === own!.id)!;
+  expect(account.paidOut(own!.to, paid)).toBe(payout);
 });
 
 test("a settlement report in another currency is refused", async () => {

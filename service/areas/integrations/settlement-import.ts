@@ -1,7 +1,8 @@
 /** Amazon's settlement report has one row for each amount: an item's price, each of its fees, each charge. */
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { type Account, accountOf } from "#service/account/account.ts";
-import type { ImportedLine } from "#service/account/changes.ts";
+import type { Deposit } from "#service/account/books.ts";
+import { type ImportedLine, lineKey } from "#service/account/changes.ts";
 import { skuDamage } from "#service/account/damaged-skus.ts";
 import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
 import { centsOf } from "#service/account/money.ts";
@@ -20,6 +21,8 @@ const COLUMNS = {
   currency: {},
   posted_date_time: { holds: "day" },
   posted_date: { holds: "day" },
+  deposit_date: { holds: "day" },
+  total_amount: { holds: "amount" },
   sku: {},
   order_id: {},
   quantity_purchased: { holds: "count" },
@@ -83,6 +86,17 @@ function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key
 }
 
 const isSummary = (row: Row) => !row.transaction_type && !row.amount;
+/** The row about the whole settlement tells what reached the bank. */
+function depositOf({
+  settlement_id: settlement,
+  total_amount: total = "",
+  deposit_date = "",
+}: Row): Deposit[] {
+  const day = parseDay(deposit_date.slice(0, 10));
+  if (!settlement || !(Number(total) > 0) || Number.isNaN(day)) return [];
+  return [{ settlement, day, amount: centsOf(total) }];
+}
+
 const isTax = (row: Row) => /tax/i.test(`${row.amount_type} ${row.amount_description}`);
 
 export const settlementImport = post(
@@ -103,11 +117,13 @@ export const settlementImport = post(
 
     const account = accountOf(workspace);
     const lines: ImportedLine[] = [];
+    const deposits: Deposit[] = [];
     const errors: string[] = [];
     const seen = new Map<string, number>();
     const sold = account.skus.filter(({ offer, reportedSold }) => offer || reportedSold > 0);
     const damageOf = skuDamage(sold.map(({ sku }) => sku));
     for (const { line: number, written, values, refused } of records) {
+      if (values && isSummary(values)) deposits.push(...depositOf(values));
       if (isSummary(written) || isTax(written)) continue;
       const line = values ? (damageOf(values.sku) ?? lineOf(values, account)) : refused;
       if (typeof line === "string") {
@@ -115,12 +131,13 @@ export const settlementImport = post(
         continue;
       }
       // Two equal rows in one report are two charges.
-      const content = JSON.stringify([written.settlement_id, written.amount_description, line]);
+      const { settlement_id: settlement = "", amount_description: description = "" } = written;
+      const content = lineKey(settlement, description, line);
       seen.set(content, (seen.get(content) ?? 0) + 1);
       lines.push({ ...line, key: `${content} ${seen.get(content)}` });
     }
 
-    const inserted = account.importLines(lines);
+    const inserted = account.importLines(lines, deposits);
     note({ target: file.name, details: { inserted, errors: errors.length } });
     return {
       lines_read: lines.length + errors.length,
