@@ -312,7 +312,7 @@ export class Account {
   /** Gives their ids. */
   addLots(lots: readonly NewLot[]): string[] {
     const batch = this.#newId("added");
-    const named = lots.map((lot, i) => ({ ...lot, id: `${batch}-${i + 1}` }));
+    const named = lots.map((lot, i) => ({ ...lot, id: lot.id ?? `${batch}-${i + 1}` }));
     this.#change({ type: "lots", lots: named });
     return named.map(({ id }) => id);
   }

@@ -10,6 +10,8 @@ import { reprice } from "./trade.ts";
 
 /** An unknown SKU is made, without an offer. */
 export interface NewLot extends Omit<Lot, "id"> {
+  /** Of the lot of this SKU whose place it takes. */
+  id?: string;
   sku: string;
   asin?: string | null;
 }
@@ -69,6 +71,8 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const { sku: name, asin, ...lot } of change.lots) {
         const sku = books.skuFor(name);
         if (asin && !sku.asin) books.setAsin(sku, asin);
+        const replaced = sku.lots.findIndex(({ id }) => id === lot.id);
+        if (replaced >= 0) sku.lots.splice(replaced, 1);
         fileLot(sku, lot);
       }
       return;

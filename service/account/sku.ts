@@ -69,6 +69,8 @@ export interface Lot {
   /** The part of `landed` that isn't the supplier's price: prep, labels, freight. */
   extra: Cents;
   supplier: string | null;
+  /** From a file of buy costs: a later file may correct it. */
+  isImported?: true;
 }
 
 /** Units on their way to Amazon, or arrived there. */

@@ -203,7 +203,7 @@ test("buy costs take the days that a spreadsheet writes, and refuse one that cou
         "a.csv",
       ),
     );
-  expect(await upload("02/01/26", "02/25/26 00:00", "1.2.2026")).toEqual({ imported: 3, errors: [] });
+  expect(await upload("02/01/26", "02/25/26 00:00", "1.2.2026")).toMatchObject({ imported: 3, errors: [] });
   const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
   expect(lots.map(({ acquired_on }) => acquired_on)).toEqual(["2026-02-25", "2026-02-01", "2026-02-01"]);
   expect((await upload("02/01/26")).errors).toEqual([

@@ -25,6 +25,11 @@ export const decimal = z
 /** A `decimal` that isn't negative. */
 export const amount = decimal.refine((text) => !(Number(text) < 0), "Enter a number ≥ 0");
 
+/** When something was bought. A slip in the year, such as 0206, would keep its cost from every sale. */
+export const purchaseDate = z.iso
+  .date({ error: "Enter a date as YYYY-MM-DD", abort: true })
+  .refine((date) => date >= "2000" && date < "2100", "Check the year");
+
 /** A date and time, as milliseconds since the epoch. */
 export const moment = z.iso.datetime({ offset: true }).transform(Date.parse);
 

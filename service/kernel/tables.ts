@@ -122,9 +122,14 @@ export async function readRecords<Name extends string>(
     const isPlain = Object.keys(read).length === 0;
     return { line: row.line, written, values: isPlain ? written : { ...written, ...read } };
   });
+  const unread = header.cells.flatMap((heading, at) =>
+    heading && !places.some(({ place }) => place === at)
+      ? { heading, cells: () => rows.map(({ cells }) => cells[at] ?? "") }
+      : [],
+  );
   const headings: TableRecord<Name>["written"] = {};
   for (const { name, place } of places) headings[name] = header.cells[place];
-  return { headings, records };
+  return { headings, records, unread };
 }
 
 const SEPARATOR_WORDS: Record<string, string> = { ",": "comma", ";": "semicolon", "\t": "tab" };

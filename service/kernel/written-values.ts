@@ -80,6 +80,17 @@ export function writtenDay(cell: string, order: DayOrder): string | null {
   return day && day + time;
 }
 
+/** Whether one of a file's cells is a day before this one, whichever number is its month. */
+export function holdsPastDay(cells: readonly string[], today: string): boolean {
+  const read = dayReader(cells);
+  return cells.some((cell) => {
+    const days = (["day first", "month first"] as const).flatMap(
+      (order) => writtenDay(read(cell), order) ?? [],
+    );
+    return days.length > 0 && days.every((day) => day < today && /^[\d-]{10}([T ][\d:.]+Z?)?$/.test(day));
+  });
+}
+
 /**
  * How the days of one file are read: the others tell whether 12/01 is in January. What stays open, or is no day, stays
  * as it is written.

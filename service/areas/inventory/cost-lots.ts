@@ -8,8 +8,7 @@ import type { NewLot } from "#service/account/changes.ts";
 import { type Day, dayText, parseDay } from "#service/account/days.ts";
 import { centsOf, money } from "#service/account/money.ts";
 import type { Lot } from "#service/account/sku.ts";
-import { dayOf } from "#service/kernel/clock.ts";
-import { asin } from "#service/kernel/fields.ts";
+import { asin, purchaseDate } from "#service/kernel/fields.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
@@ -17,13 +16,14 @@ import type { Column } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { importRows, wholeCell } from "./import.ts";
-import { cost, skuName, wholeNumber } from "./settings.ts";
+import { sortedOut } from "./lot-import.ts";
+import { cost, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";
 
 /** Of a list that names no SKU. */
 const MOST_LISTED = 500;
 
 const units = wholeNumber({ min: 1, max: 1_000_000 });
-const day = z.iso.date("Enter a date as YYYY-MM-DD").transform(parseDay);
+const day = purchaseDate.transform(parseDay);
 const supplier = z.string().trim().max(200, "Use at most 200 characters").nullish();
 
 const lotFields = z.object({
@@ -40,28 +40,43 @@ const LOT_COLUMNS = {
   sku: {},
   units: { holds: "count" },
   unit_cost: { holds: "amount" },
-  prep_cost: { holds: "amount" },
-  labeling_cost: { holds: "amount" },
-  freight_cost: { holds: "amount" },
+  prep_cost: { named: /^prep$/, holds: "amount" },
+  labeling_cost: { named: /^labell?ing$/, holds: "amount" },
+  freight_cost: { named: /^freight$/, holds: "amount" },
   other_cost: { holds: "amount" },
-  purchase_date: { holds: "day" },
+  purchase_date: {
+    named:
+      /^(date|date(of)?(purchased?|bought|acquired)|(purchased?|bought|acquired)(on|date)|(buy|order)date)$/,
+    holds: "day",
+  },
+  currency: {},
   supplier: {},
   asin: {},
 } satisfies Record<string, Column>;
 
-const lotRow = z.object({
-  sku: skuName,
-  units: wholeCell(units),
-  unit_cost: cost,
-  prep_cost: cost.optional(),
-  labeling_cost: cost.optional(),
-  freight_cost: cost.optional(),
-  other_cost: cost.optional(),
-  // A spreadsheet adds midnight to a day.
-  purchase_date: z.preprocess((cell) => String(cell).replace(/[T ][\d:.]+Z?$/, ""), day).optional(),
-  supplier,
-  asin: asin.optional(),
-});
+const EXTRA_COSTS = ["prep_cost", "labeling_cost", "freight_cost", "other_cost"] as const;
+
+const lotRow = (currency: string) =>
+  z.object({
+    sku: skuName,
+    units: wholeCell(units),
+    unit_cost: cost,
+    prep_cost: cost.optional(),
+    labeling_cost: cost.optional(),
+    freight_cost: cost.optional(),
+    other_cost: cost.optional(),
+    // A spreadsheet adds midnight to a day.
+    purchase_date: z.preprocess((cell) => String(cell).replace(/[T ][\d:.]+Z?$/, ""), day).optional(),
+    currency: z
+      .string()
+      .refine(
+        (code) => code.toUpperCase() === currency,
+        `Your costs are in ${currency}, and nothing is converted`,
+      )
+      .optional(),
+    supplier,
+    asin: asin.optional(),
+  });
 
 type Purchase = Pick<z.output<typeof lotFields>, "asin" | "units" | "unit_cost" | "supplier">;
 
@@ -129,13 +144,28 @@ export const costLotRoutes = [
   post("/finance/cost-lots/import", { right: "inventory.edit", audit: "cost_lot.import" }, (context) =>
     importRows(
       context,
-      { columns: LOT_COLUMNS, required: ["sku", "units", "unit_cost"], row: lotRow },
+      {
+        columns: LOT_COLUMNS,
+        required: ["sku", "units", "unit_cost"],
+        dated: "purchase_date",
+        row: lotRow(context.workspace.marketplace.currency),
+      },
       (rows) => {
-        const lots = rows.map((row) => {
-          const extras = [row.prep_cost, row.labeling_cost, row.freight_cost, row.other_cost];
-          return newLot(row.sku, row.purchase_date ?? dayOf(context.now), row, extras);
+        const account = accountOf(context.workspace);
+        const settings = skuSettingsOf(context.workspace);
+        const purchases = rows.map((row) => {
+          const extras = EXTRA_COSTS.map((key) => row[key] ?? settings.get(row.sku)?.[key]);
+          return {
+            lot: {
+              ...newLot(row.sku, row.purchase_date ?? account.today, row, extras),
+              isImported: true as const,
+            },
+            namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
+          };
         });
-        accountOf(context.workspace).addLots(lots);
+        const { lots, corrected, known } = sortedOut(account, purchases);
+        if (lots.length > 0) account.addLots(lots);
+        return { imported: lots.length, corrected, known };
       },
     ),
   ),

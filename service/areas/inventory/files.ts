@@ -133,6 +133,7 @@ export const fileRoutes = [
   post("/inventory/restock/import", { right: "inventory.edit", audit: "inventory.import" }, (context) =>
     importRows(context, { columns: RESTOCK_COLUMNS, required: ["sku"], row: restockRow }, (rows) => {
       for (const { sku, ...change } of rows) changeSkuSettings(context.workspace, sku, change);
+      return { imported: rows.length };
     }),
   ),
 ];

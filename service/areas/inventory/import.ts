@@ -3,10 +3,12 @@ import { z } from "zod";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
 import { skuDamage } from "#service/account/damaged-skus.ts";
+import { dayText } from "#service/account/days.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { holdsPastDay } from "#service/kernel/written-values.ts";
 
 const MOST_ROWS = 20_000;
 
@@ -31,13 +33,20 @@ export async function importRows<Name extends string, Row extends z.ZodType>(
   {
     columns,
     required,
+    dated,
     row,
-  }: { columns: Record<Name | "sku", Column>; required: readonly (Name | "sku")[]; row: Row },
-  take: (rows: z.output<Row>[]) => void,
+  }: {
+    columns: Record<Name | "sku", Column>;
+    required: readonly (Name | "sku")[];
+    /** May be missing, but not overlooked under another name. */
+    dated?: Name;
+    row: Row;
+  },
+  take: (rows: z.output<Row>[]) => Omit<InventoryImportResult, "errors">,
 ): Promise<InventoryImportResult> {
   const file = upload();
   const { currency } = workspace.marketplace;
-  const { headings, records } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
+  const { headings, records, unread } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
   const errors: InventoryImportResult["errors"] = [];
   const rows: z.output<Row>[] = [];
   const faultOf = skuFault(workspace);
@@ -45,7 +54,14 @@ export async function importRows<Name extends string, Row extends z.ZodType>(
   if (missing.length > 0)
     errors.push({ line: 1, error: `The header row has no column ${missing.join(", ")}.` });
 
-  for (const { line, written, values, refused } of missing.length > 0 ? [] : records) {
+  const today = dayText(accountOf(workspace).today);
+  const overlooked = dated && !headings[dated] && unread.find(({ cells }) => holdsPastDay(cells(), today));
+  if (overlooked) {
+    const error = `“${overlooked.heading}” holds days. Name it ${dated}, or take it out if it is something else.`;
+    errors.push({ line: 1, error });
+  }
+
+  for (const { line, written, values, refused } of errors.length > 0 ? [] : records) {
     const fault = faultOf(written.sku);
     if (fault || !values) {
       errors.push({ line, error: refused ?? `sku: ${fault}` });
@@ -63,8 +79,7 @@ export async function importRows<Name extends string, Row extends z.ZodType>(
     errors.push({ line, error: [...new Set(problems)].join(" ") });
   }
 
-  const imported = errors.length > 0 ? 0 : rows.length;
-  if (imported > 0) take(rows);
-  note({ target: file.name, details: { imported, refused: errors.length } });
-  return { imported, errors };
+  const outcome = errors.length === 0 ? take(rows) : { imported: 0 };
+  note({ target: file.name, details: { ...outcome, refused: errors.length } });
+  return { ...outcome, errors };
 }

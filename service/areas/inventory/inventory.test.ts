@@ -118,8 +118,51 @@ test("both templates import, and a bad row keeps all from it", async () => {
 
   const one = { imported: 1, errors: [] };
   expect(await ask("POST /inventory/restock/import", inventoryCsvTemplate("restock"))).toEqual(one);
-  expect(await ask("POST /finance/cost-lots/import", inventoryCsvTemplate("lots"))).toEqual(one);
+  expect(await ask("POST /finance/cost-lots/import", inventoryCsvTemplate("lots"))).toMatchObject(one);
   expect(await rowOf("MY-SKU-001")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
+});
+
+test("of a list that comes again, grown or corrected, each purchase counts once", async () => {
+  const send = (...rows: string[]) =>
+    upload("/finance/cost-lots", ["sku,purchase_date,units,unit_cost,supplier,prep", ...rows].join("\n"));
+  const lots = async () =>
+    (await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=NEW")).map(
+      ({ units, landed_unit_cost, supplier }) => `${units} at ${landed_unit_cost} from ${supplier}`,
+    );
+  await ask("PUT /inventory/sku-settings", { seller_sku: "NEW", prep_cost: "0.50" });
+  const twice = "NEW,2025-01-02,10,60,,0";
+  expect(await send(twice, twice, "NEW,2025-01-03,5,7,Depot,")).toMatchObject({ imported: 3, known: 0 });
+  expect(await lots()).toEqual(["5 at 7.50 from Depot", "10 at 60.00 from null", "10 at 60.00 from null"]);
+
+  const grown = [twice, twice, "NEW,2025-01-03,5,7,Depot,", "NEW,2025-01-03,5,8,Outlet,0"];
+  expect(await send(...grown)).toMatchObject({ imported: 1, corrected: 0, known: 3 });
+  expect(await send(twice, "NEW,2025-01-02,10,6,Depot,0", "NEW,2025-01-03,5,7,,1")).toMatchObject({
+    imported: 2,
+    corrected: 2,
+    known: 1,
+  });
+  expect(await lots()).toEqual([
+    "5 at 8.00 from Depot",
+    "5 at 8.00 from Outlet",
+    "10 at 6.00 from Depot",
+    "10 at 60.00 from null",
+  ]);
+});
+
+test.each([
+  ["date", "2025-01-02", "2025-01-02"],
+  ["Date Purchased", "1/20/2025", "2025-01-20"],
+  ["acquired_on", "2025-01-02", "2025-01-02"],
+  ["date,purchase_date", "2026-02-02,2025-01-02", "2025-01-02"],
+  ["paid", "2.1.2025", /“paid” holds days. Name it purchase_date/],
+  ["expires", "2027-01-02", "2026-03-01"],
+  ["purchase_date", "0206-01-02", /Check the year/],
+  ["currency", "JPY", /in USD, and nothing is converted/],
+])("a buy cost with %s %s", async (headings, cells, outcome) => {
+  const { errors } = await upload("/finance/cost-lots", `sku,units,unit_cost,${headings}\nNEW,1,1,${cells}`);
+  const [lot] = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=NEW");
+  if (outcome instanceof RegExp) expect(errors[0]?.error).toMatch(outcome);
+  else expect(lot?.acquired_on).toBe(outcome);
 });
 
 test.each([

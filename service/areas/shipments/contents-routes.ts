@@ -4,7 +4,7 @@ import { unitsIn } from "#features/shipments/box.ts";
 import { accountOf } from "#service/account/account.ts";
 import { suppliersOf } from "#service/areas/inventory/cost-lots.ts";
 import { offeredCost } from "#service/areas/listings/submissions.ts";
-import { amount } from "#service/kernel/fields.ts";
+import { amount, purchaseDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { del, get, patch, post, put } from "#service/kernel/route.ts";
 import { countOf } from "#ui/format.ts";
@@ -55,7 +55,7 @@ const itemFields = z
     unit_cost: amount,
     supplier_id: z.string(),
     clear_supplier: z.literal(true),
-    purchase_date: z.iso.date(),
+    purchase_date: purchaseDate,
   })
   .partial();
 /** These stay open when Amazon has the products. */

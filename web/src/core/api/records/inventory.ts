@@ -158,6 +158,10 @@ export type SkuSourcing = { seller_sku: string } & Partial<
 
 export interface InventoryImportResult {
   imported: number;
+  /** Of the imported ones, those that replaced the cost of an earlier import. */
+  corrected?: number;
+  /** Left out: they were on record. */
+  known?: number;
   /** When there is one, nothing was imported. */
   errors: { line: number; error: string }[];
 }

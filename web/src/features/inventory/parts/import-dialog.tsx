@@ -91,6 +91,12 @@ export function InventoryImportDialog({
   );
 }
 
+/** Why fewer purchases may have been added than the file has rows. */
+const importNotes = ({ corrected = 0, known = 0 }: InventoryImportResult) => [
+  ...(corrected > 0 ? [`${countOf(corrected, "row")} replaced the cost of an earlier import.`] : []),
+  ...(known > 0 ? [`${countOf(known, "row")} left out: already on record.`] : []),
+];
+
 interface UploadProps {
   running: boolean;
   answer: InventoryImportResult | undefined;
@@ -149,6 +155,11 @@ function Upload({ running, answer, onFile }: UploadProps) {
         answer && (
           <Callout ref={outcome} role="status" variant="up" tabIndex={-1} className="outline-none">
             Imported {countOf(answer.imported, "row")}.
+            {importNotes(answer).map((note) => (
+              <p key={note} className="text-ink-2">
+                {note}
+              </p>
+            ))}
           </Callout>
         )
       )}
