@@ -2,7 +2,9 @@ import { expect, test } from "vitest";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
 import { testService } from "../testing.ts";
 import { need } from "./access.ts";
-import { WORKSPACES } from "./samples.ts";
+import { once } from "./replay.ts";
+import { PEOPLE, WORKSPACES } from "./samples.ts";
+import { userByEmail } from "./service.ts";
 import type { SampleName } from "./workspace.ts";
 
 const { ask, call, control, workspace } = testService();
@@ -54,6 +56,23 @@ test("a write whose answer got lost was carried out, and its key finds the answe
   expect((await call("POST /lead-tags", TAG, withKey)).status).toBe(502);
   const again = await call("POST /lead-tags", TAG, withKey);
   expect([again.status, again.headers.get("x-zq-replayed")]).toEqual([201, "true"]);
+});
+
+test("an answer outlasts a night of saves, one's own and many by colleagues", async () => {
+  const [own, colleague] = [PEOPLE.owner, PEOPLE.analyst].map(({ email }) => ({
+    workspace: workspace("live"),
+    user: userByEmail(control.service, email)!,
+  }));
+  const plan = Array.from({ length: 600 }, (_, i) => ({ seller_sku: `SKU-${i}`, units: (i * 7) % 13 }));
+  const save = (member = own!, key = "evening") =>
+    once(member, key, key, async () => Response.json({ key, plan }));
+  const first = await (await save()).text();
+  for (let i = 0; i < 200; i++) {
+    await save(colleague, `theirs ${i}`);
+    if (i % 4 === 0) await save(own, `mine ${i}`);
+  }
+  const again = await save();
+  expect([again.headers.get("x-zq-replayed"), await again.text()]).toEqual(["true", first]);
 });
 
 test("people and workspaces come back from a restart as they were changed", async () => {

@@ -120,7 +120,7 @@ async function inWorkspace(
     });
   const key = request.headers.get("idempotency-key");
   if (!key || request.method === "GET") return carryOut();
-  return once(workspace, `${user.id} ${key}`, `${request.method} ${path}?${search} ${text}`, carryOut);
+  return once(context, key, `${request.method} ${path}?${search} ${text}`, carryOut);
 }
 
 function responseOf(value: unknown): Response {

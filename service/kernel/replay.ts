@@ -1,7 +1,8 @@
 import { createHash } from "node:crypto";
+import { deflateSync, inflateSync } from "node:zlib";
 import { refuse } from "./refusal.ts";
-import { derivedOf, stateOf } from "./state.ts";
-import type { Workspace } from "./workspace.ts";
+import { derivedOf, memberStateOf } from "./state.ts";
+import type { User, Workspace } from "./workspace.ts";
 
 interface Answer {
   /** A digest: the request itself may hold a secret. */
@@ -11,10 +12,14 @@ interface Answer {
   body: Uint8Array<ArrayBuffer>;
 }
 
-/** The oldest answers go when all together are larger; each counts as 1 kB at least. */
-const MOST_BYTES = 1_000_000;
+/** A person's oldest answers go when all together are larger; each counts as 1 kB at least. */
+const MOST_BYTES = 500_000;
 
-const answers = stateOf("kernel.answers", (_: Workspace) => new Map<string, Answer>());
+/**
+ * With deflated bodies. Each person has their own: what colleagues save overnight takes away no answer that somebody's
+ * window still asks for in the morning.
+ */
+const answers = memberStateOf("kernel.own-answers", () => new Map<string, Answer>());
 const underWay = derivedOf((_: Workspace) => new Map<string, Promise<Answer>>());
 
 /**
@@ -22,13 +27,15 @@ const underWay = derivedOf((_: Workspace) => new Map<string, Promise<Answer>>())
  * `x-zq-replayed`. "Try later" and a failure of the service itself are forgotten, so that the write can be tried again.
  */
 export async function once(
-  workspace: Workspace,
+  member: { workspace: Workspace; user: User },
   key: string,
   text: string,
   carryOut: () => Promise<Response>,
 ): Promise<Response> {
   const request = createHash("sha256").update(text).digest("base64");
-  const earlier = answers(workspace).get(key) ?? underWay(workspace).get(key);
+  const running = underWay(member.workspace);
+  const own = `${member.user.id} ${key}`;
+  const earlier = keptAnswer(answers(member).get(key)) ?? running.get(own);
   if (earlier) {
     const answer = await earlier;
     if (answer.request !== request) refuse(422, "This idempotency key belongs to another request.");
@@ -41,11 +48,14 @@ export async function once(
     headers: [...response.headers],
     body: await response.bytes(),
   }));
-  underWay(workspace).set(key, coming);
-  const answer = await coming.finally(() => underWay(workspace).delete(key));
-  if (answer.status < 500 && answer.status !== 429) keep(answers(workspace), key, answer);
+  running.set(own, coming);
+  const answer = await coming.finally(() => running.delete(own));
+  if (answer.status < 500 && answer.status !== 429) keep(answers(member), key, answer);
   return responseOf(answer);
 }
+
+const keptAnswer = (kept: Answer | undefined) =>
+  kept && { ...kept, body: new Uint8Array(inflateSync(kept.body)) };
 
 function keep(kept: Map<string, Answer>, key: string, answer: Answer): void {
   let bytes = 0;
@@ -53,7 +63,7 @@ function keep(kept: Map<string, Answer>, key: string, answer: Answer): void {
     bytes += Math.max(1000, body.length);
     if (bytes > MOST_BYTES) kept.delete(older);
   }
-  kept.set(key, answer);
+  kept.set(key, { ...answer, body: new Uint8Array(deflateSync(answer.body)) });
 }
 
 const responseOf = ({ status, headers, body }: Answer) =>
