@@ -39,7 +39,10 @@ const IS_DEMO = {
   reason: "A Demo Workspace can't do this. Switch to your own workspace.",
 };
 
-/** What a workspace has to have or be. "real" is any but a demo workspace, "checked" an Amazon account in use. */
+/**
+ * What a workspace has to have or be. "real" is any but a demo workspace; "checked" is an Amazon account whose
+ * connection has passed its check, so that there is something to read.
+ */
 export type Need = "amazon" | "checked" | "keepa" | "real";
 
 export const lackOf = (role: string) => `Your Amazon connection lacks the ${role} role.`;
