@@ -28,6 +28,16 @@ function unsentUnder(key: string): Unsent {
   };
 }
 
+/** For a page that doesn't know yet whose edits they are. */
+export function unsentInMemory(): Unsent {
+  const edits = new Map<string, object>();
+  return {
+    ids: () => [...edits.keys()],
+    get: (id) => edits.get(id),
+    set: (id, edit) => void (edit ? edits.set(id, edit) : edits.delete(id)),
+  };
+}
+
 /** Those of this person in this workspace. Null while it isn't known which one the service has opened. */
 export function useUnsent(kind: "leads" | "boxes" | "items"): Unsent | null {
   const { session, me } = useAuth();

@@ -11,13 +11,14 @@ export function useUnsentLeadEdits(): void {
   useEffect(() => {
     if (!unsent) return;
     let isSending = false;
+    const asked = new Map<string, string>();
     const send = async () => {
       if (isSending || unsent.ids().length === 0) return;
       isSending = true;
       const isCurrent = rememberSession();
       try {
         const { sendKeptEdits } = await import("./leads/inspector/send-kept-edits.ts");
-        await sendKeptEdits(unsent, cache, isCurrent);
+        await sendKeptEdits(unsent, cache, isCurrent, asked);
       } catch {
         // They are still kept, for the next round.
       } finally {

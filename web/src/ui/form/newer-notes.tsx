@@ -2,11 +2,22 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
 import { readFirst } from "./read-then-write.ts";
 
+interface NewerNotesProps {
+  notes: string | null;
+  /** For a field that holds something else. */
+  told?: string;
+  children?: ReactNode;
+}
+
 /** Stands under a field of notes when somebody else has written newer ones meanwhile. */
-export const NewerNotes = ({ notes, children }: { notes: string | null; children?: ReactNode }) => (
+export const NewerNotes = ({
+  notes,
+  told = "Somebody changed the notes meanwhile. They say now:",
+  children,
+}: NewerNotesProps) => (
   <span className="grid justify-items-start gap-1.5 justify-self-start text-label">
     <span role="alert" className="text-negative">
-      Somebody changed the notes meanwhile. They say now:
+      {told}
     </span>
     <span className="max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-ink">
       {notes || "(nothing)"}

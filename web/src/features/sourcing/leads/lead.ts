@@ -1,3 +1,4 @@
+import { isApiError } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, PlaneLead, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { isKeepaOrigin, originOf, productLinkFor } from "#features/research/product-links.ts";
@@ -19,6 +20,9 @@ export const onPlane =
 /** Of two records of one lead, `next` unless it is the older. */
 export const newerLead = (held: PlaneLead, next: PlaneLead | undefined): PlaneLead =>
   !next || parseServerTime(next.updated_at ?? "") < parseServerTime(held.updated_at ?? "") ? held : next;
+
+/** The failure of a request for a lead that has been deleted. */
+export const isGone = (error: unknown) => isApiError(error) && error.kind === "not_found";
 
 export const researchAction = (lead: Lead) => ({
   label: isKeepaOrigin(originOf(lead)) ? "Open Keepa analysis" : "Open research",

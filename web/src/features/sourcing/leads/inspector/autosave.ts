@@ -2,14 +2,14 @@
  * Keeps one lead's form and the service in step. A field that was edited is the person's until the service has it;
  * every other field follows the service. So a save never carries a value that nobody typed.
  */
-import { isAbort, isApiError } from "#core/api/api-error.ts";
-import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
+import { isAbort } from "#core/api/api-error.ts";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
-import { leadKey } from "../lead.ts";
-import { dropEdits, keptUnder, leadInForm, overtakenNotes, storeEdits } from "./kept-edits.ts";
+import { isGone, leadKey } from "../lead.ts";
+import { giveUp, hasDueEdits, insistOn, leadInForm, overtakenFields, storeEdits } from "./kept-edits.ts";
 import {
   checkLeadPatch,
   differingFields,
@@ -19,13 +19,17 @@ import {
   leadFormDefaults,
 } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
+import { type LeadService, sendEdits, sendEditsAtOnce } from "./send-edits.ts";
 
 const AUTOSAVE_WAIT_MS = 400;
 
-export type AutosaveState = "idle" | "saving" | "saved" | "invalid" | "overtaken" | "deleted" | "error";
+type AutosaveStatus = "idle" | "saving" | "saved" | "invalid" | "overtaken" | "deleted" | "error";
 
-/** The failure of a request for a lead that has been deleted. */
-export const isGone = (error: unknown) => isApiError(error) && error.kind === "not_found";
+export interface AutosaveState {
+  status: AutosaveStatus;
+  /** The fields whose edits wait for the person's choice. */
+  overtaken: LeadField[];
+}
 
 interface Surroundings {
   /** The newest record of the lead that the page has. */
@@ -33,15 +37,13 @@ interface Surroundings {
   values(): LeadFormValues;
   /** Writes a field without that being an edit. */
   show(name: LeadField, values: LeadFormValues): void;
-  /** Brings the newest record. Rejects and answers false as `save` does. */
-  read(): Promise<PlaneLead | false>;
-  /** Rejects once the failure has been told, and answers false in a workspace that was left. */
-  save(patch: LeadChanges): Promise<PlaneLead | false>;
-  unsent: Unsent | null;
+  /** Rejects once the failure has been told. */
+  service: LeadService;
+  unsent: Unsent;
   onState(state: AutosaveState): void;
 }
 
-export function createAutosave({ baseline, values, show, read, save, unsent, onState }: Surroundings) {
+export function createAutosave({ baseline, values, show, service, unsent, onState }: Surroundings) {
   /** The fields that the service may not have yet, each with the number of its latest edit. */
   const unsaved = new Map<LeadField, number>();
   /** The tags that those edits added or removed. All others may come and go elsewhere meanwhile. */
@@ -52,17 +54,15 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
   let shownTags = leadFormDefaults(baseline()).tags;
   let edits = 0;
   let flushes = 0;
-  let state: AutosaveState = "idle";
+  let status: AutosaveStatus = "idle";
+  let overtaken: LeadField[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOpen = false;
 
-  function setState(next: AutosaveState) {
-    state = next;
-    onState(next);
+  function setStatus(next: AutosaveStatus) {
+    status = next;
+    onState({ status, overtaken });
   }
-
-  const isOvertaken = (name: LeadField) =>
-    name === "notes" && overtakenNotes(unsent, baseline()) !== undefined;
 
   function edited(name: LeadField) {
     unsaved.set(name, ++edits);
@@ -85,76 +85,61 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     timer = undefined;
   }
 
-  /** The tags as the lead has them by now, with this form's edits. */
-  const onto = (lead: PlaneLead, typed: LeadFormValues, edited: string[]) => ({
-    ...typed,
-    tags: withTagEdits(leadFormDefaults(lead).tags, typed.tags, edited),
-  });
-
   function flush(): Promise<void> {
     cancel();
-    if (state === "deleted") return Promise.resolve();
-    const copy = { values: copyOf(values()), fields: new Map(unsaved), tags: [...editedTags] };
+    if (status === "deleted") return Promise.resolve();
     const turn = ++flushes;
-    const kept = onto(baseline(), copy.values, copy.tags);
-    const { invalid: unfit } = checkLeadPatch(kept, [...unsaved.keys()]);
-    const valid = [...unsaved.keys()].filter((name) => !unfit.includes(name));
-    if (unsent) storeEdits(unsent, baseline(), kept, valid);
-    const drop = () => {
-      const { notes, ...others } = kept;
-      if (unsent) dropEdits(unsent, baseline(), isOvertaken("notes") ? others : kept);
-    };
+    const flushed = new Map(unsaved);
+    const typed = copyOf(values());
+    typed.tags = withTagEdits(leadFormDefaults(baseline()).tags, typed.tags, editedTags);
+    const { invalid } = checkLeadPatch(typed, [...flushed.keys()]);
+    const valid = [...flushed.keys()].filter((name) => !invalid.includes(name));
+    storeEdits(unsent, baseline(), typed, valid);
 
     return queueLeadTask(leadKey(baseline()), async (isEarly) => {
       // Side by side, an older copy could arrive last.
       if (isEarly && turn !== flushes) return;
-      const check = () => {
-        const lead = baseline();
-        const typed = onto(lead, copy.values, copy.tags);
-        const fields = [...copy.fields.keys()].filter((name) => unsaved.has(name) && !isOvertaken(name));
-        // While a save is unanswered, what the service holds isn't known.
-        return checkLeadPatch(typed, isEarly ? fields : differingFields(lead, typed, fields));
-      };
-      let { patch, invalid } = check();
-      if (!isEmpty(patch)) {
-        setState("saving");
-        try {
-          if (!isEarly && Date.now() > freshUntil) {
-            isReading = true;
-            if (!(await read().finally(() => (isReading = false)))) return;
-            ({ patch, invalid } = check());
-          }
-          if (!isEmpty(patch) && !(await save(patch))) return;
-          freshUntil = Date.now() + ASK_AGAIN_MS;
-        } catch (error) {
-          freshUntil = 0;
-          if (isAbort(error)) return;
-          if (!mayPass(error)) drop();
-          else if (isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
-          return setState(isGone(error) ? "deleted" : "error");
-        }
+      const isDue = hasDueEdits(unsent, baseline());
+      if (isDue) setStatus("saving");
+      try {
+        if (isEarly) await sendEditsAtOnce(unsent, baseline(), service);
+        else if (isDue && !(await readAfresh())) return;
+        else if (!(await sendEdits(unsent, baseline(), service))) return;
+        if (isDue) freshUntil = Date.now() + ASK_AGAIN_MS;
+      } catch (error) {
+        freshUntil = 0;
+        if (isAbort(error)) return;
+        if (isGone(error)) giveUp(unsent, baseline());
+        else if (mayPass(error) && isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
+        return setStatus(isGone(error) ? "deleted" : "error");
       }
-      // The save before an early one may still arrive after it, so the lead is looked at once more.
-      if (!isEarly) drop();
-      for (const [name, edit] of copy.fields)
-        if (unsaved.get(name) === edit && !invalid.includes(name) && !isOvertaken(name)) unsaved.delete(name);
+      overtaken = overtakenFields(unsent, baseline());
+      for (const [name, edit] of flushed)
+        if (unsaved.get(name) === edit && !invalid.includes(name) && !overtaken.includes(name))
+          unsaved.delete(name);
       if (!unsaved.has("tags")) editedTags.length = 0;
       follow();
-      if (invalid.length > 0) setState("invalid");
-      else if (isOvertaken("notes")) setState("overtaken");
-      else if (state !== "idle") setState("saved");
+      if (invalid.length > 0) setStatus("invalid");
+      else if (overtaken.length > 0) setStatus("overtaken");
+      else if (status !== "idle") setStatus("saved");
     });
+  }
+
+  /** Answers false in a workspace that was left. */
+  async function readAfresh(): Promise<boolean> {
+    if (Date.now() <= freshUntil) return true;
+    isReading = true;
+    return Boolean(await service.read().finally(() => (isReading = false)));
   }
 
   /** A save that failed gets another try. */
   function flushPending() {
-    if (timer !== undefined || state === "error" || isReading) void flush();
+    if (timer !== undefined || status === "error" || isReading) void flush();
   }
 
-  /** Kept again, they count as written over what the lead says now. */
-  function dropKeptNotes() {
-    const kept = keptUnder(unsent, leadKey(baseline()));
-    if (unsent && kept) dropEdits(unsent, kept, { notes: kept.typed.notes });
+  function choose(name: LeadField) {
+    overtaken = overtaken.filter((other) => other !== name);
+    void flush();
   }
 
   return {
@@ -163,17 +148,17 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     flush,
     flushPending,
     isAllSaved: () => unsaved.size === 0,
-    /** Saves the person's notes over those that somebody else has written meanwhile. */
-    keepNotes() {
-      dropKeptNotes();
-      void flush();
+    /** Saves the person's edit over what somebody else has made of the field meanwhile. */
+    keepMine(name: LeadField) {
+      insistOn(unsent, baseline(), [name]);
+      choose(name);
     },
-    /** Gives the person's notes up for those. */
-    takeNotes() {
-      dropKeptNotes();
-      unsaved.delete("notes");
+    /** Gives the person's edit up for that. */
+    takeTheirs(name: LeadField) {
+      giveUp(unsent, baseline(), [name]);
+      unsaved.delete(name);
       follow();
-      void flush();
+      choose(name);
     },
     /** For as long as the form is in sight. What it leaves unsaved is sent by `sendKeptEdits`. */
     open() {
@@ -192,8 +177,6 @@ export function createAutosave({ baseline, values, show, read, save, unsent, onS
     },
   };
 }
-
-const isEmpty = (patch: LeadChanges) => Object.keys(patch).length === 0;
 
 /** The stored tags, with the edited ones as the form has them. */
 const withTagEdits = (stored: string[], typed: string[], edited: string[]) => [

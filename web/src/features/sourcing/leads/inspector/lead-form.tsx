@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { useWatch } from "react-hook-form";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
@@ -22,7 +23,15 @@ interface LeadFormProps {
 export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
   const { form, flush, reanalysis } = editor;
   const packQuantity = Number(useWatch({ control: form.control, name: "pack_quantity" }));
-  const field = <Name extends LeadField>(name: Name) => ({ form, name, id: leadFieldId(name) });
+  const field = <Name extends LeadField>(name: Name, hint?: ReactNode) => {
+    const newer = editor.newerValue(name);
+    return {
+      form,
+      name,
+      id: leadFieldId(name),
+      hint: newer === null ? hint : <WhoseEdit name={name} newer={newer} editor={editor} />,
+    };
+  };
   return (
     <form
       noValidate
@@ -36,43 +45,25 @@ export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
       <fieldset disabled={readOnly} className="contents">
         <SelectField {...field("status")} label="Stage" options={LEAD_STAGE_OPTIONS} className={WIDE} />
         <TextField
-          {...field("acquisition_cost")}
+          {...field(
+            "acquisition_cost",
+            packQuantity > 1 && `What all ${packQuantity} supplier units cost together.`,
+          )}
           label="Your cost per unit ($)"
           inputMode="decimal"
-          hint={packQuantity > 1 && `What all ${packQuantity} supplier units cost together.`}
         />
         <TextField {...field("sale_price")} label="Sale price ($)" inputMode="decimal" />
         <TextField
-          {...field("pack_quantity")}
+          {...field("pack_quantity", "Supplier units needed per Amazon listing unit.")}
           label="Pack quantity"
           inputMode="numeric"
-          hint="Supplier units needed per Amazon listing unit."
           className={WIDE}
         />
         <TextField {...field("supplier_name")} label="Supplier" optional className={WIDE} />
         <TextField {...field("supplier_url")} label="Supplier URL" optional type="url" />
         <TextField {...field("supplier_sku")} label="Supplier SKU" optional />
         <TagsField form={form} />
-        <TextareaField
-          {...field("notes")}
-          label="Notes"
-          rows={4}
-          className={WIDE}
-          hint={
-            editor.newerNotes !== null && (
-              <NewerNotes notes={editor.newerNotes}>
-                <span className="flex gap-2">
-                  <Button type="button" size="sm" onClick={editor.keepNotes}>
-                    Keep mine
-                  </Button>
-                  <Button type="button" size="sm" onClick={editor.takeNotes}>
-                    Use theirs
-                  </Button>
-                </span>
-              </NewerNotes>
-            )
-          }
-        />
+        <TextareaField {...field("notes")} label="Notes" rows={4} className={WIDE} />
       </fieldset>
       {/* Without one, Enter submits no form of several fields. */}
       <button type="submit" hidden />
@@ -99,6 +90,28 @@ export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
     </form>
   );
 }
+
+interface WhoseEditProps {
+  name: LeadField;
+  newer: string;
+  editor: LeadEditor;
+}
+
+const WhoseEdit = ({ name, newer, editor }: WhoseEditProps) => (
+  <NewerNotes
+    notes={newer}
+    told={name === "notes" ? undefined : "Somebody changed this meanwhile. It says now:"}
+  >
+    <span className="flex flex-wrap gap-2">
+      <Button type="button" size="sm" onClick={() => editor.keepMine(name)}>
+        Keep mine
+      </Button>
+      <Button type="button" size="sm" onClick={() => editor.takeTheirs(name)}>
+        Use theirs
+      </Button>
+    </span>
+  </NewerNotes>
+);
 
 function TagsField({ form }: Pick<LeadEditor, "form">) {
   const { value, onChange, frame, control } = useField({

@@ -127,10 +127,59 @@ test("what an outage held back when its workspace was left goes out on return, b
   await page.settled();
   expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs" });
   expect(page.toasts()).toEqual([expect.stringMatching(/^Your notes on .+ weren't saved/)]);
-  expect(Object.keys(localStorage).join()).not.toContain("unsent");
   await page.user.click(screen.getByText("Use mine"));
   await page.settled();
   expect((await page.stored()).notes).toBe("Mine");
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("a price that a colleague has overtaken waits for a choice, even when the old one comes back", async () => {
+  const page = await openLead();
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
+  await page.fill(COST, "7");
+  await page.go("/calculator");
+  page.control.clearFaults();
+  const setCost = (acquisition_cost: string) =>
+    page.ask(`PATCH /leads/${page.id}/fields`, { acquisition_cost });
+  await setCost("6");
+  await page.pass(10_000);
+  expect(page.toasts()).toEqual([expect.stringMatching(/^Your cost per unit on .+ wasn't saved: it was/)]);
+  await setCost("5");
+  // Elsewhere its message goes.
+  act(() => chooseWorkspace(WORKSPACES.live.id));
+  await page.pass(1000);
+  expect(page.toasts()).toEqual([]);
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.settled();
+  expect((await page.stored()).acquisition_cost).toBe("5.00");
+  await page.user.click(screen.getByText("Use mine"));
+  await page.settled();
+  expect((await page.stored()).acquisition_cost).toBe("7.00");
+});
+
+test("a save that arrived without an answer doesn't undo a colleague's correction", async () => {
+  const page = await openLead();
+  const save = page.hold(SAVE);
+  await page.fill(COST, "85");
+  await page.go("/calculator");
+  await save.lose();
+  await page.ask(`PATCH /leads/${page.id}/fields`, { acquisition_cost: "5" });
+  await page.pass(20_000);
+  expect((await page.stored()).acquisition_cost).toBe("5.00");
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("a stage doesn't replace a colleague's unseen", async () => {
+  const page = await openLead();
+  await page.ask(`PATCH /leads/${page.id}/fields`, { status: "rejected" });
+  await page.user.selectOptions(field("Stage"), "purchased");
+  await page.pass(400);
+  expect((await page.stored()).status).toBe("rejected");
+  screen.getByText("Not saved: the stage changed elsewhere");
+  await page.user.click(screen.getByText("Use theirs"));
+  await page.settled();
+  expect([field("Stage").value, (await page.stored()).status]).toEqual(["rejected", "rejected"]);
+  screen.getByText("All changes saved");
 });
 
 test.each([

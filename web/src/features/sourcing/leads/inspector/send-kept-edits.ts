@@ -1,55 +1,83 @@
 import type { QueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
-import { leadKey, leadName, onPlane } from "../lead.ts";
-import { isGone } from "./autosave.ts";
-import { dropEdits, keptUnder, leadInForm, overtakenNotes, storeEdits, withKeptEdits } from "./kept-edits.ts";
-import { checkLeadPatch, leadFormDefaults } from "./lead-form-values.ts";
+import { isGone, leadKey, leadName, onPlane } from "../lead.ts";
+import { fieldText, wordsForFields } from "./field-words.ts";
+import { choiceToast, giveUp, insistOn, keptUnder, leadInForm, overtakenFields } from "./kept-edits.ts";
+import { type LeadField, leadFormDefaults } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
+import { type LeadService, sendEdits } from "./send-edits.ts";
 
-/** Sends what forms that are gone have left unsaved, each onto its lead as that stands now. */
-export async function sendKeptEdits(unsent: Unsent, cache: QueryClient, isCurrent: () => boolean) {
+/**
+ * Sends what forms that are gone have left unsaved, each onto its lead as that stands now. `asked` holds the edits
+ * that wait for the person's choice, as they were when that was asked for.
+ */
+export async function sendKeptEdits(
+  unsent: Unsent,
+  cache: QueryClient,
+  isCurrent: () => boolean,
+  asked: Map<string, string>,
+) {
+  const textOf = (key: string) => JSON.stringify(unsent.get(key));
+
   async function send(key: string) {
     const kept = keptUnder(unsent, key);
     if (!kept) return unsent.set(key, null);
     if (!isCurrent()) return;
+    const { id, plane } = kept;
+    const taken = (lead: Lead) => isCurrent() && onPlane(plane)(lead);
+    const service: LeadService = {
+      read: () => endpoints.lead(id, plane).then(taken),
+      async save({ patch, key }) {
+        const lead = await endpoints.autosaveLead(id, patch, key, plane);
+        if (isCurrent()) void refresh(cache, [qk.leadsAll]);
+        return taken(lead);
+      },
+    };
     try {
-      const lead = await endpoints.lead(kept.id, kept.plane).then(onPlane(kept.plane));
-      if (!isCurrent()) return;
-      const { values, fields } = withKeptEdits(unsent, lead);
-      const notes = overtakenNotes(unsent, lead);
-      if (notes !== undefined) offerNotes(lead, notes);
-      if (fields.length > 0) {
-        await endpoints.autosaveLead(lead.id, checkLeadPatch(values, fields).patch, lead.plane);
-        void refresh(cache, [qk.leadsAll]);
-      }
+      const lead = await service.read();
+      if (!lead) return;
+      await sendEdits(unsent, lead, service);
+      const overtaken = overtakenFields(unsent, lead);
+      if (overtaken.length === 0) return;
+      askWhose(lead, overtaken);
+      asked.set(key, textOf(key));
     } catch (error) {
       if (mayPass(error) || !isCurrent()) return;
-      if (!isGone(error)) tellFailure(error, `Couldn't save the lead: ${failureText(error)}`);
+      if (isGone(error)) giveUp(unsent, kept);
+      else tellFailure(error, `Couldn't save the lead: ${failureText(error)}`);
     }
-    dropEdits(unsent, kept, kept.typed);
   }
 
-  /** Their author is elsewhere by now, and somebody else has written newer ones. */
-  function offerNotes(lead: PlaneLead, notes: string) {
-    const key = leadKey(lead);
-    toast.error(`Your notes on ${leadName(lead)} weren't saved: they were changed elsewhere meanwhile`, {
-      id: `notes:${key}`,
-      action: {
-        label: "Use mine",
-        onClick() {
-          storeEdits(unsent, lead, { ...leadFormDefaults(lead), notes }, ["notes"]);
-          void queueLeadTask(key, () => send(key));
+  /** Their author is elsewhere by now. */
+  function askWhose(lead: PlaneLead, fields: LeadField[]) {
+    const [stored, typed] = [leadFormDefaults(lead), keptUnder(unsent, leadKey(lead))!.typed];
+    const { names, was, they } = wordsForFields(fields);
+    const differences = fields
+      .filter((name) => name !== "notes")
+      .map((name) => `Theirs: ${fieldText(stored, name)}. Yours: ${fieldText(typed, name)}.`);
+    toast.error(
+      `Your ${names} on ${leadName(lead)} ${was}n't saved: ${they} ${was} changed elsewhere meanwhile`,
+      {
+        id: choiceToast(lead),
+        description: differences.join(" ") || undefined,
+        action: {
+          label: "Use mine",
+          onClick() {
+            insistOn(unsent, lead, fields);
+            void queueLeadTask(leadKey(lead), () => send(leadKey(lead)));
+          },
         },
+        cancel: { label: "Use theirs", onClick: () => giveUp(unsent, lead, fields) },
       },
-    });
+    );
   }
 
-  const keys = unsent.ids().filter((key) => key !== leadInForm.get());
+  const keys = unsent.ids().filter((key) => key !== leadInForm.get() && asked.get(key) !== textOf(key));
   await Promise.all(keys.map((key) => queueLeadTask(key, () => send(key))));
 }

@@ -2,22 +2,30 @@ import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { useUnsent } from "#core/session/unsent.ts";
+import { unsentInMemory, useUnsent } from "#core/session/unsent.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
-import { leadKey, newerLead, onPlane } from "../lead.ts";
-import { type AutosaveState, createAutosave, isGone } from "./autosave.ts";
-import { WAITING_TOAST, withOwnNotes } from "./kept-edits.ts";
-import { differingFields, LEAD_FIELDS, LEAD_FORM_SCHEMA, leadFormDefaults } from "./lead-form-values.ts";
+import { isGone, leadKey, newerLead, onPlane } from "../lead.ts";
+import { type AutosaveState, createAutosave } from "./autosave.ts";
+import { fieldText } from "./field-words.ts";
+import { choiceToast, WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
+import {
+  differingFields,
+  LEAD_FIELDS,
+  LEAD_FORM_SCHEMA,
+  type LeadField,
+  leadFormDefaults,
+} from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
+import type { LeadService } from "./send-edits.ts";
 
 export type LeadEditor = ReturnType<typeof useLeadAutosave>;
 
@@ -25,10 +33,11 @@ export type LeadEditor = ReturnType<typeof useLeadAutosave>;
 export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { id, plane } = lead;
   const cache = useQueryClient();
-  const unsent = useUnsent("leads");
-  const [{ values: defaults, fields: resumed }] = useState(() => withOwnNotes(unsent, lead));
+  const [inMemory] = useState(unsentInMemory);
+  const unsent = useUnsent("leads") ?? inMemory;
+  const [{ values: defaults, fields: resumed }] = useState(() => withKeptEdits(unsent, lead));
   const form = useForm({ schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
-  const [state, onState] = useState<AutosaveState>("idle");
+  const [state, onState] = useState<AutosaveState>({ status: "idle", overtaken: [] });
 
   // Answers go into the cache, where the page and a later inspector of this lead find them.
   const queryKey = qk.lead(id, plane);
@@ -47,7 +56,8 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     fails,
   });
   const save = useWrite({
-    send: (patch: LeadChanges) => endpoints.autosaveLead(id, patch, plane).then(onPlane(plane)),
+    send: ({ patch, key }: Parameters<LeadService["save"]>[0]) =>
+      endpoints.autosaveLead(id, patch, key, plane).then(onPlane(plane)),
     ...writing,
     fails,
   });
@@ -58,8 +68,10 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       baseline,
       values: () => form.getValues(),
       show: (name, values) => form.setValue(name, values[name], { shouldValidate: true }),
-      read: async () => isCurrent() && reading.runAsync(),
-      save: async (patch) => isCurrent() && save.runAsync(patch),
+      service: {
+        read: async () => isCurrent() && reading.runAsync(),
+        save: async ({ patch, key }) => isCurrent() && save.runAsync({ patch, key }),
+      },
       unsent,
       onState,
     });
@@ -68,6 +80,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { subscribe } = form;
   useEffect(() => {
     const close = autosave.open();
+    toast.dismiss(choiceToast({ id, plane }));
     for (const field of resumed) autosave.edited(field);
     const whenHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
     document.addEventListener("visibilitychange", whenHidden);
@@ -85,7 +98,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       stopListening();
       close();
     };
-  }, [autosave, subscribe, resumed]);
+  }, [autosave, subscribe, resumed, id, plane]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs with every new record
   useEffect(() => autosave.follow(), [autosave, lead]);
@@ -125,10 +138,11 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     state,
     flush: autosave.flush,
     isAllSaved: autosave.isAllSaved,
-    /** What somebody else has written over the notes that the person began from. */
-    newerNotes: state === "overtaken" ? (lead.notes ?? "") : null,
-    keepNotes: autosave.keepNotes,
-    takeNotes: autosave.takeNotes,
+    /** What somebody else has made of a field that the person was editing. */
+    newerValue: (name: LeadField) =>
+      state.overtaken.includes(name) ? fieldText(leadFormDefaults(lead), name) : null,
+    keepMine: autosave.keepMine,
+    takeTheirs: autosave.takeTheirs,
     reanalysis,
     remove: () =>
       new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError })).then(onDeleted),

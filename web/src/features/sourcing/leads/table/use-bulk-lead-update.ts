@@ -10,8 +10,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
 import { truncateMiddle } from "#ui/table/model.ts";
 import { stageOf } from "../../lead-stages.ts";
-import { isGone } from "../inspector/autosave.ts";
-import { leadKey, leadName, onPlane } from "../lead.ts";
+import { isGone, leadKey, leadName, onPlane } from "../lead.ts";
 import { MOST_LEADS } from "../list/lead-pages.ts";
 
 interface BulkUpdate {
