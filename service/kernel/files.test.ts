@@ -171,3 +171,10 @@ test("a file keeps its name", () => {
     `attachment; filename="Caf_ _1_.csv"; filename*=UTF-8''Caf%C3%A9%20%221%22.csv`,
   );
 });
+
+test("an amount's sign is compared with the currency of its own row", async () => {
+  const file = new Blob(["sku,cost\nFR,€5\nUS,€5"]);
+  const currency = ({ sku }: { sku?: string }) => (sku === "FR" ? "EUR" : "USD");
+  const { records } = await readRecords(file, { sku: {}, cost: { holds: "amount" } }, { currency });
+  expect(records.map(({ refused }) => refused)).toEqual([undefined, expect.stringMatching(/isn't in USD/)]);
+});

@@ -47,8 +47,8 @@ const namesColumn = (name: string, { named }: Column, heading: string) =>
 
 /**
  * The rows under a header row. A number comes as "1250.00" and a day as "2026-10-01"; what can't be read as one stays as
- * it is written. Nothing is converted: an amount in another currency is refused. `chosen` names the headings that people
- * picked for a column.
+ * it is written. Nothing is converted: an amount in another currency is refused, where each row may have its own. `chosen`
+ * names the headings that people picked for a column.
  */
 export async function readRecords<Name extends string>(
   file: Blob,
@@ -57,7 +57,11 @@ export async function readRecords<Name extends string>(
     currency,
     mostRows = Infinity,
     chosen = {},
-  }: { currency: string; mostRows?: number; chosen?: Record<string, string> },
+  }: {
+    currency: string | ((written: TableRecord<Name>["written"]) => string);
+    mostRows?: number;
+    chosen?: Record<string, string>;
+  },
 ) {
   const names = Object.keys(columns) as Name[];
   const isKnown = (heading: string) => names.some((name) => namesColumn(name, columns[name], heading));
@@ -83,7 +87,11 @@ export async function readRecords<Name extends string>(
     separator,
   );
   const readDay = dayReader(textsIn(({ holds }) => holds === "day"));
-  const foreign = foreignSign(currency);
+  const signs = new Map<string, ReturnType<typeof foreignSign>>();
+  function isForeign(cell: string, own: string) {
+    if (!signs.has(own)) signs.set(own, foreignSign(own));
+    return signs.get(own)!(cell) !== undefined;
+  }
   const surplus = surplusOf(header, rows, separator);
   const amounts = new Set(
     places.flatMap(({ name, place }) => (columns[name].holds === "amount" ? place : [])),
@@ -100,16 +108,17 @@ export async function readRecords<Name extends string>(
     const written: TableRecord<Name>["written"] = {};
     const read: TableRecord<Name>["written"] = {};
     const reasons: string[] = [];
+    for (const { name, place } of places) written[name] = row.cells[place] ?? "";
+    const own = typeof currency === "string" ? currency : currency(written);
     for (const { name, place } of places) {
       const { holds } = columns[name];
-      const cell = row.cells[place] ?? "";
-      written[name] = cell;
+      const cell = written[name]!;
       if (!holds || !cell) continue;
       if (holds !== "day" && row.numbers?.[place]) continue;
       const value = holds === "day" ? readDay(cell) : readNumber(cell, holds);
       if (value === null) reasons.push(`${header.cells[place]}: ${twoMeanings(cell)}`);
-      else if (holds === "amount" && foreign(cell) && Number(value) !== 0)
-        reasons.push(`${header.cells[place]}: “${cell}” isn't in ${currency}, and nothing is converted.`);
+      else if (holds === "amount" && isForeign(cell, own) && Number(value) !== 0)
+        reasons.push(`${header.cells[place]}: “${cell}” isn't in ${own}, and nothing is converted.`);
       else if (holds === "count" && isSplit(row, place))
         reasons.push(`“${row.cells[place - 1]},${cell}” was read as two cells. ${inQuotes(separator)}`);
       else if (value !== cell) read[name] = value;

@@ -27,7 +27,7 @@ import {
   objection,
   priceCents,
 } from "./changes.ts";
-import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
+import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
 import { strategies } from "./strategies.ts";
 
@@ -116,7 +116,7 @@ async function readSheet({ workspace, body }: Context): Promise<Sheet> {
     z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }),
   );
   const { headings, records } = await readRecords(new Blob([csv]), COLUMNS, {
-    currency: workspace.marketplace.currency,
+    currency: currencyOf(workspace),
     mostRows: 5000,
   });
   if (!headings.sku) refuse(422, "The first line must name the columns, and one of them must be sku.");

@@ -19,7 +19,7 @@ import { type Column, readRecords, type TableRecord } from "#service/kernel/tabl
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { type Changes, change, costCents, objection, priceCents } from "./changes.ts";
-import { type Listing, listingsOf } from "./listings.ts";
+import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 import { diagnosticsOf } from "./pricing/diagnostics.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
@@ -80,7 +80,7 @@ async function readCostFile({
   );
   const file = upload();
   const { headings, records } = await readRecords(file, COLUMNS, {
-    currency: workspace.marketplace.currency,
+    currency: currencyOf(workspace),
     chosen: mappingOf(form),
   });
   return { kind: label, filename: file.name, columns: headings, rows: records };

@@ -65,6 +65,12 @@ export function listingOf(workspace: Workspace, settings: Settings): Listing | u
 export const listingsOf = (workspace: Workspace): Listing[] =>
   [...allSettings(workspace).values()].flatMap((settings) => listingOf(workspace, settings) ?? []);
 
+/** For a file about listings: the currency of a row's own. */
+export function currencyOf(workspace: Workspace) {
+  const bySku = new Map(listingsOf(workspace).map(({ settings, currency }) => [settings.sku, currency]));
+  return ({ sku = "" }: { sku?: string }) => bySku.get(sku) ?? workspace.marketplace.currency;
+}
+
 export function findListing(workspace: Workspace, id: string): Listing | undefined {
   const settings = allSettings(workspace).get(id);
   return settings && listingOf(workspace, settings);

@@ -86,6 +86,22 @@ test.each([
   expect(Number(at_min?.[figure]) - target).toBeLessThan(0.11);
 });
 
+test("a listing in another currency takes no cost from the inventory, only one of its own", async () => {
+  await ask("POST /repricer/listings/sync");
+  const { settings_id: id } = (await table()).items.find(({ currency }) => currency === "CAD")!;
+  const rule = {
+    min_kind: "roi",
+    min_value: 0,
+    max_kind: "none",
+    max_value: null,
+    reduced_kind: "breakeven",
+  };
+  const preview = (costs: object) =>
+    ask<LimitsPreview>(`POST /repricer/listings/${id}/limits-preview`, { rule, costs });
+  expect(await preview({})).toMatchObject({ min_price: null, missing: ["buy_cost"] });
+  expect(await preview({ buy_cost: "51.10" })).toMatchObject({ missing: [], at_min: { net_profit: "0.00" } });
+});
+
 test("automatic repricing wins Buy Boxes within the limits, and analytics counts what it sent", async () => {
   const updates = async () =>
     (await ask<RepricerAnalytics>("GET /repricer/analytics?period=today")).totals.price_updates;

@@ -45,7 +45,9 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       warning(
         "no_cost",
         "The unit cost is unknown.",
-        "Add a cost lot in Inventory, or enter a buy cost under Settings.",
+        listing.currency === listing.workspace.marketplace.currency
+          ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
+          : `Enter a buy cost in ${listing.currency} under Settings: nothing is converted.`,
       ),
     economics &&
       min !== null &&

@@ -15,12 +15,12 @@ interface Overrides {
   fees: CostOverrides | null;
 }
 
-/** What was entered for the listing, else the newest lot's. */
+/** What was entered for the listing, else the newest lot's. Lots are in the workspace's currency. */
 export function costsOf(
-  { workspace, own, settings }: Listing,
+  { workspace, own, settings, currency }: Listing,
   { buyCost, additionalCosts }: Overrides = settings,
 ) {
-  const lot = own && accountOf(workspace).stock(own).lot;
+  const lot = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own).lot : null;
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;
   const source = buyCost !== null ? "override" : lot && "inventory";
