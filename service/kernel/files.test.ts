@@ -174,7 +174,7 @@ test("a file keeps its name", () => {
 
 test("an amount's sign is compared with the currency of its own row", async () => {
   const file = new Blob(["sku,cost\nFR,€5\nUS,€5"]);
-  const currency = ({ sku }: { sku?: string }) => (sku === "FR" ? "EUR" : "USD");
+  const currency = ({ sku }: { sku?: string; cost?: string }) => (sku === "FR" ? "EUR" : "USD");
   const { records } = await readRecords(file, { sku: {}, cost: { holds: "amount" } }, { currency });
   expect(records.map(({ refused }) => refused)).toEqual([undefined, expect.stringMatching(/isn't in USD/)]);
 });

@@ -1,8 +1,8 @@
 import { parse } from "csv-parse/sync";
 import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
-import { ungrouped } from "#ui/controls/typed-number.ts";
+import { twoMeanings, ungrouped } from "#ui/controls/typed-number.ts";
 import { Refusal, refuse } from "./refusal.ts";
-import { dayReader, foreignSign, type NumberKind, numberReader, twoMeanings } from "./written-values.ts";
+import { dayReader, foreignSign, type NumberKind, numberReader } from "./written-values.ts";
 
 export interface TableRow {
   /** Where it begins in the file, counted from 1. */

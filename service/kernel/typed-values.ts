@@ -48,7 +48,7 @@ export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unkn
   if (result.success) return result.data;
   const sentences = result.error.issues
     .slice(0, MOST_NAMED)
-    .map(({ path, message }) => `${fieldName(path)}: ${message}.`);
+    .map(({ path, message }) => `${fieldName(path)}: ${message.replace(/\.$/, "")}.`);
   refuse(422, sentences.join(" "));
 }
 

@@ -1,5 +1,5 @@
 /** Amounts and days as spreadsheets write them into text files. */
-import { ungrouped } from "#ui/controls/typed-number.ts";
+import { EITHER, ungrouped } from "#ui/controls/typed-number.ts";
 
 /** An amount may name its currency, a percentage its sign; a count is whole. */
 export type NumberKind = "amount" | "percentage" | "count";
@@ -9,8 +9,6 @@ const SIGNS = { amount: /^\p{Sc}\s*|\s*\p{Sc}$/gu, percentage: /\s*%$/, count: "
 const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
 /** "$ -", as spreadsheets write a 0 among amounts. */
 const NOTHING = /^(\p{Sc}\s*-|-\s*\p{Sc})$/u;
-/** "1.250" and "1,250" are 1250 in one country and 1.25 in another. */
-const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
 
 const pointed = (text: string) => (PLAIN.test(ungrouped(text)) ? ungrouped(text) : null);
 /** "1.250,50" as "1,250.50". */
@@ -35,13 +33,6 @@ export function numberReader(numbers: readonly string[], separator: string | nul
     if (isOpen && EITHER.test(text) && !(kind === "count" && text.includes(","))) return null;
     return pointed(usual(text)) ?? pointed(other(text)) ?? cell;
   };
-}
-
-/** Tells both meanings of such a number, each in a form that has no other. */
-export function twoMeanings(cell: string): string {
-  const text = cell.replace(/[^\d.,-]/g, "");
-  const decimal = String(Number(text.replace(",", ".")));
-  return `“${cell}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
 }
 
 /** Finds an amount's currency sign that stands for another currency. */

@@ -26,6 +26,7 @@ import {
   noteText,
   objection,
   priceCents,
+  typed,
 } from "./changes.ts";
 import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
@@ -37,7 +38,9 @@ const tally = <Result extends { ok: boolean }>(results: Result[]) => {
 };
 
 /** Null leaves a limit alone here: the page sends it for every input that stayed empty. */
-const limit = priceCents.nullish().transform((cents) => cents ?? undefined);
+const limit = typed(priceCents)
+  .nullish()
+  .transform((cents) => cents ?? undefined);
 
 /** By which a mistake can be put back. */
 const MOST_NOTED = 500;

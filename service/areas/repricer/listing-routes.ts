@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { CostOverrides } from "#core/api/records/repricer.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount, decimal, moment } from "#service/kernel/fields.ts";
 import { offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
@@ -15,6 +16,7 @@ import {
   noteText,
   objection,
   priceCents,
+  typed,
 } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
 import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
@@ -33,50 +35,60 @@ const rule = z.object({
   reduced_kind: z.literal("breakeven"),
 });
 
-const fee = cost.nullable().default(null);
-const fees = z.object({
-  referral_pct: amount
-    .refine((text) => !(Number(text) >= 100), "Enter less than 100")
-    .nullable()
-    .default(null),
-  fba_fee: fee,
-  fba_fee_low_price: fee,
-  fbm_shipping_cost: fee,
-});
+const feesBeside = (stored: CostOverrides | null) => {
+  const fee = typed(cost, stored).nullable().default(null);
+  return z.object({
+    referral_pct: amount
+      .refine((text) => !(Number(text) >= 100), "Enter less than 100")
+      .nullable()
+      .default(null),
+    fba_fee: fee,
+    fba_fee_low_price: fee,
+    fbm_shipping_cost: fee,
+  });
+};
 
-const listingChanges = z
-  .object({
-    min_price: priceCents.nullable(),
-    max_price: priceCents.nullable(),
-    map_price: priceCents.nullable(),
-    buy_cost_override: costCents.nullable(),
-    additional_costs_override: costCents.nullable(),
-    cost_overrides: fees.nullable(),
-    limit_rule: rule.nullable(),
-    strategy_id: z.string().nullable(),
-    enabled: z.boolean(),
-    hyperdrive: z.boolean(),
-    notes: noteText.nullable(),
-  })
-  .partial()
-  .transform((sent) => ({
-    min: sent.min_price,
-    max: sent.max_price,
-    map: sent.map_price,
-    buyCost: sent.buy_cost_override,
-    additionalCosts: sent.additional_costs_override,
-    fees: sent.cost_overrides,
-    rule: sent.limit_rule,
-    strategyId: sent.strategy_id,
-    enabled: sent.enabled,
-    priority: sent.hyperdrive,
-    notes: sent.notes,
-  }));
+const limit = typed(priceCents).nullable();
+const unitCost = typed(costCents).nullable();
 
-const limitsQuestion = z.object({
-  rule,
-  costs: fees.extend({ buy_cost: costCents.optional(), additional_costs: costCents.optional() }),
-});
+const changesBeside = (stored: CostOverrides | null) =>
+  z
+    .object({
+      min_price: limit,
+      max_price: limit,
+      map_price: limit,
+      buy_cost_override: unitCost,
+      additional_costs_override: unitCost,
+      cost_overrides: feesBeside(stored).nullable(),
+      limit_rule: rule.nullable(),
+      strategy_id: z.string().nullable(),
+      enabled: z.boolean(),
+      hyperdrive: z.boolean(),
+      notes: noteText.nullable(),
+    })
+    .partial()
+    .transform((sent) => ({
+      min: sent.min_price,
+      max: sent.max_price,
+      map: sent.map_price,
+      buyCost: sent.buy_cost_override,
+      additionalCosts: sent.additional_costs_override,
+      fees: sent.cost_overrides,
+      rule: sent.limit_rule,
+      strategyId: sent.strategy_id,
+      enabled: sent.enabled,
+      priority: sent.hyperdrive,
+      notes: sent.notes,
+    }));
+
+const questionBeside = (stored: CostOverrides | null) =>
+  z.object({
+    rule,
+    costs: feesBeside(stored).extend({
+      buy_cost: typed(costCents).optional(),
+      additional_costs: typed(costCents).optional(),
+    }),
+  });
 
 /** A command on one listing, which the audit log names by its SKU. */
 const command = (path: string, verb: string, handle: (listing: Listing, context: Context) => unknown) =>
@@ -108,7 +120,7 @@ export const listingRoutes = [
     { right: "repricer.configure", audit: "repricer.listing_update" },
     (context) => {
       const listing = listingAt(context);
-      const changes = typedBody(context, listingChanges);
+      const changes = typedBody(context, changesBeside(listing.settings.fees));
       const reason = objection(listing, changes);
       if (reason) refuse(422, reason);
       const [noted] = notedChange(listing, changes);
@@ -119,7 +131,7 @@ export const listingRoutes = [
   ),
   post("/repricer/listings/:id/limits-preview", { right: "repricer.preview", audit: false }, (context) => {
     const listing = listingAt(context);
-    const asked = typedBody(context, limitsQuestion);
+    const asked = typedBody(context, questionBeside(listing.settings.fees));
     const { buy_cost, additional_costs, ...fees } = asked.costs;
     const { buyCost, additionalCosts } = listing.settings;
     return previewLimits(listing, asked.rule, {
@@ -132,7 +144,7 @@ export const listingRoutes = [
   command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now }) => {
     const fixed = typedBody(
       { body },
-      z.object({ price: priceCents, until: moment.nullable().default(null) }),
+      z.object({ price: typed(priceCents), until: moment.nullable().default(null) }),
     );
     if (fixed.until !== null && fixed.until <= now) refuse(422, "Choose a time in the future.");
     return decisionRecord(fixPrice(listing, fixed, now, "manual"));

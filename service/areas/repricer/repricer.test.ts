@@ -338,6 +338,33 @@ test("of the costs of several files the newest stays, and one that makes the min
   expect(await cost()).toBe("1.25");
 });
 
+test("typed money that has two meanings is refused, unless it stands already", async () => {
+  const { settings_id: id } = await losing();
+  const path = `/repricer/listings/${id}`;
+  const sentence = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
+  const pause = { type: "pause", minutes: 5 };
+  const workflow = {
+    name: "A",
+    enabled: true,
+    trigger: { type: "new_listing", schedule: null },
+    filters: {},
+  };
+  for (const [request, body, field] of [
+    [`PATCH ${path}`, { min_price: "1.250" }, "Min price"],
+    [`PATCH ${path}`, { buy_cost_override: "1.250" }, "Buy cost"],
+    [`POST ${path}/manual-price`, { price: "1.250" }, "Price"],
+    ["POST /repricer/workflows", { ...workflow, actions: [{ ...pause, price: "1.250" }] }, "Action 1 price"],
+  ] as const)
+    expect(await call(request, body)).toMatchObject({
+      status: 422,
+      body: { detail: `${field}: ${sentence}` },
+    });
+
+  await ask(`PATCH ${path}`, { cost_overrides: { fba_fee: 1.375 } });
+  const change = (fba_fee: string) => call(`PATCH ${path}`, { notes: "x", cost_overrides: { fba_fee } });
+  expect([(await change("1.375")).status, (await change("1.385")).status]).toEqual([200, 422]);
+});
+
 test("the audit log tells who changed which limit from what to what", async () => {
   const { settings_id: id, sku, min_price, max_price } = await losing();
   const header = "sku,Minimum Price,Maximum Price";

@@ -8,7 +8,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
 import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { price } from "../changes.ts";
+import { price, typed } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
 import { selects } from "./actions.ts";
@@ -43,49 +43,49 @@ const filters = z.object({
   tags: texts,
 });
 
-const action = z.discriminatedUnion("type", [
-  z.object({ type: z.literal("assign_strategy"), strategy_id: strategyId }),
-  z.object({ type: z.literal("enable") }),
-  z.object({ type: z.literal("disable") }),
-  z.object({ type: z.literal("pause"), price, minutes: count.min(1) }),
-  z.object({
-    type: z.literal("switch_by_age"),
-    buckets: z
-      .array(z.object({ min_days: count, strategy_id: strategyId }), "Add an age step")
-      .min(1, "Add an age step"),
-  }),
-  z.object({
-    type: z.literal("set_limits"),
-    min_price: price.nullish(),
-    max_price: price.nullish(),
-    map_price: price.nullish(),
-  }),
-  z.object({ type: z.literal("set_hyperdrive"), value: z.boolean() }),
-]);
+const actionBeside = (stored: unknown[]) => {
+  const amount = typed(price, stored);
+  const limit = typed(price, stored).nullish();
+  return z.discriminatedUnion("type", [
+    z.object({ type: z.literal("assign_strategy"), strategy_id: strategyId }),
+    z.object({ type: z.literal("enable") }),
+    z.object({ type: z.literal("disable") }),
+    z.object({ type: z.literal("pause"), price: amount, minutes: count.min(1) }),
+    z.object({
+      type: z.literal("switch_by_age"),
+      buckets: z
+        .array(z.object({ min_days: count, strategy_id: strategyId }), "Add an age step")
+        .min(1, "Add an age step"),
+    }),
+    z.object({ type: z.literal("set_limits"), min_price: limit, max_price: limit, map_price: limit }),
+    z.object({ type: z.literal("set_hyperdrive"), value: z.boolean() }),
+  ]);
+};
 
-const fields = z.object({
-  name: z.string().max(120).regex(/\S/, "Enter a name"),
-  enabled: z.boolean(),
-  trigger: z.object({
-    type: z.enum(["schedule", "new_listing"]),
-    schedule: z
-      .object({
-        kind: z.enum(["once", "interval", "daily", "weekly"]),
-        at: z.iso.datetime().nullish(),
-        every_minutes: count.nullish(),
-        time_local: time,
-        time_utc: time,
-        timezone: z.string().refine(isZone, "Unknown time zone").nullish(),
-        weekdays: z.array(count.max(6)).default([]),
-      })
-      .nullable(),
-  }),
-  filters,
-  actions: z.array(action).min(1).max(20),
-});
+const fieldsBeside = (stored: unknown[]) =>
+  z.object({
+    name: z.string().max(120).regex(/\S/, "Enter a name"),
+    enabled: z.boolean(),
+    trigger: z.object({
+      type: z.enum(["schedule", "new_listing"]),
+      schedule: z
+        .object({
+          kind: z.enum(["once", "interval", "daily", "weekly"]),
+          at: z.iso.datetime().nullish(),
+          every_minutes: count.nullish(),
+          time_local: time,
+          time_utc: time,
+          timezone: z.string().refine(isZone, "Unknown time zone").nullish(),
+          weekdays: z.array(count.max(6)).default([]),
+        })
+        .nullable(),
+    }),
+    filters,
+    actions: z.array(actionBeside(stored)).min(1).max(20),
+  });
 
 function checkedBody({ workspace, body, now }: Context, standing?: StoredWorkflow): WorkflowBody {
-  const sent = typedBody({ body }, fields);
+  const sent = typedBody({ body }, fieldsBeside(standing?.actions.flatMap(Object.values) ?? []));
   const { type, schedule } = sent.trigger;
   if ((type === "schedule") !== (schedule !== null))
     refuse(422, "Only a scheduled workflow has a schedule, and it needs one.");

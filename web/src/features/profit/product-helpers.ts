@@ -7,7 +7,8 @@ import type {
   ProductOpportunity,
   RepriceQuery,
 } from "#core/api/records/research.ts";
-import { numberDigits } from "#ui/controls/typed-number.ts";
+import { numberDigits, unclearMoney } from "#ui/controls/typed-number.ts";
+import { toMoneyText } from "#ui/form/number-text.ts";
 import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 import { lacksFees } from "./breakdown-sections.ts";
 
@@ -34,13 +35,17 @@ export function amazonFeesTotalOf({ fees, fees_current, profit }: ProductAnalysi
   };
 }
 
-/** The amount as it travels: without "$" and ","; null when it isn't an amount. */
+/** The amount as it travels: without "$" and ","; null when it isn't an amount, or could be two. */
 export function parseCostInput(text: string): string | null {
   const amount = numberDigits(text, "$", ",");
-  return Number(amount) < 0 ? null : amount;
+  return Number(amount) < 0 || unclearMoney(text) ? null : amount;
 }
 
 export const isUnreadableCost = (text: string) => text.trim() !== "" && parseCostInput(text) === null;
+
+/** What to say of an unreadable amount, else nothing. */
+export const costRefusal = (text: string, what = "cost"): string | undefined =>
+  isUnreadableCost(text) ? (unclearMoney(text) ?? `Enter a ${what} of 0 or more.`) : undefined;
 
 interface CostInputState {
   value: string;
@@ -51,7 +56,7 @@ interface CostInputState {
 /** An untouched field shows the cost that the stored analysis used. */
 export function costInputState(edited: boolean, typed: string, last?: Decimal | null): CostInputState {
   if (!edited) {
-    const lastUsed = toNumberOrNull(last) === null ? null : String(last);
+    const lastUsed = toNumberOrNull(last) === null ? null : toMoneyText(last);
     return { value: lastUsed ?? "", lastUsed, query: { cost: null } };
   }
   const cost = parseCostInput(typed);

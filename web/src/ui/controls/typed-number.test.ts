@@ -6,11 +6,12 @@ import { readTypedNumber } from "#features/keepa/filter-number.ts";
 import { parseKeepaValue } from "#features/keepa/keepa-values.ts";
 import { isPrice } from "#features/listings/offer-draft.ts";
 import { CALCULATOR_SCHEMA } from "#features/profit/calculator/form-values.ts";
-import { parseCostInput } from "#features/profit/product-helpers.ts";
+import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
 import { typedCost } from "#features/shipments/products/typed-cost.ts";
 import { SOURCING_SETTINGS_SCHEMA } from "#features/sourcing/criteria-schema.ts";
 import { LEAD_FORM_SCHEMA } from "#features/sourcing/leads/inspector/lead-form-values.ts";
 import { WATCH_ITEM_FORM_SCHEMA } from "#features/sourcing/watchlists/watch-items.ts";
+import { toMoneyText } from "../form/number-text.ts";
 import { hasInvalidInteger, invalidNumberFields, isInvalidNumber } from "./typed-number.ts";
 
 test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 ", "%"])(
@@ -34,6 +35,14 @@ test.each([
   expect(hasInvalidInteger(text)).toBe(expected);
 });
 
+test("typed money that has two meanings is refused with both, and a stored amount is written with one", () => {
+  const sentence = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
+  expect(costRefusal("1.250")).toBe(sentence);
+  const { error } = buyCostSchema.shape.unit_cost.safeParse("1.250");
+  expect(error?.issues.map(({ message }) => message)).toEqual([sentence]);
+  expect(["1.375", "1.3750", "12.5"].map(toMoneyText)).toEqual(["1.3750", "1.3750", "12.5"]);
+});
+
 test("the fields are named in the order of the form", () => {
   expect(invalidNumberFields({ min: "x", rank: "5", max: "y" }, ["max", "rank", "min"])).toEqual([
     "max",
@@ -41,7 +50,20 @@ test("the fields are named in the order of the form", () => {
   ]);
 });
 
-const TEXTS = ["$8.50", "€8.50", "PLN 8.50", "1,250", "8,50", "8€50", "8$50", "5%", "25k", ".5", "1e3"];
+const TEXTS = [
+  "1.250",
+  "$8.50",
+  "€8.50",
+  "PLN 8.50",
+  "1,250",
+  "8,50",
+  "8€50",
+  "8$50",
+  "5%",
+  "25k",
+  ".5",
+  "1e3",
+];
 const by = (rule: z.ZodType) => (text: string) => rule.safeParse(text).data;
 
 test.each<[field: string, read: (text: string) => unknown, accepted: Record<string, unknown>]>([
@@ -58,27 +80,31 @@ test.each<[field: string, read: (text: string) => unknown, accepted: Record<stri
   ["a cost in research", parseCostInput, { "$8.50": "8.50", "1,250": "1250", ".5": ".5", "1e3": "1e3" }],
   ["a lead's cost", by(LEAD_FORM_SCHEMA.shape.acquisition_cost), {}],
   ["a price of a listing", (text) => isPrice(text) || null, {}],
-  ["a cost in the criteria", by(SOURCING_SETTINGS_SCHEMA.shape.prep_cost), { ".5": ".5", "1e3": "1e3" }],
+  [
+    "a cost in the criteria",
+    by(SOURCING_SETTINGS_SCHEMA.shape.prep_cost),
+    { "1.250": "1.250", ".5": ".5", "1e3": "1e3" },
+  ],
   ["a cost in the calculator", by(CALCULATOR_SCHEMA.shape.prep_cost), { ".5": ".5", "1e3": "1e3" }],
   [
     "a watched product's target",
     by(WATCH_ITEM_FORM_SCHEMA.shape.target_buy_cost),
-    { ".5": 0.5, "1e3": 1000 },
+    { "1.250": 1.25, ".5": 0.5, "1e3": 1000 },
   ],
   [
     "a limit on brands",
     (minPrice) => brandFiltersToQuery({ ...DEFAULT_BRAND_FILTERS, minPrice }).min_price,
-    { "1,250": 1250, "5%": 5, ".5": 0.5, "1e3": 1000 },
+    { "1.250": 1.25, "1,250": 1250, "5%": 5, ".5": 0.5, "1e3": 1000 },
   ],
   [
     "a limit in Keepa's lists",
     readTypedNumber,
-    { "$8.50": 8.5, "1,250": 1250, "5%": 5, "25k": 25_000, ".5": 0.5, "1e3": 1000 },
+    { "1.250": 1.25, "$8.50": 8.5, "1,250": 1250, "5%": 5, "25k": 25_000, ".5": 0.5, "1e3": 1000 },
   ],
   [
     "a bound in Keepa's finder",
     (text) => parseKeepaValue("cents", text),
-    { "$8.50": 850, "1,250": 125_000, ".5": 50, "1e3": 100_000 },
+    { "1.250": 125, "$8.50": 850, "1,250": 125_000, ".5": 50, "1e3": 100_000 },
   ],
 ])("what %s takes", (_, read, accepted) => {
   const readings = TEXTS.map((text) => [text, read(text)] as const);

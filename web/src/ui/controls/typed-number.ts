@@ -48,6 +48,22 @@ export function readNumber(text: string, ...allowed: NumberSign[]): number | nul
   return digits === null ? null : Number(digits);
 }
 
+/** "1.250" and "1,250" are 1250 in one country and 1.25 in another. */
+export const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
+
+/** Tells both meanings of such a number, each in a form that has no other. */
+export function twoMeanings(written: string): string {
+  const text = written.replace(/[^\d.,-]/g, "");
+  const decimal = String(Number(text.replace(",", ".")));
+  return `“${written}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
+}
+
+/** What to say of typed money that is 1250 to some and 1.25 to others. "1,250" is read as it is shown here. */
+export function unclearMoney(text: string): string | undefined {
+  const digits = withoutSigns(text, " ", "¤");
+  return digits.includes(".") && EITHER.test(digits) ? twoMeanings(text.trim()) : undefined;
+}
+
 /** A typed limit, such as "1,250" or "15%". A lone "%" is 0. A blank text sets none, and neither does one that is no number. */
 export const parseLimit = (text: string): number | undefined =>
   readNumber(text.trim() === "%" ? "0" : text, "%", ",") ?? undefined;

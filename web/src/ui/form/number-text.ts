@@ -1,8 +1,14 @@
 /** Rules for numbers that a form holds as they were typed. Each trims its text, and lets no signs through. */
 import { z } from "zod";
-import { readNumber } from "../controls/typed-number.ts";
+import { readNumber, unclearMoney } from "../controls/typed-number.ts";
 
 export const toFormText = (value: string | number | null | undefined) => String(value ?? "");
+
+/** A stored amount as a form may hold it: 1.375 could be meant as 1375, and "1.3750" can't. */
+export function toMoneyText(value: string | number | null | undefined): string {
+  const text = toFormText(value).trim();
+  return unclearMoney(text) ? `${text}0` : text;
+}
 
 interface NumberRule {
   min?: number;
@@ -25,6 +31,12 @@ export const numberText = (
       const number = readNumber(text);
       return number !== null && (!whole || /^\d+$/.test(text)) && number >= min && number <= max;
     }, message);
+
+/** For money, which is wrong by a thousand times where "1.250" means 1250: `rule.refine(...ONE_MEANING)`. */
+export const ONE_MEANING = [
+  (text: string) => !unclearMoney(text),
+  { error: ({ input }: { input?: unknown }) => unclearMoney(String(input)) },
+] as const;
 
 /** For an upper limit with a message of its own: `rule.refine(atMost(100), "…")`. */
 export const atMost = (limit: number) => (text: string) => !(Number(text) > limit);

@@ -2,9 +2,9 @@ import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { dayFromNow } from "#ui/filter/date-range.ts";
-import { toFormText } from "#ui/form/number-text.ts";
+import { toMoneyText } from "#ui/form/number-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { cleanNumberInput, optionalText, typedNumber } from "./typed-numbers.ts";
+import { cleanNumberInput, optionalText, typedMoney } from "./typed-numbers.ts";
 
 export const EXTRA_COST_FIELDS = [
   { key: "prep", label: "Prep" },
@@ -14,10 +14,10 @@ export const EXTRA_COST_FIELDS = [
 ] as const;
 
 export const extraCostsSchema = z.object({
-  prep: typedNumber(),
-  labeling: typedNumber(),
-  freight: typedNumber(),
-  other: typedNumber(),
+  prep: typedMoney(),
+  labeling: typedMoney(),
+  freight: typedMoney(),
+  other: typedMoney(),
 });
 
 type ExtraCosts = z.input<typeof extraCostsSchema>;
@@ -27,17 +27,17 @@ export const buyCostSchema = z.object({
     .string()
     .regex(/^0*[1-9]\d*$/, "A whole number above 0")
     .transform(Number),
-  unit_cost: typedNumber().pipe(z.string("Enter the unit cost")),
+  unit_cost: typedMoney().pipe(z.string("Enter the unit cost")),
   acquired_on: z.string().min(1, "Enter the day"),
   supplier: optionalText,
   extra_costs: extraCostsSchema,
 });
 
 export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
-  prep: toFormText(row.prep_cost),
-  labeling: toFormText(row.labeling_cost),
-  freight: toFormText(row.freight_cost),
-  other: toFormText(row.other_cost),
+  prep: toMoneyText(row.prep_cost),
+  labeling: toMoneyText(row.labeling_cost),
+  freight: toMoneyText(row.freight_cost),
+  other: toMoneyText(row.other_cost),
 });
 
 export const newBuyCost = (row: InventoryRow): z.input<typeof buyCostSchema> => ({

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { toFormText } from "#ui/form/number-text.ts";
+import { toFormText, toMoneyText } from "#ui/form/number-text.ts";
 import { PLAN_SETTING_FIELDS, type RestockDayKey } from "../plan-settings.ts";
-import { cleanNumberInput, isNumberInRange, optionalText, typedNumber } from "./typed-numbers.ts";
+import { cleanNumberInput, isNumberInRange, optionalText, typedMoney, typedNumber } from "./typed-numbers.ts";
 
 /** Left empty, the SKU follows the workspace's plan. */
 function validateDayField(key: RestockDayKey) {
@@ -22,7 +22,7 @@ export const sourcingSchema = z
       (link) => link === null || /^https?:\/\//i.test(link),
       "Start the link with https://",
     ),
-    source_price: typedNumber(),
+    source_price: typedMoney(),
     coupon_pct: typedNumber(100),
     cashback_pct: typedNumber(100),
     gift_card_pct: typedNumber(100),
@@ -42,7 +42,7 @@ export function sourcingValues(
   return {
     source_name: toFormText(row.source_name),
     source_url: toFormText(row.source_url),
-    source_price: toFormText(row.source_price),
+    source_price: toMoneyText(row.source_price),
     coupon_pct: toFormText(row.coupon_pct),
     cashback_pct: toFormText(row.cashback_pct),
     gift_card_pct: toFormText(row.gift_card_pct),

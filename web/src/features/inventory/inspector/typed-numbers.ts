@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { withoutSigns } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
+import { ONE_MEANING } from "#ui/form/number-text.ts";
 import { formatInteger } from "#ui/format.ts";
 
 /** "$1,250.00" is "1250.00", and "10%" is "10". */
@@ -20,5 +21,11 @@ export const typedNumber = (max = 100_000) =>
     .string()
     .refine((text) => isNumberInRange(text, { max }), `A number, 0 to ${formatInteger(max)}`)
     .transform(cleanNumberInput);
+
+export const typedMoney = () =>
+  z
+    .string()
+    .refine(...ONE_MEANING)
+    .pipe(typedNumber());
 
 export const optionalText = z.string().transform(blankToNull);

@@ -1,12 +1,13 @@
 /** The numbers a person types, as text, and the rules for them. */
 
 import { z } from "zod";
-import { atMost, numberText } from "#ui/form/number-text.ts";
+import { atMost, numberText, ONE_MEANING } from "#ui/form/number-text.ts";
 import { capitalize } from "#ui/format.ts";
 
 /** The empty text passes every rule but `required`. */
 const nonNegative = numberText("Enter a number ≥ 0", { min: 0, optional: true });
-const money = nonNegative.refine(atMost(100_000), "Must be 100,000 or less");
+const count = nonNegative.refine(atMost(100_000), "Must be 100,000 or less");
+const money = count.refine(...ONE_MEANING);
 const percentage = numberText("Enter a percentage from 0 to 100", { min: 0, max: 100, optional: true });
 const signed = numberText("Enter a number", { optional: true });
 const wholeQuantity = numberText("Whole number from 1 to 1,000,000", {
@@ -76,7 +77,7 @@ export const CALCULATOR_SCHEMA = z
     roi_basis: z.enum(["acquisition", "landed_cost"]),
 
     quantity: wholeQuantity,
-    est_monthly_units_for_you: money,
+    est_monthly_units_for_you: count,
   })
   .superRefine((values, context) => {
     if (values.referral_mode === "schedule") {

@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useId } from "react";
-import { isUnreadableCost } from "#features/profit/product-helpers.ts";
+import { costRefusal } from "#features/profit/product-helpers.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -141,7 +141,7 @@ function CostField({
 }) {
   const id = useId();
   const isBlank = cost.value.trim() === "";
-  const error = isUnreadableCost(cost.value) ? "Enter a cost of 0 or more." : refusal;
+  const error = costRefusal(cost.value) ?? refusal;
   const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : "Assumed: the cost you entered";
   return (
     <FormField

@@ -13,7 +13,7 @@ interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   /** Whether the text reads as what the field holds. */
   isReadable?(text: string): boolean;
   /** What to type instead of a text that isn't readable. */
-  request?: string;
+  request?: string | ((text: string) => string);
   /** Sends the text, or answers nothing where there is nothing to send. Rejects when it is refused. */
   onCommit(text: string): Promise<unknown> | false;
 }
@@ -44,7 +44,8 @@ export function CommitInput({
     if (typed?.state === "refused" || typed?.state === "unreadable") setTyped(null);
   }
   const id = attributes.id ?? ownId;
-  const error = typed?.state === "unreadable" && request;
+  const error =
+    typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
   const isMarked = typed ? typed.state === "refused" : waiting !== undefined;
 
   const commit = useLatestCallback(async (isHalfTyped = false) => {

@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { type ReactNode, useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlanItem } from "#core/api/records/shipments.ts";
+import { unclearMoney } from "#ui/controls/typed-number.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
@@ -57,7 +58,7 @@ export function ItemDetails({
             value={unit_cost}
             waiting={editOf(waiting, "unit_cost")}
             isReadable={(typed) => typedCost(typed) !== null}
-            request="Enter an amount like 12.50"
+            request={(typed) => unclearMoney(typed) ?? "Enter an amount like 12.50"}
             onCommit={(typed) => {
               const cost = typedCost(typed);
               return cost !== null && onEdit(item, "unit_cost", cost);

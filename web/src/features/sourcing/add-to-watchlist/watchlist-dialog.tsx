@@ -5,7 +5,7 @@ import { z } from "zod";
 import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
 import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
-import { isUnreadableCost, parseCostInput } from "#features/profit/product-helpers.ts";
+import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
@@ -29,7 +29,9 @@ const NEW_LIST = "new";
 const schema = z.object({
   list: z.string(),
   name: z.string().trim(),
-  target: z.string().refine((text) => !isUnreadableCost(text), "Enter a cost of 0 or more."),
+  target: z
+    .string()
+    .refine((text) => !costRefusal(text), { error: ({ input }) => costRefusal(String(input)) }),
   note: z.string().trim(),
 });
 

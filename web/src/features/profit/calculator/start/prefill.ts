@@ -3,6 +3,7 @@ import type { Decimal } from "#core/api/records/common.ts";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
+import { toMoneyText } from "#ui/form/number-text.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import type { FieldNotes } from "../calc-field.tsx";
 import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "../form-values.ts";
@@ -33,7 +34,7 @@ export function prefillFromSettings(settings: Partial<StoredSourcingSettings>, f
     notes[name] = { value, note: SETTINGS_NOTE + more };
   }
   function copy(name: TextField, value: Decimal | null | undefined, more?: string): void {
-    if (toNumberOrNull(value) !== null) put(name, String(value).trim(), more);
+    if (toNumberOrNull(value) !== null) put(name, toMoneyText(value), more);
   }
 
   for (const name of COPIED) copy(name, settings[name]);
@@ -42,7 +43,7 @@ export function prefillFromSettings(settings: Partial<StoredSourcingSettings>, f
 
   if ((fulfillment ?? settings.default_fulfillment) === "FBM") {
     for (const name of FBA_ONLY) put(name, "0", ": you fulfil orders yourself (FBM)");
-    const amount = String(settings.fbm_shipping_per_unit).trim();
+    const amount = toMoneyText(settings.fbm_shipping_per_unit);
     values.custom_costs = isAboveZero(amount) ? [{ label: "FBM shipping", amount, kind: "per_unit" }] : [];
     return { values, notes };
   }
@@ -67,18 +68,18 @@ function overlayProductAnalysis(
   values: CalculatorFormValues,
 ): CalculatorFormValues {
   const amountOf = (key: string) => profit.lines.find((it) => it.key === key)?.amount;
-  const line = (key: TextField) => String(amountOf(key) ?? values[key]);
+  const line = (key: TextField) => toMoneyText(amountOf(key) ?? values[key]);
   // A quote that was made at another price names another price's referral fee.
   const referral = fees_current === false ? amountOf("referral_fee") : fees?.referral_fee;
   return {
     ...values,
-    sale_price: String(quick.sale_price ?? ""),
-    acquisition_cost: String(quick.cost_price ?? ""),
-    ...(referral != null && { referral_mode: "amount", referral_amount: String(referral) }),
+    sale_price: toMoneyText(quick.sale_price),
+    acquisition_cost: toMoneyText(quick.cost_price),
+    ...(referral != null && { referral_mode: "amount", referral_amount: toMoneyText(referral) }),
     fulfillment_mode: "fee",
-    fulfillment_fee: fulfillment === "FBM" ? "0" : String(fees?.fulfillment_fee ?? ""),
-    variable_closing_fee: String(fees?.variable_closing_fee ?? values.variable_closing_fee),
-    other_amazon_fees: String(fees?.other_fees ?? values.other_amazon_fees),
+    fulfillment_fee: fulfillment === "FBM" ? "0" : toMoneyText(fees?.fulfillment_fee),
+    variable_closing_fee: toMoneyText(fees?.variable_closing_fee ?? values.variable_closing_fee),
+    other_amazon_fees: toMoneyText(fees?.other_fees ?? values.other_amazon_fees),
     inbound_shipping: line("inbound_shipping"),
     prep_cost: line("prep_cost"),
     inbound_placement_fee: line("inbound_placement_fee"),

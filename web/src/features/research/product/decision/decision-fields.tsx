@@ -1,7 +1,7 @@
 import { useId, useRef } from "react";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { isUnreadableCost, salePriceSourceNote } from "#features/profit/product-helpers.ts";
+import { costRefusal, salePriceSourceNote } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
@@ -28,8 +28,8 @@ interface DecisionFieldsProps {
 export function DecisionFields({ analysis, product, cost, className }: DecisionFieldsProps) {
   const { inputs, refused } = product;
   const id = useId();
-  const costError = isUnreadableCost(cost.value) ? "Enter a cost of 0 or more." : refused.cost;
-  const priceError = isUnreadableCost(inputs.salePrice) ? "Enter a price of 0 or more." : refused.price;
+  const costError = costRefusal(cost.value) ?? refused.cost;
+  const priceError = costRefusal(inputs.salePrice, "price") ?? refused.price;
   const costField = useRef<HTMLInputElement>(null);
   const { text: priceHelp, switchTo } = salePriceSourceNote(analysis.quick_info, inputs.salePrice);
   // The analysis may have taken a while, in which somebody has gone on to something else.
