@@ -159,26 +159,26 @@ test("two people pack 40 boxes together, and every unit is where its person put 
   expect(packed.slice(40).toSorted()).toEqual(["C,1", "C,17", "C,9", "D,1", "D,13", "D,19", "D,7"]);
 });
 
-test.each<[string, (opened: ReturnType<typeof open>) => unknown]>([
-  [
-    "of an earlier visit",
-    ({ store }) => store.resume({ boxes: [{ weight: "2", contents: {} }], boxes_revision: 5 }),
-  ],
-  [
-    "whose earlier try may have arrived",
-    async ({ type, endPause, answer, store }) => {
-      type("2");
-      endPause();
-      await answer({ error: "No answer", failure: "lost" });
-      store.retry();
-    },
-  ],
-])("boxes %s aren't merged", async (_, begin) => {
-  const opened = open();
-  await begin(opened);
+test("boxes of an earlier visit aren't merged: nobody knows what they were based on", async () => {
+  const { store, answer, shown } = open();
+  store.resume({ boxes: [{ weight: "2", contents: {} }], boxes_revision: 5 });
   const now = { boxes_revision: 6, boxes: [...planAt(6).boxes, { weight: "7", contents: {} }] };
-  await opened.answer({ error: "Changed", failure: "conflict", revision: 6, now });
-  expect(opened.shown()).toBe("2 conflict");
+  await answer({ error: "Changed", failure: "conflict", revision: 6, now });
+  expect(shown()).toBe("2 conflict");
+});
+
+test.each([
+  ["didn't arrive", "1 7", "2 saving"],
+  ["may have arrived", "2 7", "2 conflict"],
+])("a lost save that %s is told from a colleague's by the boxes", async (_, weights, shows) => {
+  const { store, type, endPause, answer, shown } = open();
+  type("2");
+  endPause();
+  await answer({ error: "No answer", failure: "lost" });
+  store.retry();
+  const now = { boxes_revision: 6, boxes: boxesToWire(weighed(weights)) };
+  await answer({ error: "Changed", failure: "conflict", revision: 6, now });
+  expect(shown()).toBe(shows);
 });
 
 test("the refusal of a save that was discarded meanwhile is ignored", async () => {

@@ -3,7 +3,7 @@ import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/session/store.ts";
 import { isSame } from "#ui/form/values.ts";
 import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
-import { type MergedBoxes, mergeBoxes } from "./merge-boxes.ts";
+import { type MergedBoxes, mayHold, mergeBoxes } from "./merge-boxes.ts";
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
 
@@ -200,8 +200,7 @@ export class BoxAutosave {
     } else if (isDiscarded) {
       this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
     } else if (result.failure === "conflict") {
-      // An earlier try of this save may have arrived, and would be taken for a colleague's.
-      if (result.now && !attempt.isRepeat && this.#merge(result.now)) return;
+      if (result.now && this.#merge(result.now, attempt)) return;
       const conflictRevision = result.now?.boxes_revision ?? result.revision;
       this.#set({ status: "conflict", error: result.error, conflictRevision });
     } else {
@@ -210,10 +209,11 @@ export class BoxAutosave {
   }
 
   /** With the boxes on screen as they are at this moment, and shown before anything more is saved. */
-  #merge(plan: SavedBoxes): boolean {
+  #merge(plan: SavedBoxes, { isRepeat, boxes: sent }: Attempt): boolean {
     const { base, boxes } = this.get();
     const { boxes: saved, revision } = stateOf(plan);
-    const merged = base && mergeBoxes(base, boxes, saved);
+    if (!base || (isRepeat && mayHold(saved, boxesFromServer(sent), base))) return false;
+    const merged = mergeBoxes(base, boxes, saved);
     if (!merged) return false;
     this.#set({ boxes: merged.boxes, revision, base: saved, status: "unsaved" });
     if (merged.moved) this.#onMoved(merged.moved);

@@ -34,3 +34,7 @@ export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): MergedBoxes |
     moved: isMoved ? { from: numbersFrom(base.length), to: numbersFrom(boxes.length) } : null,
   };
 }
+
+/** Whether an earlier try of a save may have arrived: its boxes would then be taken for a colleague's. */
+export const mayHold = (saved: Boxes, sent: Boxes, base: Boxes): boolean =>
+  !mergeBoxes(base, sent, saved) || Math.min(saved.length, sent.length) > base.length;

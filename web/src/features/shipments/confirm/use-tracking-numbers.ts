@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { isFreight, isPartnered } from "../amazon-shipping-terms.ts";
 
 /** A shipment that Amazon gave up takes nothing more, though its plan goes on. */
@@ -39,10 +40,9 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   // What has been sent follows the plan again.
   const sent = loads.filter(({ id, stored }) => typed.get(id)?.trim() === stored);
   if (sent.length > 0) setTyped(new Map([...typed].filter(([id]) => !sent.some((load) => load.id === id))));
-  useLeaveGuard(
-    loads.some(({ id }) => typed.get(id)?.trim()),
-    "this shipment's tracking numbers",
-  );
+  const isUnsent = loads.some(({ id }) => typed.get(id)?.trim());
+  useLeaveGuard(isUnsent, "this shipment's tracking numbers");
+  useUnsavedChanges(isUnsent, "Tracking numbers");
   return {
     textOf: ({ id, stored }: TrackedLoad) => typed.get(id) ?? stored,
     type: ({ id }: TrackedLoad, text: string) => setTyped(new Map(typed).set(id, text)),
