@@ -1,10 +1,16 @@
 import { expect, test } from "vitest";
-import type { ProductAnalysis, ProductHistory, ProductNote } from "#core/api/records/research.ts";
+import type {
+  ProductAnalysis,
+  ProductAssistantAnswer,
+  ProductHistory,
+  ProductNote,
+} from "#core/api/records/research.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { testService } from "#service/testing.ts";
 import { primePrice } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { formatCurrency } from "#ui/format.ts";
 import { observationsOf } from "./observations.ts";
 import { quirkOf } from "./quirks.ts";
 
@@ -52,6 +58,17 @@ test.each(["1", "9"])(
     expect(["0.00", "0.01"]).toContain(there.profit.net_profit);
   },
 );
+
+test("the assistant answers with the profit that the page has at a typed price", async () => {
+  await analyse();
+  const typed = { cost: "2", sale_price: "9.50" };
+  const { profit } = await ask<ProductAnalysis>(`POST ${PRODUCT}/fees`, typed);
+  const kept = await ask<ProductAnalysis>(`GET ${PRODUCT}?${new URLSearchParams(typed)}`);
+  expect(profit.net_profit).not.toBe(kept.profit.net_profit);
+  const question = { ...typed, question: "Is it worth it?" };
+  const { answer } = await ask<ProductAssistantAnswer>(`POST ${PRODUCT}/assistant`, question);
+  expect(answer).toContain(`**${formatCurrency(profit.net_profit)}**`);
+});
 
 test("a brand with reported complaints is among the risk flags, which comparisons and leads go by", async () => {
   const { risk_flags } = await analyse(

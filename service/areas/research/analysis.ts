@@ -73,11 +73,16 @@ const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: As
   return analysisOf(member, product, kept, asked);
 });
 
-const requote = job("research.quote-fees", 0.6 * SECOND, (member, { asin, asked }: Asked) => {
+/** The kept analysis with Amazon's fees at other terms. */
+export function quotedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
   const { product, kept } = findKept(member.workspace, asin);
   const quote = quoteFees(product, termsOf(member, product, kept, asked));
   return analysisOf(member, product, { ...kept, quote }, asked);
-});
+}
+
+const requote = job("research.quote-fees", 0.6 * SECOND, (member, { asin, asked }: Asked) =>
+  quotedAnalysis(member, asin, asked),
+);
 
 /** What Amazon charges besides the sale itself, by the line of the profit that holds it. */
 const STOCK_FEES = new Map([

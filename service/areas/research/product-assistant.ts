@@ -9,10 +9,11 @@ import {
   targetLabel,
 } from "#features/profit/product-helpers.ts";
 import { readRiskFlags } from "#features/research/risk-flags.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { bullets } from "#service/kernel/bullets.ts";
 import { post } from "#service/kernel/route.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
-import { pricing, storedAnalysis } from "./analysis.ts";
+import { pricing, quotedAnalysis, storedAnalysis } from "./analysis.ts";
 
 function aboutMaxCost({ profit, settings_used: targets }: ProductAnalysis): string {
   const { value, reason } = maxCostState(profit, targets);
@@ -80,7 +81,9 @@ const question = pricing.extend({ question: z.string().trim().min(3).max(1000) }
 export const productAssistantRoutes = [
   post("/products/:asin/assistant", { right: "ai.chat", audit: false }, (member): ProductAssistantAnswer => {
     const asked = member.body(question);
-    const analysis = storedAnalysis(member, member.params.asin, asked);
+    // As on the page, another price comes with Amazon's fees at it.
+    const isOther = Boolean(asked.sale_price || asked.fulfillment) && hasAmazon(member.workspace);
+    const analysis = (isOther ? quotedAnalysis : storedAnalysis)(member, member.params.asin, asked);
     const answers = TOPICS.filter(([words]) => words.test(asked.question)).map(([, about]) =>
       about(analysis),
     );
