@@ -5,6 +5,7 @@ import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { acceptHostState } from "#core/session/session-store.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
+import { MINUTE_MS } from "#ui/durations.ts";
 
 const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
 
@@ -18,6 +19,17 @@ test("a failed save's toast goes when the next try has worked", async () => {
   await page.user.keyboard("{Enter}");
   await page.pass(500);
   expect(page.toasts()).not.toContain("Down");
+});
+
+test("an open page keeps up with what goes on, but spends nothing for it", async () => {
+  const page = await openPage("/keepa?asin=B0SB000001");
+  await screen.findByRole("dialog");
+  await page.settled();
+  const reads = () => [page.sent("GET /me"), page.sent("GET /keepa/products/*")].map(({ length }) => length);
+  const [free, dear] = reads();
+  expect(dear).toBeGreaterThan(0);
+  await page.pass(11 * MINUTE_MS);
+  expect(reads()).toEqual([free! + 1, dear]);
 });
 
 test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {

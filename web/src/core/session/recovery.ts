@@ -23,7 +23,17 @@ const isFree = (query: Query) => !query.meta?.costs;
 const hasFailed = ({ observers }: Query) =>
   observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
-/** Every read on screen that an outage has failed comes back by itself once the service answers. */
+const OLD_MS = 600_000;
+
+/** Prices move and checks run behind an open page. What never goes out of date stays. */
+function isOld(query: Query): boolean {
+  const { data, dataUpdatedAt, errorUpdatedAt } = query.state;
+  return (
+    data !== undefined && Date.now() - Math.max(dataUpdatedAt, errorUpdatedAt) > OLD_MS && query.isStale()
+  );
+}
+
+/** Every read on screen that an outage has failed comes back by itself once the service answers, as does an old one. */
 export function useRecovery(): void {
   const cache = useQueryClient();
   useEffect(() => {
@@ -31,7 +41,7 @@ export function useRecovery(): void {
     const timer = setInterval(() => {
       if (!focusManager.isFocused()) return;
       for (const query of cache.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
-        if (!hasFailed(query) || !isFree(query) || asking.has(query)) continue;
+        if (!isFree(query) || asking.has(query) || !(hasFailed(query) || isOld(query))) continue;
         asking.add(query);
         askAgain(cache, query)
           .catch(() => {})

@@ -2,13 +2,18 @@ import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+import { MINUTE_MS } from "#ui/durations.ts";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { offerWatchBulkBody, sellersInAlert } from "./vocabulary.ts";
 
 export const OFFER_WATCH_READS = {
-  status: { queryKey: qk.competitorStatus, queryFn: () => endpoints.competitorStatus() },
+  status: {
+    queryKey: qk.competitorStatus,
+    queryFn: () => endpoints.competitorStatus(),
+    refetchInterval: MINUTE_MS,
+  },
   sellers: { queryKey: qk.competitors, queryFn: () => endpoints.competitors() },
   settings: { queryKey: qk.competitorSettings, queryFn: () => endpoints.competitorSettings() },
   products: { queryKey: qk.monitoredAsins, queryFn: () => endpoints.monitoredAsins() },

@@ -4,6 +4,7 @@ import type { OfferWatchRun } from "#core/api/records/alerts.ts";
 import { sum } from "#ui/arithmetic.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { MINUTE_MS } from "#ui/durations.ts";
 import { countOf, formatInteger, humanizeLabel } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Answered } from "#ui/status/answered.tsx";
@@ -13,13 +14,12 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#
 import { OFFER_WATCH_RUN_BADGES } from "../vocabulary.ts";
 import { runChangesText } from "./offer-texts.ts";
 import { SECOND_LINE } from "./parts.tsx";
-import { POLL_MS } from "./use-offer-checks.ts";
 
 export function OfferWatchRunsTable() {
   const read = useQuery({
     queryKey: qk.competitorChecks,
     queryFn: () => endpoints.competitorChecks(),
-    refetchInterval: POLL_MS,
+    refetchInterval: MINUTE_MS,
   });
   return (
     <Answered query={read} thing="the check runs" loading={<TableSkeleton rows={4} />}>

@@ -7,8 +7,6 @@ import { HOUR_MS } from "#ui/durations.ts";
 import { formatInteger, parseServerTime } from "#ui/format.ts";
 import { OFFER_WATCH_READS, useOfferWatchRights, useOfferWatchWrite } from "../use-offer-watch.ts";
 
-export const POLL_MS = 60_000;
-
 function tellOutcome(result: OfferWatchCheckResult | null | undefined): void {
   const details = { description: result?.notes?.[0] };
   if (!result?.status) toast.info("Nothing to check: track a seller first.");
@@ -20,7 +18,7 @@ function tellOutcome(result: OfferWatchCheckResult | null | undefined): void {
 /** The alert's status and sellers, and its checks: one on demand, and one by itself when it is due. */
 export function useOfferChecks() {
   const { canEdit } = useOfferWatchRights();
-  const status = useQuery({ ...OFFER_WATCH_READS.status, refetchInterval: POLL_MS });
+  const status = useQuery(OFFER_WATCH_READS.status);
   const sellers = useQuery(OFFER_WATCH_READS.sellers);
   const check = useOfferWatchWrite({
     key: [...qk.competitorsAll, "check"],
