@@ -10,8 +10,9 @@ import type {
 import { hasPostedActivity } from "#features/business/posted-activity.ts";
 import { dayText } from "#service/account/days.ts";
 import { csv } from "#service/kernel/files.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { bucketed, profitFigures } from "../figures.ts";
-import { comparedSpan, type Span, spanInName } from "../periods.ts";
+import { comparedSpan, type Span, sellerInName, spanInName } from "../periods.ts";
 import { breakdownOf, comparisonOf } from "./breakdown.ts";
 import { dashboardOf } from "./dashboard.ts";
 import type { Question } from "./question.ts";
@@ -115,12 +116,12 @@ const TABLES = {
 
 export const isProfitTable = (name: string): name is ProfitTable => Object.hasOwn(TABLES, name);
 
-export function exportOf(table: ProfitTable, question: Question): Response {
+export function exportOf(workspace: Workspace, table: ProfitTable, question: Question): Response {
   const { span, dimension, currency } = question;
   const { header, rows } = TABLES[table](question);
   const subject = table === "breakdown" ? `by-${dimension}` : table.replace("_", "-");
   return csv(
-    `profit-${subject}-${spanInName(span)}.csv`,
+    `profit-${subject}-${sellerInName(workspace)}-${spanInName(span)}.csv`,
     [...header, "currency"],
     rows.map((row) => [...row, currency]),
   );

@@ -47,7 +47,7 @@ export const analyticsRoutes = [
       if (!isProfitTable(table)) refuseField("query", "table", "There is no such table.");
       const question = questionOf(context);
       context.note({ target: table, details: { period: question.span.label } });
-      return exportOf(table, question);
+      return exportOf(context.workspace, table, question);
     },
   ),
 ];

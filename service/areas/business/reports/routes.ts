@@ -7,7 +7,7 @@ import { job } from "#service/kernel/jobs.ts";
 import { parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { periodFields, spanInName, spanOf } from "../periods.ts";
+import { periodFields, sellerInName, spanInName, spanOf } from "../periods.ts";
 import { reportCsv, reportWorkbook } from "./files.ts";
 import { leadsReport } from "./leads.ts";
 import {
@@ -93,7 +93,7 @@ const planOf = (workspace: Workspace, { type, sent }: Order) =>
 function reportOf(workspace: Workspace, { title, subtitle, sections }: ReportBody, now: number): Report {
   return {
     title,
-    subtitle,
+    subtitle: subtitle ? `${workspace.name} · ${subtitle}` : workspace.name,
     sections,
     generated_at: iso(now),
     timezone: calendarOf(workspace).timeZone,
@@ -130,7 +130,7 @@ export const reportRoutes = [
     const days = body.days
       ? spanInName(body.days)
       : dayText(calendarOf(context.workspace).dayAt(context.now));
-    const file = `zanquill-${subject}-${days}.${format}`;
+    const file = `zanquill-${subject}-${sellerInName(context.workspace)}-${days}.${format}`;
     return format === "csv" ? reportCsv(file, report) : reportWorkbook(file, report);
   }),
 ];

@@ -1,5 +1,7 @@
-import { fireEvent, screen, within } from "@testing-library/react";
+import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 async function choose(page: OpenPage, ...names: string[]) {
@@ -54,6 +56,20 @@ test("while another period loads, no export and no link takes the days of the on
     { period: "custom", start: "2026-03-01", end: "2026-03-11" },
   ]);
   expect(page.files).toHaveLength(1);
+});
+
+test.each([
+  ["Key figures (CSV)", "GET /analytics/profit/export.csv"],
+  ["Products: profit per SKU (CSV)", "POST /reports/*/export"],
+])("the file of a seller who was left meanwhile isn't saved: %s", async (name, request) => {
+  const page = await openPage("/profit-analytics");
+  const answer = page.hold(request);
+  await page.user.click(page.main.getByRole("button", { name: "Export" }));
+  await page.user.click(screen.getByRole("menuitem", { name }));
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await answer.release();
+  await page.settled();
+  expect([page.files, page.toasts()]).toEqual([[], []]);
 });
 
 test("the keyboard reads the trend, and a day that isn't posted has no figures", async () => {

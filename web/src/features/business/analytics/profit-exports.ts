@@ -3,6 +3,7 @@ import { downloadBlob } from "#core/api/files.ts";
 import { profitAnalyticsApi } from "#core/api/operations/business-analytics.ts";
 import type { PeriodQuery } from "#core/api/records/business.ts";
 import type { ProfitTable } from "#core/api/records/business-analytics.ts";
+import { rememberSession, stopUnless } from "#core/session/session-store.ts";
 import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
 import { REPORT_PERIODS, reportUrl } from "../report-definition.ts";
 import { BREAKDOWN_DIMENSIONS, dimensionInSentence } from "./breakdown/breakdown-rows.ts";
@@ -63,10 +64,16 @@ export const PROFIT_EXPORTS: ProfitExport[] = [
   table("missing_costs", "Products missing a buy cost (CSV)", ofSales),
 ];
 
-export async function downloadProfitCsv(table: ProfitTable, range: ProfitPeriod, options: object = {}) {
-  const { blob, filename } = await profitAnalyticsApi.exportCsv(table, range, options);
-  downloadBlob(blob, filename ?? `profit-${table}.csv`);
+/** Not in another workspace, where it would pass for that one's. */
+async function save(asked: ReturnType<typeof endpoints.exportReport>, name: string): Promise<void> {
+  const isCurrent = rememberSession();
+  const { blob, filename } = await asked;
+  stopUnless(isCurrent);
+  downloadBlob(blob, filename ?? name);
 }
+
+export const downloadProfitCsv = (table: ProfitTable, range: ProfitPeriod, options: object = {}) =>
+  save(profitAnalyticsApi.exportCsv(table, range, options), `profit-${table}.csv`);
 
 export async function runProfitExport(id: string, choice: ProfitChoice, resolved: Resolved) {
   const entry = PROFIT_EXPORTS.find((it) => it.id === id);
@@ -74,8 +81,10 @@ export async function runProfitExport(id: string, choice: ProfitChoice, resolved
   if (entry.table) return downloadProfitCsv(entry.table, choice.range, entry.options?.(choice));
   const period = reportPeriodOf(choice.range, resolved);
   if (!period) throw new Error("Choose a valid period first.");
-  const { blob, filename } = await endpoints.exportReport("product_profitability", period, "csv");
-  downloadBlob(blob, filename ?? "zanquill-product-profitability.csv");
+  return save(
+    endpoints.exportReport("product_profitability", period, "csv"),
+    "zanquill-product-profitability.csv",
+  );
 }
 
 export const exportFailureText = (error: unknown, otherwise = "The export failed. Try again.") =>
