@@ -2,6 +2,7 @@ import { Download, Printer } from "lucide-react";
 import { endpoints } from "#core/api/endpoints.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
+import { formatDate } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { Toolbar } from "#ui/page/toolbar.tsx";
 import { legacyReportSavedKey, reportSavedKey, type SavedReportItem } from "../report-definition.ts";
@@ -12,13 +13,15 @@ const FORMATS = [
   { format: "xlsx", label: "Export Excel" },
 ] as const;
 
-export function ExportBar({
-  snapshot: { type, params, report },
-  isOff,
-}: {
-  snapshot: ReportSnapshot;
-  isOff?: boolean;
-}) {
+/** The file that is offered is named after the window, whose title the shell puts back as soon as this ends. */
+function print({ params, report: { title, subtitle, generated_at } }: ReportSnapshot): void {
+  const day = !params.period && formatDate(generated_at);
+  document.title = [title, subtitle, day].filter(Boolean).join(" · ").replaceAll(":", ",");
+  window.print();
+}
+
+export function ExportBar({ snapshot, isOff }: { snapshot: ReportSnapshot; isOff?: boolean }) {
+  const { type, params, report } = snapshot;
   const download = useExport({
     send: (format: "csv" | "xlsx") => endpoints.exportReport(type, params, format),
     name: (format) => `zanquill-${type}.${format}`,
@@ -48,7 +51,7 @@ export function ExportBar({
           {label}
         </Button>
       ))}
-      <Button size="sm" disabled={isOff} onClick={() => window.print()}>
+      <Button size="sm" disabled={isOff} onClick={() => print(snapshot)}>
         <Printer aria-hidden="true" />
         Save as PDF
       </Button>

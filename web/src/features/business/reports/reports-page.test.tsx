@@ -1,5 +1,5 @@
 import { fireEvent } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 async function press(page: OpenPage, name: string) {
@@ -11,6 +11,7 @@ test("a changed option turns the preview's actions off until it is undone", asyn
   const page = await openPage("/reports?type=product_profitability&period=7d");
   page.main.getByText(/^Restored period: Last 7 days/);
   await press(page, "Generate report");
+  page.main.getByText(/^Harbor & Lane · Last 7 days/);
 
   await page.user.selectOptions(page.main.getByLabelText("Period"), "30d");
   page.main.getByText(/^You changed the options/);
@@ -21,7 +22,7 @@ test("a changed option turns the preview's actions off until it is undone", asyn
   await press(page, "Export CSV");
   expect(page.sent("POST /reports/*").map(({ body }) => body)).toEqual([{ period: "7d" }, { period: "7d" }]);
   expect(page.files.map(({ name }) => name)).toEqual([
-    "zanquill-product-profitability-2026-03-05-to-2026-03-11.csv",
+    "zanquill-product-profitability-harbor-lane-2026-03-05-to-2026-03-11.csv",
   ]);
 });
 
@@ -35,7 +36,7 @@ test("a preview of the last days is out of date after the marketplace's midnight
   await press(page, "Generate report");
   await press(page, "Export CSV");
   expect(page.files.map(({ name }) => name)).toEqual([
-    "zanquill-seller-performance-2026-03-05-to-2026-03-11.csv",
+    "zanquill-seller-performance-harbor-lane-2026-03-05-to-2026-03-11.csv",
   ]);
 });
 
@@ -64,6 +65,17 @@ test("the page's and the service's objections stand under their field until the 
   expect(page.main.queryByRole("alert")).toBeNull();
   await press(page, "Generate report");
   expect(page.main.getByRole("alert").textContent).toMatch(/^No brand named “Nobody”/);
+});
+
+test("a PDF is offered under the report's name, with its seller and days", async () => {
+  const page = await openPage("/reports?period=7d");
+  await press(page, "Generate report");
+  let name = "";
+  vi.stubGlobal("print", () => {
+    name = document.title;
+  });
+  await press(page, "Save as PDF");
+  expect(name).toMatch(/^Seller performance · Harbor & Lane · Last 7 days, Mar 5/);
 });
 
 test("a failed build leaves the earlier preview usable", async () => {
