@@ -1,5 +1,4 @@
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
-import { hasAmazon } from "#service/kernel/access.ts";
 import { isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
@@ -8,6 +7,7 @@ import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
+import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { latestDecision, log } from "./pricing/log.ts";
 import { competitionOf, observedAt } from "./pricing/market.ts";
 
@@ -27,7 +27,7 @@ const automation = stateOf("repricer.automation", (_: Workspace) => ({
 
 function obstacle(workspace: Workspace): string | null {
   if (workspace.mode === "demo") return "A Demo Workspace has sample data only, so no price can be sent.";
-  return hasAmazon(workspace) ? null : "Connect your Amazon seller account first.";
+  return amazonObstacle(workspace);
 }
 
 export function automationOf(workspace: Workspace): RepricerAutomation {
@@ -68,13 +68,14 @@ function reprice(listing: Listing, since: number, at: number): void {
     return;
   }
   try {
-    demandMarketplace(listing.workspace);
+    demandMarketplace(listing.workspace, listing);
     const risksBuyBox = decision.price > decision.from && competitionOf(listing)?.status === "winning";
     submit(listing, decision, at);
     if (risksBuyBox) listing.settings.readAt = at;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    log(listing, Object.assign(decision, { status: "pending" }));
+    const reason = listing.own && amazonObstacle(listing.workspace);
+    log(listing, Object.assign(decision, { status: "pending", error: reason }));
   }
 }
 

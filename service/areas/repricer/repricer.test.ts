@@ -5,6 +5,7 @@ import type {
   CostImportResult,
   LimitsPreview,
   RepricerAnalytics,
+  RepricerAutomation,
   RepricerBulkResult,
   RepricerDashboard,
   RepricerDecision,
@@ -363,6 +364,31 @@ test("typed money that has two meanings is refused, unless it stands already", a
   await ask(`PATCH ${path}`, { cost_overrides: { fba_fee: 1.375 } });
   const change = (fba_fee: string) => call(`PATCH ${path}`, { notes: "x", cost_overrides: { fba_fee } });
   expect([(await change("1.375")).status, (await change("1.385")).status]).toEqual([200, 422]);
+});
+
+test("while Amazon takes no prices, the repricer says so and keeps them, and Walmart's go out", async () => {
+  const { settings_id: id } = await losing();
+  const [atWalmart] = (await table("channel=walmart")).items;
+  const automation = () => ask<RepricerAutomation>("GET /repricer/automation");
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(5 * MINUTE);
+  await table();
+
+  control.flip({ "integrations.roles": "required_missing" });
+  await ask("POST /integrations/amazon_spapi/check");
+  expect((await automation()).can_enable_reason).toMatch(/lacks the Pricing role/);
+
+  await ask("POST /integrations/amazon_spapi/revoke");
+  const reason = "Connect your Amazon seller account first.";
+  expect(await automation()).toMatchObject({ enabled: true, can_enable: false, can_enable_reason: reason });
+  for (const it of [id, atWalmart!.settings_id])
+    await ask(`POST /repricer/listings/${it}/manual-price`, { price: "60", until: null });
+  control.advance(5 * MINUTE);
+  const { activity, diagnostics } = await detailOf(id);
+  expect(activity[0]).toMatchObject({ status: "pending", error: reason });
+  expect(diagnostics).toContainEqual(expect.objectContaining({ message: reason, blocking: false }));
+  expect((await detailOf(atWalmart!.settings_id)).settings.current_price).toBe("60.00");
+  expect((await call(`POST /repricer/listings/${id}/replay/submit`)).status).toBe(409);
 });
 
 test("the audit log tells who changed which limit from what to what", async () => {

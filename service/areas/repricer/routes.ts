@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { RepricerIntegrations } from "#core/api/records/repricer.ts";
-import { hasAmazon } from "#service/kernel/access.ts";
+import { hasAmazon, missingRoles } from "#service/kernel/access.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { get, post, put } from "#service/kernel/route.ts";
@@ -22,7 +22,9 @@ function integrationsOf(workspace: Workspace): RepricerIntegrations {
     automation: automationOf(workspace),
     amazon: {
       status,
-      roles: status === "not_connected" ? ["Pricing", "Product Listing"] : [],
+      roles: ["Pricing", "Product Listing"].filter(
+        (role) => status === "not_connected" || missingRoles(workspace).has(role),
+      ),
       notifications: { queue_configured: status === "connected" },
     },
     walmart: { walmart_marketplace: hasWalmart(workspace) ? "configured" : "not_configured" },

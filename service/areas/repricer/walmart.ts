@@ -1,6 +1,5 @@
 import { accountOf } from "#service/account/account.ts";
 import { isListed, type Prices } from "#service/account/sku.ts";
-import { hasAmazon } from "#service/kernel/access.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -13,8 +12,7 @@ interface WalmartItem extends Prices {
   quantity: number | null;
 }
 
-export const hasWalmart = (workspace: Workspace) =>
-  hasAmazon(workspace) && (workspace.sample === "live" || workspace.sample === "demo");
+export const hasWalmart = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
 /** What the seller offers at Walmart: some of the same products, shipped by the seller. */
 function itemsAtWalmart(workspace: Workspace): WalmartItem[] {

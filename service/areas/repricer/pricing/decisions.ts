@@ -93,9 +93,10 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
 export const recalculate = (listing: Listing, trigger: string, at: number) =>
   log(listing, weigh(listing, trigger, at));
 
-export function demandMarketplace(workspace: Workspace): void {
+/** Of an unknown listing, Amazon is demanded. */
+export function demandMarketplace(workspace: Workspace, listing?: Listing): void {
   need(workspace, "real");
-  if (!hasAmazon(workspace)) refuse(409, { code: "not_connected" });
+  if (listing?.own !== null && !hasAmazon(workspace)) refuse(409, { code: "not_connected" });
   if (priceWriter(workspace) === "missing") refuse(409, { code: "price_writer_not_configured" });
 }
 

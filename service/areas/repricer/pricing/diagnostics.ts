@@ -1,4 +1,6 @@
 import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
+import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Listing, strategyOf } from "../listings.ts";
 import { economicsOf, limitsOf } from "./limits.ts";
 import { isObserved } from "./market.ts";
@@ -15,10 +17,17 @@ const problem =
   });
 const [error, warning, note] = [problem("error"), problem("warning"), problem("info")];
 
+/** Why Amazon takes no price at present, if it doesn't. */
+export function amazonObstacle(workspace: Workspace): string | null {
+  if (!hasAmazon(workspace)) return NO_AMAZON.reason;
+  return missingRoles(workspace).has("Pricing") ? lackOf("Pricing") : null;
+}
+
 /** Those that block repricing come first. */
 export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const { min, max, map } = limitsOf(listing);
   const economics = economicsOf(listing);
+  const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
@@ -40,6 +49,12 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         "no_competitor_data",
         "No competing offers are stored.",
         "Amazon reports them for new and used units in your home marketplace. Set a fixed price instead.",
+      ),
+    obstacle !== null &&
+      warning(
+        "amazon_unavailable",
+        obstacle,
+        "Connect Amazon under Integrations: until then no price is sent.",
       ),
     !economics &&
       warning(

@@ -89,3 +89,14 @@ test("a viewer changes nothing", async () => {
     null,
   ]);
 });
+
+test("automatic repricing that Amazon takes no prices from isn't told as working", async () => {
+  const page = await openPage("/repricer", {
+    async before({ ask }) {
+      await ask("PUT /repricer/automation", { enabled: true });
+      await ask("POST /integrations/amazon_spapi/revoke");
+    },
+  });
+  await click(page, page.main.getByText("Automatic repricing waits for Amazon"));
+  screen.getByText("Connect your Amazon seller account first.");
+});

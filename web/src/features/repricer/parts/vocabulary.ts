@@ -166,5 +166,12 @@ const AUTOMATION_STATES = {
   },
 } as const;
 
-export const automationState = ({ enabled, scheduled }: RepricerAutomation) =>
-  AUTOMATION_STATES[enabled ? (scheduled ? "on" : "waiting") : "off"];
+export function automationState({ enabled, scheduled, can_enable, can_enable_reason }: RepricerAutomation) {
+  if (enabled && !can_enable && can_enable_reason)
+    return {
+      variant: "caution",
+      label: "Automatic repricing waits for Amazon",
+      sentence: can_enable_reason,
+    } as const;
+  return AUTOMATION_STATES[enabled ? (scheduled ? "on" : "waiting") : "off"];
+}

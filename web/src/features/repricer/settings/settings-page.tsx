@@ -71,7 +71,7 @@ function AutomationCard({
         <li>Turning it on is an explicit, recorded authorization; turning it off revokes it at once.</li>
         {note && <li>{note}</li>}
         <li>{REPRICER_NOTES.hyperdrive}</li>
-        {isBarred && can_enable_reason && (
+        {!can_enable && can_enable_reason && (
           <li className="text-warning">
             <span role="note">{can_enable_reason}</span>
           </li>
