@@ -90,6 +90,7 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
     help: "Fires when the price hits a new historical low.",
     keepa: "keepa_historical_low",
     ...EVENT,
+    hint: "Notifies at each price below all earlier ones.",
   },
   {
     key: "amazon_selling",

@@ -60,12 +60,15 @@ export function alertRuleSummary({
 }
 
 export function alertCooldownSummary({
+  metric,
   operator,
   cooldown_minutes,
-}: Pick<AlertRule, "operator"> & { cooldown_minutes?: number | null }): string {
+}: Pick<AlertRule, "operator"> & { metric?: string; cooldown_minutes?: number | null }): string {
   const minutes = cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES;
   const duration = minutes >= 60 && minutes % 60 === 0 ? `${minutes / 60} h` : `${minutes} min`;
-  const crossing = operator === "lt" || operator === "gt" ? "once per crossing · " : "";
+  // Each new low is told, though the rule is sent as "above 0".
+  const isCrossing = (operator === "lt" || operator === "gt") && metric !== "keepa_historical_low";
+  const crossing = isCrossing ? "once per crossing · " : "";
   return `${crossing}waits ${duration} between alerts`;
 }
 

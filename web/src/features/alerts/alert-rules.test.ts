@@ -96,6 +96,9 @@ test.each([
 
 test("quiet times are hours where they are whole ones", () => {
   expect(alertCooldownSummary({ operator: "lt" })).toBe("once per crossing · waits 6 h between alerts");
+  expect(alertCooldownSummary({ metric: "keepa_historical_low", operator: "gt" })).toBe(
+    "waits 6 h between alerts",
+  );
   expect(alertCooldownSummary({ operator: "changed", cooldown_minutes: 90 })).toBe(
     "waits 90 min between alerts",
   );
