@@ -1,6 +1,6 @@
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { trackedSellerLink } from "#features/seller-tracking/links.ts";
-import { notify } from "#service/areas/notifications/notify.ts";
+import { deliver } from "#service/areas/alerts/delivery.ts";
 import { dayOf } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { countOf } from "#ui/format.ts";
@@ -27,7 +27,8 @@ export function tellChanges(
   at: number,
 ): void {
   const prefs = prefsOf(seller);
-  if (!prefs.in_app || prefs.max_notifications_per_day === 0) {
+  const channels = (["in_app", "email"] as const).filter((channel) => prefs[channel]);
+  if (channels.length === 0 || prefs.max_notifications_per_day === 0) {
     seller.untold = [];
     return;
   }
@@ -42,8 +43,9 @@ export function tellChanges(
     const { length } = seller.untold.filter((it) => it === kind);
     return length > 0 ? countOf(length, noun) : [];
   });
-  notify(
+  deliver(
     workspace,
+    channels,
     {
       plane: "keepa",
       category: "competitors",
@@ -51,7 +53,7 @@ export function tellChanges(
       body: `${counts.join(", ")}.`,
       link: trackedSellerLink(seller.id, "alerts"),
       payload: { competitor_id: seller.id, seller_id: seller.sellerId, seller_name: name },
-      desktop: prefs.desktop,
+      desktop: prefs.in_app && prefs.desktop,
     },
     at,
   );

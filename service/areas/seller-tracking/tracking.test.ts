@@ -99,6 +99,19 @@ it("stores a baseline without a word, and then tells of changes, a removal only 
   expect((await told())[0]).toMatchObject({ category: "competitors", link: `/competitors/${id}?tab=alerts` });
 });
 
+it.each([
+  ["usual", []],
+  ["bounce", ["Not sent by email: email to the address is paused."]],
+])("tells changes by email alone, and in the app where that fails (%s)", async (mailbox, lines) => {
+  control.flip({ "notifications.email": mailbox });
+  const { id } = await trackLargest();
+  await ask(`PATCH ${ROOT}/${id}`, { prefs: { in_app: false, email: true } });
+  for (let days = 0; days < 3; days++, control.advance(DAY)) await sellers();
+  const { items } = await ask<NotificationPage>("GET /keepa/notifications?limit=200");
+  const told = items.filter(({ payload }) => payload?.competitor_id === id);
+  expect([...new Set(told.map(({ body }) => body!.split("\n")[1]))]).toEqual(lines);
+});
+
 it("tells a price and a storefront that change slowly, each against what it told last", async () => {
   const { id } = await trackLargest();
   const { world, clock } = control.service;
