@@ -1,3 +1,6 @@
+/** Whether a spreadsheet took a text for a large number, and kept its first digits alone. */
+export const isShortened = (text = "") => /^\d([.,]\d+)?E\+\d+$/i.test(text);
+
 /** Tells of a SKU that a spreadsheet took for a number: it loses its leading zeros, or all but its first digits. */
 export function skuDamage(known: readonly string[]) {
   const names = new Set(known);
@@ -6,6 +9,6 @@ export function skuDamage(known: readonly string[]) {
     if (names.has(sku)) return;
     const meant = whole.get(sku);
     if (meant) return `You have no “${sku}”, but “${meant}”. Put its leading zeros back.`;
-    if (/^\d([.,]\d+)?E\+\d+$/i.test(sku)) return `A spreadsheet shortened “${sku}”. Put the whole SKU back.`;
+    if (isShortened(sku)) return `A spreadsheet shortened “${sku}”. Put the whole SKU back.`;
   };
 }

@@ -111,6 +111,14 @@ test.each([
   else expect((await reading).records[0]!.values).toEqual({ purchase_date: outcome });
 });
 
+test("a workbook's amount that is shown in another currency is refused", async () => {
+  const bytes = edited("xl/styles.xml", /\[\$\$-409\]/g, "[$€-407]");
+  const unitCost = async (currency: string) =>
+    (await readRecords(new Blob([bytes]), { unit_cost: { holds: "amount" } }, { currency })).records[0];
+  expect(await unitCost("USD")).toMatchObject({ refused: expect.stringContaining("“1250.5€” isn't in USD") });
+  expect(await unitCost("EUR")).toMatchObject({ values: { unit_cost: "1250.5" } });
+});
+
 test.each([
   ["tabs, with a mark in front", Buffer.from('\ufeffa\tb\r\n\r\n1,5\t8" Orée\r\n')],
   ["semicolons, from Windows", Buffer.from('a;b\n\n1,5;8" Orée', "latin1")],

@@ -33,9 +33,13 @@ export type TableRecord<Name extends string> = {
 );
 
 /** Reads a CSV, TSV or XLSX (its first sheet) into trimmed texts, without the empty rows; else 422. */
-async function readTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
+async function readTable(
+  file: Blob,
+  isKnown: (heading: string) => boolean,
+  foreign: (text: string) => string | undefined = () => undefined,
+): Promise<Table> {
   const isWorkbook = (await file.slice(0, 4).text()) === "PK\x03\x04";
-  const table = isWorkbook ? await workbookTable(file) : textTable(await fileText(file), isKnown);
+  const table = isWorkbook ? await workbookTable(file, foreign) : textTable(await fileText(file), isKnown);
   return { ...table, rows: table.rows.filter(({ cells }) => cells.some(Boolean)) };
 }
 
@@ -65,7 +69,8 @@ export async function readRecords<Name extends string>(
 ) {
   const names = Object.keys(columns) as Name[];
   const isKnown = (heading: string) => names.some((name) => namesColumn(name, columns[name], heading));
-  const { separator, rows: all } = await readTable(file, isKnown);
+  const shown = typeof currency === "string" ? foreignSign(currency) : undefined;
+  const { separator, rows: all } = await readTable(file, isKnown, shown);
   const [header, ...rows] = all;
   if (!header) refuse(422, "This file is empty.");
   if (rows.length > mostRows) refuse(422, `A file may have up to ${mostRows.toLocaleString("en-US")} rows.`);
@@ -196,14 +201,14 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
   return { separator, rows };
 }
 
-async function workbookTable(file: Blob): Promise<Table> {
+async function workbookTable(file: Blob, foreign: (text: string) => string | undefined): Promise<Table> {
   const [{ readSheet }, { withShownValues }] = await Promise.all([
     import("read-excel-file/node"),
     import("./workbook-values.ts"),
   ]);
   const bytes = Buffer.from(await file.arrayBuffer());
   const sheet = await Promise.resolve()
-    .then(() => readSheet(withShownValues(bytes)))
+    .then(() => readSheet(withShownValues(bytes, foreign)))
     .catch((error) => {
       throw error instanceof Refusal ? error : new Refusal(422, "This file can't be read as a workbook.");
     });

@@ -9,9 +9,13 @@ const MOST_CELLS = 20_000_000;
 
 /**
  * The same workbook, with texts in place of what its reader leaves out: an error ("#N/A") would count as an empty cell,
- * and 10% as 0.1. Formatted cells without a value are left out. Some programs write each tag with a prefix.
+ * and 10% as 0.1. Currency signs that `foreign` finds are shown as well. Formatted cells without a value are left out.
+ * Some programs write each tag with a prefix.
  */
-export function withShownValues(workbook: Uint8Array): Buffer {
+export function withShownValues(
+  workbook: Uint8Array,
+  foreign: (format: string) => string | undefined,
+): Buffer {
   let size = 0;
   const files = unzipSync(workbook, {
     filter({ name, originalSize }) {
@@ -25,7 +29,7 @@ export function withShownValues(workbook: Uint8Array): Buffer {
   // Its reader knows only the other way to say that days count from 1904.
   if (about)
     files["xl/workbook.xml"] = strToU8(strFromU8(about).replace(/\bdate1904="true"/, 'date1904="1"'));
-  const percentages = percentageStyles(files["xl/styles.xml"]);
+  const signs = signsOfStyles(files["xl/styles.xml"], foreign);
   for (const [path, sheet] of Object.entries(files)) {
     if (!path.startsWith("xl/worksheets/")) continue;
     const blanks = /<(?:\w+:)?c\s(?=[^>]*\br=")[^>]*\/>/g;
@@ -39,10 +43,11 @@ export function withShownValues(workbook: Uint8Array): Buffer {
           last.row = Math.max(last.row, Number(place.replace(/\D+/, "")));
           last.column = Math.max(last.column, columnOf(place));
         }
-        const isPercentage = type === "n" && percentages.has(style);
-        if (type !== "e" && !isPercentage) return cell;
+        const sign = type === "n" && signs.get(style);
+        if (type !== "e" && !sign) return cell;
         const value = /<(?:\w+:)?v>(.*?)</s.exec(inside)?.[1] ?? "";
-        const shown = isPercentage && value ? `${new Decimal(value).times(100)}%` : value;
+        const amount = sign === "%" && value ? new Decimal(value).times(100) : value;
+        const shown = sign && value ? `${amount}${sign}` : value;
         return `<${prefix}c ${given.replace(/\bt="\w+"/, "")} t="str"><${prefix}v>${shown}</${prefix}v></${prefix}c>`;
       });
     if (last.row * last.column > MOST_CELLS)
@@ -62,16 +67,33 @@ const columnOf = (place: string) =>
 const attributesOf = (tag: string) =>
   Object.fromEntries([...tag.matchAll(/(\w+)="([^"]*)"/g)].map(([, name, value]) => [name, value]));
 
-/** The places of the styles that show a share as a percentage. A quoted percent sign is only a text. */
-function percentageStyles(file?: Uint8Array): Set<string> {
+/**
+ * What the styles, by their places, show beside a number: "%" where a share is a percentage, or a foreign currency's
+ * sign. A quoted percent sign is only a text, and "[$" begins any currency.
+ */
+function signsOfStyles(
+  file: Uint8Array | undefined,
+  foreign: (format: string) => string | undefined,
+): Map<string, string> {
   const xml = file ? strFromU8(file) : "";
   const own = [...xml.matchAll(/<(?:\w+:)?numFmt\s([^>]*)>/g)].map(([, given = ""]) => attributesOf(given));
-  const formats = new Set(["9", "10"]);
-  for (const { numFmtId = "", formatCode = "" } of own)
-    if (/%/.test(formatCode.replace(/&quot;.*?&quot;|\\./g, ""))) formats.add(numFmtId);
+  const formats = new Map([
+    ["9", "%"],
+    ["10", "%"],
+  ]);
+  for (const { numFmtId = "", formatCode = "" } of own) {
+    const isPercentage = formatCode.replace(/&quot;.*?&quot;|\\./g, "").includes("%");
+    const sign = isPercentage ? "%" : foreign(formatCode.replaceAll("[$", "["));
+    if (sign) formats.set(numFmtId, sign);
+  }
   const [styles = ""] = /<(\w+:)?cellXfs.*?<\/\1cellXfs>/s.exec(xml) ?? [];
   const used = [...styles.matchAll(/<(?:\w+:)?xf\s([^>]*)>/g)].map(
     ([, given = ""]) => attributesOf(given).numFmtId,
   );
-  return new Set(used.flatMap((format, place) => (formats.has(format ?? "") ? String(place) : [])));
+  return new Map(
+    used.flatMap((format = "", place) => {
+      const sign = formats.get(format);
+      return sign ? [[String(place), sign]] : [];
+    }),
+  );
 }

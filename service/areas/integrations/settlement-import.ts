@@ -3,7 +3,7 @@ import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { type Account, accountOf } from "#service/account/account.ts";
 import type { Deposit } from "#service/account/books.ts";
 import { type ImportedLine, lineKey } from "#service/account/changes.ts";
-import { skuDamage } from "#service/account/damaged-skus.ts";
+import { isShortened, skuDamage } from "#service/account/damaged-skus.ts";
 import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
 import { centsOf } from "#service/account/money.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -75,6 +75,7 @@ function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key
   // A spreadsheet adds midnight to a day.
   const date = row.posted_date?.replace(/ 0?0:00$/, "");
   const day = dayOf(row.posted_date_time || date || "", calendar);
+  if (isShortened(row.settlement_id)) return "A spreadsheet shortened the settlement's ID.";
   if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
   if (!/^\d{0,6}$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
   if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
