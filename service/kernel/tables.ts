@@ -210,7 +210,9 @@ async function workbookTable(file: Blob, foreign: (text: string) => string | und
   const sheet = await Promise.resolve()
     .then(() => readSheet(withShownValues(bytes, foreign)))
     .catch((error) => {
-      throw error instanceof Refusal ? error : new Refusal(422, "This file can't be read as a workbook.");
+      throw error instanceof Refusal
+        ? error
+        : new Refusal(422, "This file can't be read as a workbook. Save the sheet as a CSV file.");
     });
   const textOf = (cell: unknown) =>
     cell instanceof Date ? cell.toISOString().replace("T00:00:00.000Z", "") : String(cell ?? "").trim();

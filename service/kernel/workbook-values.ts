@@ -2,10 +2,17 @@ import { Decimal } from "decimal.js";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { refuse } from "./refusal.ts";
 
-/** In bytes, unpacked. One with more takes minutes, or ends in no text that Node.js can hold. */
+/** Of the unpacked files. */
 const MOST_BYTES = 250_000_000;
+/** Of a sheet without its blank cells. The reader takes minutes for more, and fails in the end. */
+const MOST_LETTERS = 120_000_000;
 /** Up to the last row and column with a value, since the reader makes all of them. */
 const MOST_CELLS = 20_000_000;
+
+const TOO_LARGE = "This workbook is too large. Save the sheet as a CSV file.";
+
+const BLANK_CELL = /<(?:\w+:)?c\s(?=[^>]*\br=")[^>]*\/>/g;
+const BLANK_ROW = /<(\w+:)?row\s(?=[^>]*\br=")[^>]*(?:\/>|>\s*<\/\1row>)/g;
 
 /**
  * The same workbook, with texts in place of what its reader leaves out: an error ("#N/A") would count as an empty cell,
@@ -21,7 +28,7 @@ export function withShownValues(
     filter({ name, originalSize }) {
       if (!/\.(xml|rels)$/.test(name)) return false;
       size += originalSize;
-      if (size > MOST_BYTES) refuse(422, "This workbook is too large. Save the sheet as a CSV file.");
+      if (size > MOST_BYTES) refuse(422, TOO_LARGE);
       return true;
     },
   });
@@ -32,24 +39,23 @@ export function withShownValues(
   const signs = signsOfStyles(files["xl/styles.xml"], foreign);
   for (const [path, sheet] of Object.entries(files)) {
     if (!path.startsWith("xl/worksheets/")) continue;
-    const blanks = /<(?:\w+:)?c\s(?=[^>]*\br=")[^>]*\/>/g;
     const cells = /<(\w+:)?c\s([^>]*[^/>])>(.*?)<\/\1c>/gs;
     const last = { row: 0, column: 0 };
-    const xml = strFromU8(sheet)
-      .replace(blanks, "")
-      .replace(cells, (cell, prefix = "", given: string, inside) => {
-        const { t: type = "n", s: style = "", r: place = "" } = attributesOf(given);
-        if (/<(?:\w+:)?[vt]\b[^>]*>[^<]/.test(inside)) {
-          last.row = Math.max(last.row, Number(place.replace(/\D+/, "")));
-          last.column = Math.max(last.column, columnOf(place));
-        }
-        const sign = type === "n" && signs.get(style);
-        if (type !== "e" && !sign) return cell;
-        const value = /<(?:\w+:)?v>(.*?)</s.exec(inside)?.[1] ?? "";
-        const amount = sign === "%" && value ? new Decimal(value).times(100) : value;
-        const shown = sign && value ? `${amount}${sign}` : value;
-        return `<${prefix}c ${given.replace(/\bt="\w+"/, "")} t="str"><${prefix}v>${shown}</${prefix}v></${prefix}c>`;
-      });
+    const filled = strFromU8(sheet).replace(BLANK_CELL, "").replace(BLANK_ROW, "");
+    if (filled.length > MOST_LETTERS) refuse(422, TOO_LARGE);
+    const xml = filled.replace(cells, (cell, prefix = "", given: string, inside) => {
+      const { t: type = "n", s: style = "", r: place = "" } = attributesOf(given);
+      if (/<(?:\w+:)?[vt]\b[^>]*>[^<]/.test(inside)) {
+        last.row = Math.max(last.row, Number(place.replace(/\D+/, "")));
+        last.column = Math.max(last.column, columnOf(place));
+      }
+      const sign = type === "n" && signs.get(style);
+      if (type !== "e" && !sign) return cell;
+      const value = /<(?:\w+:)?v>(.*?)</s.exec(inside)?.[1] ?? "";
+      const amount = sign === "%" && value ? new Decimal(value).times(100) : value;
+      const shown = sign && value ? `${amount}${sign}` : value;
+      return `<${prefix}c ${given.replace(/\bt="\w+"/, "")} t="str"><${prefix}v>${shown}</${prefix}v></${prefix}c>`;
+    });
     if (last.row * last.column > MOST_CELLS)
       refuse(
         422,
