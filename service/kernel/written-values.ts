@@ -78,7 +78,10 @@ export function holdsPastDay(cells: readonly string[], today: string): boolean {
     const days = (["day first", "month first"] as const).flatMap(
       (order) => writtenDay(read(cell), order) ?? [],
     );
-    return days.length > 0 && days.every((day) => day < today && /^[\d-]{10}([T ][\d:.]+Z?)?$/.test(day));
+    return (
+      days.length > 0 &&
+      days.every((day) => day < today && /^[\d-]{10}([T ][\d:.]+( ?[AP]M|Z)?)?$/i.test(day))
+    );
   });
 }
 

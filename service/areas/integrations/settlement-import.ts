@@ -86,16 +86,17 @@ function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key
   return { day, sku: row.sku || null, order: row.order_id || null, ...figures };
 }
 
+/** The row about the whole settlement tells what reached the bank, if anything did. */
 const isSummary = (row: Row) => !row.transaction_type && !row.amount;
-/** The row about the whole settlement tells what reached the bank. */
-function depositOf({
-  settlement_id: settlement,
-  total_amount: total = "",
-  deposit_date = "",
-}: Row): Deposit[] {
-  const day = parseDay(deposit_date.slice(0, 10));
-  if (!settlement || !(Number(total) > 0) || Number.isNaN(day)) return [];
-  return [{ settlement, day, amount: centsOf(total) }];
+
+function depositOf(
+  { settlement_id = "", total_amount = "", deposit_date = "" }: Row,
+  { calendar }: Account,
+): Deposit | string | null {
+  if (!total_amount || Number(total_amount) <= 0) return null;
+  const day = dayOf(deposit_date.slice(0, 10), calendar);
+  if (Number.isNaN(day) || Number.isNaN(Number(total_amount))) return "The deposit can't be read.";
+  return { settlement: settlement_id, day, amount: centsOf(total_amount) };
 }
 
 const isTax = (row: Row) => /tax/i.test(`${row.amount_type} ${row.amount_description}`);
@@ -124,8 +125,13 @@ export const settlementImport = post(
     const sold = account.skus.filter(({ offer, reportedSold }) => offer || reportedSold > 0);
     const damageOf = skuDamage(sold.map(({ sku }) => sku));
     for (const { line: number, written, values, refused } of records) {
-      if (values && isSummary(values)) deposits.push(...depositOf(values));
-      if (isSummary(written) || isTax(written)) continue;
+      if (isSummary(written)) {
+        const deposit = values ? depositOf(values, account) : refused;
+        if (typeof deposit === "string") errors.push(`Line ${number}: ${deposit}`);
+        else if (deposit) deposits.push(deposit);
+        continue;
+      }
+      if (isTax(written)) continue;
       const line = values ? (damageOf(values.sku) ?? lineOf(values, account)) : refused;
       if (typeof line === "string") {
         errors.push(`Line ${number}: ${line}`);

@@ -66,7 +66,9 @@ const lotRow = (currency: string) =>
     freight_cost: cost.optional(),
     other_cost: cost.optional(),
     // A spreadsheet adds midnight to a day.
-    purchase_date: z.preprocess((cell) => String(cell).replace(/[T ][\d:.]+Z?$/, ""), day).optional(),
+    purchase_date: z
+      .preprocess((cell) => String(cell).replace(/[T ][\d:.]+( ?[AP]M|Z)?$/i, ""), day)
+      .optional(),
     currency: z
       .string()
       .refine(
