@@ -70,6 +70,7 @@ test("without room for the file no save is confirmed, until there is some", asyn
   writeFileSync(inTheWay, "");
   const stateFile = join(inTheWay, "state");
   const { api, control } = await start({ stateFile });
+  await vi.waitFor(() => expect(control.service.canSave).toBe(false), 5000);
   const refused = await api("/lead-tags", TAG);
   expect([refused.status, await refused.json()]).toEqual([
     503,

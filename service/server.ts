@@ -51,7 +51,8 @@ export async function startService(options: ServerOptions): Promise<RunningServi
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(options.port, "127.0.0.1", resolve);
   });
-  file?.write(control.service);
+  // Also tells, before anybody can have saved something, whether that is possible.
+  file?.writeSoon(() => control.service);
   const flush = () => file?.flush(control.service);
   if (file) process.on("exit", flush);
   return {
