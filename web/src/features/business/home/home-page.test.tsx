@@ -205,11 +205,10 @@ test("one retry brings back all five tiles of a failed overview", async () => {
 test.each(["/", "/profit-analytics"])(
   "%s shows the new day's figures once the marketplace's day has changed",
   async (address) => {
-    const page = await openPage(address);
+    // Midnight in UTC is none in Seattle.
+    const page = await openPage(address, { now: "2026-03-12T06:56:00Z" });
     const asked = () => page.sent("GET /business/*").length + page.sent("GET /analytics/profit/*").length;
     const atOpening = asked();
-    // Midnight in UTC is none in Seattle.
-    vi.setSystemTime("2026-03-12T06:58:00Z");
     await page.pass(MINUTE_MS);
     expect(asked()).toBe(atOpening);
     vi.setSystemTime("2026-03-12T07:01:00Z");
