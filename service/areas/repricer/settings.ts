@@ -155,5 +155,5 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
 /** A new offer of a SKU begins without the prices that were fixed for the one before. */
 export function beginAnew(workspace: Workspace, sku: string): void {
   const settings = amazonSettings(workspace, sku);
-  if (settings) Object.assign(settings, { fixed: null, displaced: [], usual: null });
+  if (settings) Object.assign(settings, { fixed: null, displaced: [], usual: null, outcomeUnknown: false });
 }
