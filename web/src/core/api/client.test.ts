@@ -13,6 +13,7 @@ import {
 } from "./client.ts";
 import { setDataMode, useDataMode } from "./data-mode.ts";
 import { endpoints } from "./endpoints.ts";
+import { listingsApi } from "./operations/listings.ts";
 
 const ROOT = API_CONFIG.apiUrl + API_CONFIG.apiPrefix;
 
@@ -450,15 +451,33 @@ describe("a write that is sent again", () => {
     expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 1, 3, 0]);
   });
 
-  test("keeps its key past reads and other lost writes, until any write is answered", async () => {
-    answer(json({}, 503), json({}, 503), json([]), json({}, 503), made, json({}, 503));
-    await create();
-    await create("Toys");
-    await apiClient.get("/things");
+  test("keeps its key past another creation, until something in the same list is changed", async () => {
+    answer(json({}, 503), made, json({}, 503), json({}), json({}, 503));
     await create();
     await create("Books");
     await create();
-    expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 0, 3, 4]);
+    await endpoints.deleteWatchlist("7");
+    await create();
+    expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 0, 3]);
+  });
+
+  test("has a new key where it sets a value: the service would repeat its old answer", async () => {
+    answer(json({}, 503));
+    for (const price of ["13.19", "14.19", "13.19"])
+      await listingsApi
+        .changePrice("A", { price, min_price: null, max_price: null, validate_only: false })
+        .catch(() => {});
+    expect(new Set(keys()).size).toBe(3);
+  });
+
+  test("that deletes is done when its record is gone, but not at the first try", async () => {
+    answer(json({}, 404), json({}, 503), json({}, 404));
+    const remove = () =>
+      endpoints.deleteWatchlist("7").then(
+        () => "done",
+        ({ kind }) => kind,
+      );
+    expect([await remove(), await remove(), await remove()]).toEqual(["not_found", "server", "done"]);
   });
 });
 

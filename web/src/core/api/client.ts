@@ -13,7 +13,10 @@ import {
 import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
-import { createLostWrites, formSummary } from "./idempotency.ts";
+import { createLostWrites, formSummary, newIdempotencyKey } from "./idempotency.ts";
+import { recordOf } from "./operations/path.ts";
+import { noteOwnSave } from "./own-saves.ts";
+import { clearLine, joinLine, readsToSave } from "./write-line.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
@@ -40,8 +43,15 @@ export interface RequestOptions {
   signal?: AbortSignal;
   /** Sent without session and workspace. */
   anonymous?: boolean;
-  /** A POST that changes nothing, such as a preview: its answer says nothing of the writes that were lost. */
+  /**
+   * A POST that previews, checks or fetches: it stores nothing that a person has made up, so no save waits for it. It
+   * waits for those of the records that it is `about`.
+   */
   onlyAsks?: boolean;
+  /** A POST that sets something, as a PUT does. What makes, sends or spends something happens once instead. */
+  sets?: boolean;
+  /** The records that it rests on or changes, where its path up to the first id doesn't name them. */
+  about?: string | readonly string[];
   /** A write with a body for which `{}` is a proper answer. */
   mayAnswerEmpty?: boolean;
   /** In place of the chosen workspace: for what a page still saves as that one is left. */
@@ -78,6 +88,8 @@ interface JobHandle {
 
 /** How long the page waits for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
+/** After this time the same question or command is meant anew, also if the answer was lost. */
+const PRESSED_ANEW_MS = 300_000;
 const PROBE_WAIT_MS = 5000;
 /** The failures of one question about a job after which the next may be answered. */
 const PASSING: ApiErrorKind[] = ["network", "rate_limited", "server"];
@@ -89,11 +101,6 @@ let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-/** The writes that the service has still to answer. */
-const unanswered = new Set<Promise<unknown>>();
-
-export const writesUnderWay = (): readonly Promise<unknown>[] => [...unanswered];
-
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
 }
@@ -103,6 +110,7 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   apiFetch = transport;
   waitForJob = wait;
   lostWrites = createLostWrites();
+  clearLine();
 }
 
 const currentScope = (organizationId = auth.getOrganizationId()): Scope => ({
@@ -212,7 +220,16 @@ function parseJson(text: string): unknown {
 /** What a request came to. A failed job is an answer too. */
 type Outcome<T> = { answer: T } | { refusal: ApiError };
 
-/** Sends a request and reads its answer. A write gets its idempotency key here, unless it brings its own. */
+/** The records that a request is about: a POST to a list makes a new one, which nothing has to wait for. */
+function recordsOf(method: Method, path: string, { about }: RequestOptions): readonly string[] {
+  if (about) return [about].flat();
+  const record = recordOf(path) ?? (method === "POST" ? undefined : path.replace(/\?.*/, ""));
+  return record ? [record] : [];
+}
+
+const KINDS = { GET: "read", POST: "command", PUT: "value", PATCH: "value", DELETE: "value" } as const;
+
+/** Sends a request when its turn comes, and reads its answer. */
 async function exchange<T>(
   method: Method,
   path: string,
@@ -220,34 +237,51 @@ async function exchange<T>(
   read: (response: Response, scope: Scope) => Promise<Outcome<T>>,
 ): Promise<T> {
   const scope = currentScope(options.workspaceId);
+  const { query, body, form, headers = {}, onlyAsks, sets, anonymous } = options;
   const isWrite = method !== "GET";
-  const { query, body, form, headers = {} } = options;
-  const needsKey = isWrite && !Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key");
-  const write = JSON.stringify(needsKey && [scope, method, path, query, form ? formSummary(form) : body]);
-  const key = needsKey ? lostWrites.keyFor(write) : undefined;
+  const about = recordsOf(method, path, options);
+  const write = JSON.stringify(isWrite && [scope, method, path, query, form ? formSummary(form) : body]);
+  const rests = onlyAsks ? options.about !== undefined : !anonymous;
+  const leave =
+    (isWrite ? rests : readsToSave()) &&
+    (await joinLine({
+      about,
+      kind: KINDS[method],
+      name: JSON.stringify([method, path, query, isRecord(body) && Object.keys(body)]),
+      isCurrent: () => scope.generation === auth.getGeneration?.(),
+    }));
+  if (leave && onlyAsks) leave(true, { goesOn: true });
+
+  const isOnce = method === "POST" && !sets;
+  const lostKey = lostWrites.keyOf(write);
+  const key = (isOnce && lostKey) || newIdempotencyKey();
+  const bringsKey = Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key");
+  const keyed = { ...options, headers: { ...headers, "Idempotency-Key": key } };
 
   let response: Response | undefined;
   let outcome: Outcome<T>;
   try {
-    const keyed = key ? { ...options, headers: { ...headers, "Idempotency-Key": key } } : options;
-    const sent = apiRequest(method, path, keyed, scope);
-    if (isWrite && !options.onlyAsks) {
-      unanswered.add(sent);
-      sent.catch(() => {}).finally(() => unanswered.delete(sent));
-    }
-    response = await sent;
+    response = await apiRequest(method, path, isWrite && !bringsKey ? keyed : options, scope);
+    if (leave && response.status === 202) leave(true, { goesOn: true });
     outcome = await read(response, scope);
   } catch (failure) {
+    if (leave) leave(false);
     // Only a refusal says for certain that nothing happened.
     if (response || !isApiError(failure) || failure.status < 400 || failure.status >= 500) {
-      if (key) lostWrites.lost(write, key);
+      const isContent = body !== undefined || form !== undefined;
+      const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
+      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until });
       throw failure;
     }
-    outcome = { refusal: failure };
+    // The request whose answer was lost has deleted it.
+    const isGone = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
+    const isEnough = isGone && !(await answerCheck)(method, path, undefined);
+    outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
   }
-  if (options.onlyAsks) lostWrites.forget(write);
-  else if (isWrite) lostWrites.answered();
+  if (leave) leave("answer" in outcome);
+  if (isWrite) lostWrites.answered(write, isOnce ? [] : about);
   if ("refusal" in outcome) throw outcome.refusal;
+  if (isWrite && !onlyAsks) noteOwnSave({ about, method, path, body, answer: outcome.answer });
   return outcome.answer;
 }
 
@@ -291,12 +325,14 @@ async function pollJob(
   scope: Scope,
   signal?: AbortSignal,
 ): Promise<Outcome<unknown>> {
-  const deadline = Date.now() + JOB_WAIT_MS;
   const path = status_url.replace(/^\/api\/v1(?=\/)/, "");
   let interval = 1000;
   let askedToWait = 0;
-  while (Date.now() + askedToWait < deadline) {
-    await waitForJob(Math.max(interval, askedToWait));
+  // By the clock a computer that slept would have no time left.
+  for (let waited = 0; waited + askedToWait < JOB_WAIT_MS; ) {
+    const wait = Math.max(interval, askedToWait);
+    await waitForJob(wait);
+    waited += wait;
     interval = Math.min(interval * 1.5, 10_000);
     askedToWait = 0;
     let response: Response;

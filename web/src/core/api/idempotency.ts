@@ -1,18 +1,31 @@
+import { touch } from "./write-line.ts";
+
 /** Lets the service recognise a write that is sent again. */
 export const newIdempotencyKey = (): string =>
   `ui-${globalThis.crypto?.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(36).slice(2)}`}`;
 
+interface LostWrite {
+  key: string;
+  about: string;
+  until: number;
+}
+
 /**
- * The keys of writes that may have happened although no answer came. Sent again with the same key, they happen
- * once. Any answered write ends that: pause, resume, pause would otherwise pause nothing.
+ * Writes that may have happened although no answer came. What makes, sends or spends something happens once if it is
+ * sent again with the same key: until then, or until something in the same list or record is changed.
  */
 export function createLostWrites() {
-  const keys = new Map<string, string>();
+  const all = new Map<string, LostWrite>();
   return {
-    keyFor: (write: string) => keys.get(write) ?? newIdempotencyKey(),
-    lost: (write: string, key: string) => void keys.set(write, key),
-    forget: (write: string) => void keys.delete(write),
-    answered: () => keys.clear(),
+    keyOf(write: string): string | undefined {
+      const lost = all.get(write);
+      return lost && Date.now() < lost.until ? lost.key : undefined;
+    },
+    lose: (write: string, lost: LostWrite) => void all.set(write, lost),
+    answered(write: string, changed: readonly string[]): void {
+      for (const [other, { about }] of all)
+        if (other === write || changed.some((record) => touch(record, about))) all.delete(other);
+    },
   };
 }
 

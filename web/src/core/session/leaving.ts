@@ -1,5 +1,5 @@
 import { LAST_WORK_MS } from "#shared/limits.ts";
-import { writesUnderWay } from "../api/client.ts";
+import { hasUnsent, savesUnderWay, sendWhatWaits } from "../api/write-line.ts";
 import { createStore } from "./store.ts";
 
 const unsaved = new Set<{ what: string }>();
@@ -38,8 +38,19 @@ export const leaveQuestion = createStore<LeaveQuestion | null>(null);
  * else meanwhile takes the question over.
  */
 export async function mayLeave(): Promise<boolean> {
+  if (unsaved.size === 0) return true;
+  // It may be just what is being saved: then the question comes late, and goes by itself.
+  const saving = savesUnderWay().length > 0 && areSaved();
+  if (saving) await Promise.race([saving, sleep(PATIENCE_MS)]);
   const [work] = unsaved;
-  return !work || ask(`You have unsaved changes to ${work.what}. Leave without saving them?`);
+  if (!work) return true;
+  const answer = ask(`You have unsaved changes to ${work.what}. Leave without saving them?`);
+  const question = leaveQuestion.get();
+  if (saving)
+    void saving.then(() => {
+      if (unsaved.size === 0 && leaveQuestion.get() === question) question?.answer(true);
+    });
+  return answer;
 }
 
 function ask(text: string): Promise<boolean> {
@@ -56,41 +67,35 @@ function ask(text: string): Promise<boolean> {
   });
 }
 
-const lastWrites = new Set<(canWait: boolean) => void>();
-
-/** With `canWait`, what stands in a queue keeps its turn. */
-export function sendLastWrites({ canWait = false } = {}): void {
-  for (const send of lastWrites) send(canWait);
-}
-const sendAtOnce = () => sendLastWrites();
+const lastWrites = new Set<() => void>();
+const sendLastWrites = () => {
+  for (const send of lastWrites) send();
+};
 
 /** Until the returned function is called, `send` runs right before the window, the workspace or the session is left. */
-export function beforeLeaving(send: (canWait: boolean) => void): () => void {
+export function beforeLeaving(send: () => void): () => void {
   lastWrites.add(send);
-  window.addEventListener("beforeunload", sendAtOnce);
-  window.addEventListener("pagehide", sendAtOnce);
   return () => void lastWrites.delete(send);
 }
 
-const unfinished = createStore<readonly Promise<unknown>[]>([]);
-
-/** For a write that has still to be sent, as it reads first or stands in a queue: session and workspace wait for it. */
-export function finishBeforeLeaving<Result>(work: Promise<Result>): Promise<Result> {
-  const end = () => unfinished.set(unfinished.get().filter((it) => it !== work));
-  unfinished.set([...unfinished.get(), work]);
-  work.then(end, end);
-  return work;
+/** There is no later: what stands in line goes out at once. */
+export function leaveAtOnce(): void {
+  sendLastWrites();
+  sendWhatWaits();
 }
+
+window.addEventListener("pagehide", leaveAtOnce);
+window.addEventListener("beforeunload", (event) => {
+  sendLastWrites();
+  if (hasUnsent()) event.preventDefault();
+});
 
 const PARTINGS = {
   session: {
-    awaited: () => [...unfinished.get(), ...writesUnderWay()],
     waits: "You'll be signed out once your last changes are saved",
     loses: "Your last changes couldn't be saved. Sign out without saving them?",
   },
-  /** What is on its way arrives in the old one by itself. */
   workspace: {
-    awaited: unfinished.get,
     waits: "The workspace changes once your last changes are saved",
     loses: "Your last changes couldn't be saved. Change the workspace without saving them?",
   },
@@ -104,23 +109,23 @@ const PATIENCE_MS = 1000;
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-async function areSaved(awaited: () => readonly Promise<unknown>[]): Promise<boolean> {
+async function areSaved(): Promise<boolean> {
   do {
-    const answers = await Promise.allSettled(awaited());
-    if (answers.some(({ status }) => status === "rejected")) return false;
+    const ends = await Promise.all(savesUnderWay());
+    if (ends.includes(false)) return false;
     await sleep(NEXT_REQUEST_MS);
-  } while (awaited().length > 0);
+  } while (savesUnderWay().length > 0);
   return true;
 }
 
 /** Waits for what is being saved. False when the service refuses some of it or takes too long. */
-async function lastWritesArrive({ awaited, waits }: (typeof PARTINGS)[Parting]): Promise<boolean> {
+async function lastWritesArrive(waits: string): Promise<boolean> {
   const toast = import("sonner").then((module) => module.toast);
   const id = "last-writes";
   const patience = setTimeout(async () => {
     (await toast)(waits, { id, duration: LAST_WORK_MS });
   }, PATIENCE_MS);
-  const areTaken = await Promise.race([areSaved(awaited), sleep(LAST_WORK_MS).then(() => false)]);
+  const areTaken = await Promise.race([areSaved(), sleep(LAST_WORK_MS).then(() => false)]);
   clearTimeout(patience);
   (await toast).dismiss(id);
   return areTaken;
@@ -129,13 +134,13 @@ async function lastWritesArrive({ awaited, waits }: (typeof PARTINGS)[Parting]):
 /** `mayLeave` for the session or the workspace, which end only when the service has what is still being saved. */
 export async function mayPartFrom(what: Parting, isSignedIn: () => boolean): Promise<boolean> {
   if (!(await mayLeave())) return false;
-  if (what === "workspace" && unfinished.get().length === 0) return true;
-  sendLastWrites({ canWait: true });
-  const parting = PARTINGS[what];
-  const areTaken = await lastWritesArrive(parting);
+  sendLastWrites();
+  if (savesUnderWay().length === 0) return true;
+  const { waits, loses } = PARTINGS[what];
+  const areTaken = await lastWritesArrive(waits);
   if (!isSignedIn()) return true;
   // The person may have gone on working meanwhile.
-  const leaves = (await mayLeave()) && (areTaken || (await ask(parting.loses)));
+  const leaves = (await mayLeave()) && (areTaken || (await ask(loses)));
   if (!leaves) {
     for (const work of givenUp) unsaved.add(work);
     givenUp.clear();

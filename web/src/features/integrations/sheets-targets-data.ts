@@ -28,6 +28,7 @@ const NOT_ADDED = "Couldn't add the sheet";
 export function useCreateSheetsTarget(onCreated?: (target: SheetsTarget) => void) {
   const [failure, setFailure] = useState<unknown>(null);
   const form = useForm({
+    unsaved: "this sheet",
     schema: sheetsTargetSchema,
     defaults: EMPTY_SHEETS_TARGET_FORM,
     onSubmit: () => setFailure(null),

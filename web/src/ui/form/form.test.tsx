@@ -36,7 +36,7 @@ interface SampleProps {
 }
 
 function Sample({ defaults, send, hasMessage }: SampleProps) {
-  const form = useForm({ schema, defaults, send, saved: (stored) => stored });
+  const form = useForm({ schema, defaults, unsaved: false, send, saved: (stored) => stored });
   return (
     <Form form={form}>
       <TextField form={form} name="name" label="Name" />

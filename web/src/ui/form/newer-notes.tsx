@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
-import { readFirst } from "./read-then-write.ts";
+import { inSteps } from "#core/api/write-line.ts";
 
 interface NewerNotesProps {
   notes: string | null;
@@ -46,27 +46,27 @@ export function useNewerNotes(typed: string, stored: Notes) {
 
   return {
     /** Sends the form. Where newer notes aren't on screen yet, it shows them and sends nothing. */
-    async send<Answer>(
-      notes: Notes,
-      read: () => Promise<Notes>,
-      write: () => Promise<Answer>,
-    ): Promise<Answer> {
-      const mine = textOf(notes);
-      if (mine !== before.current) {
-        const found = await readFirst(read);
-        if (found !== undefined && ![before.current, newer, mine, ...lost.current].includes(textOf(found))) {
-          setNewer(textOf(found));
-          // Without words of its own it takes the person to the field, where the hint says why.
-          throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
+    send: <Answer,>(notes: Notes, read: () => Promise<Notes>, write: () => Promise<Answer>) =>
+      inSteps(async (next): Promise<Answer> => {
+        const mine = textOf(notes);
+        if (mine !== before.current) {
+          const found = await read();
+          if (
+            found !== undefined &&
+            ![before.current, newer, mine, ...lost.current].includes(textOf(found))
+          ) {
+            setNewer(textOf(found));
+            // Without words of its own it takes the person to the field, where the hint says why.
+            throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
+          }
         }
-      }
-      lost.current.push(mine);
-      const answer = await write();
-      lost.current = [];
-      before.current = mine;
-      setNewer(undefined);
-      return answer;
-    },
+        lost.current.push(mine);
+        const answer = await next(write);
+        lost.current = [];
+        before.current = mine;
+        setNewer(undefined);
+        return answer;
+      }),
     hint: newer !== undefined && newer !== textOf(typed) && (
       <NewerNotes notes={newer}>Nothing is saved yet. Save again to replace them with yours.</NewerNotes>
     ),

@@ -1,23 +1,17 @@
 import { ApiError, isApiError } from "#core/api/api-error.ts";
-import { finishBeforeLeaving } from "#core/session/leaving.ts";
-import { rememberSession, stopUnless } from "#core/session/session-store.ts";
+import { isOwnWork } from "#core/api/own-saves.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { type EditedParts, isSame, keepEdits } from "./values.ts";
-
-/** Reads what a write is made of or checked against. */
-export async function readFirst<Stored>(read: () => Promise<Stored>): Promise<Stored> {
-  const isCurrent = rememberSession();
-  const stored = await finishBeforeLeaving(read());
-  stopUnless(isCurrent);
-  return stored;
-}
 
 /** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
 export const sendWhole =
   <Whole, Answer>(read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
-  async (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> => {
-    const stored = await readFirst(read);
-    return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
-  };
+  (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> =>
+    inSteps(async (next) => {
+      const stored = await read();
+      const whole = typeof change === "function" ? change(stored) : { ...stored, ...change };
+      return next(() => write(whole));
+    });
 
 /** A record as somebody left it in an editor, and as they found it. */
 export interface Edit<Whole> {
@@ -48,21 +42,20 @@ export const sendEdit = <Whole, Answer>(
  * the record: a press does what the person saw. `seen` is what it acts on, and nothing that moves by itself. What
  * turns something off is sent without asking.
  */
-export async function sendSeen<Seen, Answer>(
+export const sendSeen = <Seen, Answer>(
   seen: Seen,
   read: () => Promise<NoInfer<Seen> | undefined>,
   send: () => Promise<Answer>,
-): Promise<Answer> {
-  const stored = await readFirst(() =>
-    read().catch((error) => {
+): Promise<Answer> =>
+  inSteps(async (next) => {
+    const stored = await read().catch((error) => {
       // Of a record that is gone the answer tells, also to a press that is repeated because its answer was lost.
       if (isApiError(error) && error.status === 404) return undefined;
       throw error;
-    }),
-  );
-  if (stored !== undefined && !isSame(stored, seen)) throw new ChangedMeanwhile();
-  return send();
-}
+    });
+    if (stored !== undefined && !next(() => isOwnWork(stored, seen, isSame))) throw new ChangedMeanwhile();
+    return next(send);
+  });
 
 /** What a press was about is no longer so. */
 export class ChangedMeanwhile extends ApiError {

@@ -12,6 +12,7 @@ import type { z } from "zod";
 import type { FieldError } from "#core/api/api-error.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
+import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { useWrite, type WriteOptions } from "../hooks/use-write.ts";
 import { failureText } from "../status/failure-toasts.ts";
 import { keepIfCutOff, placeOfForm, takeCutOff } from "./cut-off-forms.ts";
@@ -20,8 +21,7 @@ import { createPlaces, type Places } from "./places.ts";
 import { copyOf, isSame, keepEdits } from "./values.ts";
 
 /** With `send`, the form is saved by a write, of which it takes all options. */
-interface FormOptions<Values, Valid, Answer>
-  extends Partial<Omit<WriteOptions<Valid, Answer>, "queued" | "send">> {
+interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "send">> {
   /** `unedited` tells what the person changed, for a record that a colleague may have changed too. */
   send?: (valid: Valid, unedited: NoInfer<Values>) => Promise<Answer>;
   /** Asked at each submit, by a form that says itself what keeps it from being sent. */
@@ -29,6 +29,8 @@ interface FormOptions<Values, Valid, Answer>
   schema: z.ZodType<Valid, Values>;
   /** They may come late or change: fields that weren't edited follow. */
   defaults: NoInfer<Values>;
+  /** What the question at leaving calls the edits, such as "your alert". False where nothing is lost or nobody asks. */
+  unsaved: string | false;
   /**
    * When messages first show: at a submit, as a field changes, or always and at all fields. Once they show, they
    * follow every change.
@@ -47,6 +49,7 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   submit(): Promise<void>;
   /** Back to the defaults, or to what was saved last. */
   discard(): void;
+  /** Also after a save without an answer, until one is answered. */
   isDirty: boolean;
   saving: boolean;
   places: Places;
@@ -61,6 +64,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   maySend,
   saved,
   fieldOf,
+  unsaved,
   ...write
 }: FormOptions<Values, Valid, Answer>): FormHandle<Values> {
   const form = useLibraryForm<Values>({
@@ -76,14 +80,24 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const submitted = useRef<Values>(undefined);
   /** What saves without an answer may have stored. Going back from that is an edit too. */
   const doubted = useRef<Values>(undefined);
+  const [isInDoubt, setInDoubt] = useState(false);
+  const isDirty = form.formState.isDirty || isInDoubt;
+  const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "");
 
   /** The library's own `keepDirtyValues` mixes up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
     const values = keepEdits(current, editedSince, next);
+    const lost = doubted.current;
+    for (const name in lost) if (!isSame(lost[name], baseline.current[name])) values[name] = current[name];
     baseline.current = next;
     form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
     show(values, current);
+  }
+
+  function trust() {
+    doubted.current = undefined;
+    setInDoubt(false);
   }
 
   function show(values: Values, current: Values) {
@@ -155,14 +169,18 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     },
     fails: placeFailure,
     onError(error, valid) {
-      if (isOutage(error) && submitted.current)
+      if (isOutage(error) && submitted.current) {
         doubted.current = keepEdits(submitted.current, baseline.current, doubted.current ?? baseline.current);
+        setInDoubt(true);
+      }
       return write.onError?.(error, valid);
     },
     onSuccess(answer, valid) {
       const sent = submitted.current ?? form.getValues();
-      doubted.current = undefined;
+      trust();
       rebase(saved ? saved(answer) : sent, sent, false);
+      // The view may leave now.
+      if (isSame(form.getValues(), baseline.current)) release();
       return write.onSuccess?.(answer, valid);
     },
   });
@@ -193,7 +211,10 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       },
     )(),
   );
-  const discard = useLatestCallback(() => form.reset(baseline.current));
+  const discard = useLatestCallback(() => {
+    trust();
+    form.reset(baseline.current);
+  });
 
-  return { ...form, submit, discard, isDirty: form.formState.isDirty, saving: save.pending, places };
+  return { ...form, submit, discard, isDirty, saving: save.pending, places };
 }

@@ -63,7 +63,7 @@ async function saveSupplier({ name }: Supplier) {
 }
 
 function SupplierForm() {
-  const form = useForm({ schema: SUPPLIER, defaults: STORED, send: saveSupplier });
+  const form = useForm({ unsaved: false, schema: SUPPLIER, defaults: STORED, send: saveSupplier });
   return (
     <Form form={form} aria-label="Supplier" className="grid w-full max-w-2xl gap-5">
       <FieldGrid className="grid-cols-2">

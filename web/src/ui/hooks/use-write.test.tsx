@@ -3,9 +3,10 @@ import { act, renderHook, waitFor } from "@testing-library/react";
 import { toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
-import { mayPartFrom } from "#core/session/leaving.ts";
+import { apiClient, setApiFetch } from "#core/api/client.ts";
+import { path } from "#core/api/operations/path.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
-import { chooseWorkspace, sessionStore } from "#core/session/session-store.ts";
+import { chooseWorkspace } from "#core/session/session-store.ts";
 import { useWrite, type WriteOptions } from "./use-write.ts";
 
 afterEach(() => vi.restoreAllMocks());
@@ -57,41 +58,26 @@ test("the same input is sent again the moment its answer is there", async () => 
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-test("queued presses go one after another, past a failure, and only the newest can have a twin", async () => {
-  const { press, writes } = open({ queued: true, fails: false });
-  await press(1, 2, 2, 1);
-  expect(writes).toHaveLength(1);
-  await act(async () => writes[0]!.reject(new Error("no")));
-  await act(async () => writes[1]!.resolve("done"));
-  expect(writes.map(({ input }) => input.id)).toEqual([1, 2, 1]);
-});
-
-test("whoever changes the workspace first has their choices arrive in order", async () => {
-  const { press, writes } = open({ queued: true });
-  await press(1, 2);
-  const mayGo = mayPartFrom("workspace", () => true);
-  for (const [place, id] of [1, 2].entries()) {
-    await waitFor(() => expect(writes.at(-1)!.input.id).toBe(id));
-    expect(writes).toHaveLength(place + 1);
-    await act(async () => writes[place]!.resolve("done"));
-  }
-  expect(await mayGo).toBe(true);
-});
-
-test("what waits goes out before the workspace is left, and nothing reaches the next one", async () => {
-  const onSuccess = vi.fn();
-  const workspaces: unknown[] = [];
-  const { result, press, writes } = open({ queued: true, onSuccess, refreshes: () => [] });
-  chooseWorkspace("left");
-  await press(1, 2);
-  vi.spyOn(writes, "push").mockImplementation((...calls) => {
-    workspaces.push(sessionStore.get().workspaceId);
-    return Array.prototype.push.apply(writes, calls);
+test("of three choices for one record the third is no twin of the first", async () => {
+  const sent: unknown[] = [];
+  setApiFetch(async (_url, { body }) => {
+    sent.push(body);
+    return new Response("{}");
   });
+  const send = ({ id }: { id: number }) =>
+    apiClient.patch(path`/things/${"A"}`, { body: { id } }).then(String);
+  const { press } = open({ send });
+  await press(1, 2, 2, 1);
+  await waitFor(() => expect(sent).toEqual([1, 2, 1].map((id) => JSON.stringify({ id }))));
+});
+
+test("what is answered after its workspace was left does nothing in the next one", async () => {
+  const onSuccess = vi.fn();
+  const { result, press, writes } = open({ onSuccess });
+  await press(1);
   chooseWorkspace("next");
-  for (const { resolve } of writes) resolve("late");
+  writes[0]!.resolve("late");
   await waitFor(() => expect(result.current.write.pending).toBe(false));
-  expect(workspaces).toEqual(["left"]);
   expect(onSuccess).not.toHaveBeenCalled();
 });
 

@@ -11,7 +11,7 @@ import {
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort, isRecord } from "#core/api/api-error.ts";
-import { beforeLeaving, finishBeforeLeaving } from "#core/session/leaving.ts";
+import { isAboutSame, takeTurn } from "#core/api/write-line.ts";
 import { rememberSession, stopUnless } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
@@ -47,8 +47,8 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   key?: MutationKey;
   /** Whether a write under way already brings what a press asks for. Otherwise only one of the same input does. */
   joins?: (underWay: Input, input: Input) => boolean;
-  /** A press waits for the answers of those before it: of all, or of those that this finds to be about the same. */
-  queued?: true | ((earlier: Input, input: Input) => boolean);
+  /** Whether it turns something on or off. Turning off waits for no other save, and stops what was still to be sent. */
+  switches?: (input: Input) => boolean | undefined;
 }
 
 interface WriteState<Answer> {
@@ -80,7 +80,8 @@ export interface Write<Input = void, Answer = unknown> {
 /** One press of a control, as the cache keeps it. */
 interface Press<Input, Answer> {
   input: Input;
-  answer: Promise<Answer>;
+  /** The records that it is about. */
+  about: ReadonlySet<string>;
   /** Comes when the reactions are through, too. */
   outcome: Promise<Answer>;
   /** The cache learns of the end a moment later. */
@@ -129,21 +130,19 @@ export function useWrite<Input = void, Answer = unknown>(
       .filter(({ status }) => status === "pending")
       .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
-    const { queued, joins = isSame } = options;
-    const isAboutThis = ({ input: other }: Own) => typeof queued !== "function" || queued(other, input);
-    const earlier = underWay.filter(queued ? isAboutThis : (press) => joins(press.input, input));
-    // Of A, B and A again, the third is no twin of the first.
-    const newest = earlier.at(-1);
-    if (newest && joins(newest.input, input)) return newest.outcome;
-    const answer = sendAfter(earlier, () => options.send(input));
-    const failed = presses.flatMap(({ error, variables }) =>
-      error && isAboutThis(variables as Own) ? error : [],
-    );
+    const { joins = isSame, switches } = options;
+    const twin = underWay.findLast((press) => joins(press.input, input));
+    // Of A, B and A again about one record, the third is no twin of the first.
+    const isNewest = twin && !underWay.slice(underWay.indexOf(twin) + 1).some((it) => isAboutSame(it, twin));
+    if (isNewest) return twin.outcome;
+    const about = new Set<string>();
+    const answer = takeTurn(() => options.send(input), { about, switches: switches?.(input) });
+    const failed = presses.flatMap(({ error }) => error ?? []);
     const outcome = carryOut(cache, options, input, answer).finally(() => {
       press.ended = true;
       withdrawFailures(failed);
     });
-    const press: Own = { input, answer, outcome };
+    const press: Own = { input, about, outcome };
     outcome.then(
       (answer) => {
         if (!isShown.current) return;
@@ -175,30 +174,6 @@ export function useWrite<Input = void, Answer = unknown>(
       reset,
     };
   }, [all, run, start, answer, error, press, reset]);
-}
-
-/** A window that closes, or a workspace that is closed to its person, waits for nothing: then all goes out at once. */
-async function sendAfter<Answer>(
-  earlier: readonly { answer: Promise<unknown> }[],
-  send: () => Promise<Answer>,
-): Promise<Answer> {
-  if (earlier.length === 0) return send();
-  const isCurrent = rememberSession();
-  const answer = new Promise<Answer>((resolve) => {
-    let hasStarted = false;
-    async function start(): Promise<Answer> {
-      stopUnless(isCurrent);
-      return send();
-    }
-    function startOnce(): void {
-      if (!hasStarted) resolve(start());
-      hasStarted = true;
-      stopListening();
-    }
-    const stopListening = beforeLeaving((canWait) => canWait || startOnce());
-    void Promise.allSettled(earlier.map(({ answer }) => answer)).then(startOnce);
-  });
-  return finishBeforeLeaving(answer);
 }
 
 async function carryOut<Input, Answer>(

@@ -46,7 +46,8 @@ export const createAlertRules = (batch: AlertRuleBatch) =>
 export const deleteAlertRule = (id: string, plane?: DataPlane) =>
   apiClient.delete(pathOn(plane)`/alerts/rules/${id}`);
 
-export const evaluateAlerts = () => apiClient.post<AlertEvaluationAnswer>("/alerts/evaluate");
+export const evaluateAlerts = () =>
+  apiClient.post<AlertEvaluationAnswer>("/alerts/evaluate", { onlyAsks: true });
 
 export const competitorStatus = () => apiClient.get<OfferWatchStatus>("/competitors/status");
 
@@ -60,7 +61,7 @@ export const parseCompetitor = (input: string) =>
   apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input }, onlyAsks: true });
 
 export const addCompetitor = (competitor: TrackSellerRequest) =>
-  apiClient.post<OfferWatchSeller>("/competitors", { body: competitor });
+  apiClient.post<OfferWatchSeller>("/competitors", { body: competitor, about: "/competitors" });
 
 export const updateCompetitor = (
   id: string,
@@ -82,12 +83,16 @@ export const competitorHistory = (id: string, asin: string) =>
 
 /** Gives nothing when there is nothing to check. */
 export const checkCompetitorsNow = () =>
-  apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check");
+  apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check", { onlyAsks: true });
 
 export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competitors/asins");
 
 export const addMonitoredAsins = (asins: string[]) =>
-  apiClient.post<MonitoredAsinsResult>("/competitors/asins", { body: { asins } });
+  apiClient.post<MonitoredAsinsResult>("/competitors/asins", {
+    body: { asins },
+    sets: true,
+    about: "/competitors/asins",
+  });
 
 export const removeMonitoredAsin = (asin: string) => apiClient.delete(path`/competitors/asins/${asin}`);
 
@@ -97,4 +102,8 @@ export const putCompetitorSettings = (settings: OfferWatchChoices) =>
   apiClient.put<OfferWatchSettings>("/competitors/settings", { body: settings });
 
 export const offerWatchBulk = (command: OfferWatchBulkRequest) =>
-  apiClient.post<OfferWatchBulkResult>("/competitors/offer-watch", { body: command });
+  apiClient.post<OfferWatchBulkResult>("/competitors/offer-watch", {
+    body: command,
+    sets: true,
+    about: "/competitors",
+  });

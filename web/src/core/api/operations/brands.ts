@@ -18,15 +18,22 @@ export const brandAutocomplete = (q: string) =>
   apiClient.get<BrandSuggestion[]>("/keepa/discover/brands/autocomplete", { query: { q } });
 
 export const searchBrandsKeepa = (search: KeepaBrandSearchRequest) =>
-  apiClient.post<KeepaBrandSearchResult>("/keepa/discover/brands/search/keepa", { body: search });
+  apiClient.post<KeepaBrandSearchResult>("/keepa/discover/brands/search/keepa", {
+    body: search,
+    onlyAsks: true,
+  });
 
 export const searchBrandsAmazon = (search: AmazonBrandSearchRequest) =>
   apiClient.post<AmazonBrandSearchResult>("/discover/brands/search/amazon", {
     body: { ...search, source: "amazon" },
+    onlyAsks: true,
   });
 
 export const researchBrandKeepa = (brand: string, confirm = false) =>
-  apiClient.post<KeepaBrandProfile>("/keepa/discover/brands/research", { body: { brand, confirm } });
+  apiClient.post<KeepaBrandProfile>("/keepa/discover/brands/research", {
+    body: { brand, confirm },
+    onlyAsks: true,
+  });
 
 export const brandProfile = (brand: string) =>
   apiClient.get<KeepaBrandProfile>(path`/keepa/discover/brands/${brand}`);
@@ -36,7 +43,11 @@ export const recentBrands = () => apiClient.get<KeepaBrandSummary[]>("/keepa/dis
 export const brandWatchlist = () => apiClient.get<KeepaBrandSummary[]>("/keepa/discover/brands/watchlist");
 
 export const watchBrand = (brand: string, notes?: string) =>
-  apiClient.post("/keepa/discover/brands/watchlist", { body: { brand, notes } });
+  apiClient.post("/keepa/discover/brands/watchlist", {
+    body: { brand, notes },
+    sets: true,
+    about: path`/keepa/discover/brands/watchlist/${brand}`,
+  });
 
 export const unwatchBrand = (brand: string) =>
   apiClient.delete(path`/keepa/discover/brands/watchlist/${brand}`);
@@ -46,4 +57,4 @@ export const brands = (query: BrandListQuery = {}) => apiClient.get<BrandListPag
 export const brand = (name: string) => apiClient.get<ObservedBrand>(path`/brands/${name}`);
 
 export const researchBrand = (name: string) =>
-  apiClient.post<BrandResearchResult>("/brands/research", { body: { brand: name } });
+  apiClient.post<BrandResearchResult>("/brands/research", { body: { brand: name }, onlyAsks: true });

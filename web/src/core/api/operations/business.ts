@@ -24,22 +24,24 @@ export const businessProducts = (query: PeriodQuery) =>
 
 export const businessInventory = (query: object = {}) => apiClient.get("/business/inventory", { query });
 
-export const businessSync = () => apiClient.post("/business/sync");
+export const businessSync = () => apiClient.post("/business/sync", { onlyAsks: true });
 
 export const buildReport = (type: string, definition: object) =>
-  apiClient.post<Report>(path`/reports/${type}`, { body: definition });
+  apiClient.post<Report>(path`/reports/${type}`, { body: definition, onlyAsks: true });
 
 export const exportReport = (type: string, definition: object, format: "csv" | "xlsx") =>
-  apiClient.blobPost(path`/reports/${type}/export`, { query: { format }, body: definition });
+  apiClient.blobPost(path`/reports/${type}/export`, { query: { format }, body: definition, onlyAsks: true });
 
-export const syncOrders = (days: number) => apiClient.post("/orders/sync", { body: { days } });
+export const syncOrders = (days: number) =>
+  apiClient.post("/orders/sync", { body: { days }, onlyAsks: true });
 
 export const orders = (limit = 100) => apiClient.get<AmazonOrder[]>("/orders", { query: { limit } });
 
 export const syncTransactions = (days: number) =>
-  apiClient.post("/finance/transactions/sync", { body: { days } });
+  apiClient.post("/finance/transactions/sync", { body: { days }, onlyAsks: true });
 
-export const syncSettlementReports = () => apiClient.post("/finance/settlements/sync-reports");
+export const syncSettlementReports = () =>
+  apiClient.post("/finance/settlements/sync-reports", { onlyAsks: true });
 
 export const importSettlement = (file: File) =>
   apiClient.post<SettlementImportResult>("/finance/settlements/import", { form: formOf({ file }) });

@@ -22,6 +22,7 @@ export const ungatingApi = {
     apiClient.post<ChunkResult>(path`/ungating/batches/${id}/check`, {
       body: { asins },
       headers: { "Idempotency-Key": key },
+      onlyAsks: true,
     }),
   deleteBatch: (id: string) => apiClient.delete(path`/ungating/batches/${id}`),
   exportBatch: (id: string) => apiClient.blob(path`/ungating/batches/${id}/export.csv`),

@@ -28,7 +28,8 @@ export async function connectIntegration(connectUrl: string): Promise<Partial<Au
 
 export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/amazon_spapi/authorize");
 
-export const revokeIntegration = (provider: string) => apiClient.post(path`/integrations/${provider}/revoke`);
+export const revokeIntegration = (provider: string) =>
+  apiClient.post(path`/integrations/${provider}/revoke`, { sets: true });
 
 /** A code works once: sent again under another key, a connection that was finished would read "expired". */
 export const completeIntegration = (provider: string, linkCode: string) =>
@@ -38,8 +39,11 @@ export const completeIntegration = (provider: string, linkCode: string) =>
     headers: { "Idempotency-Key": `ui-link-${encodeURIComponent(linkCode)}` },
   });
 
+/** They are sent as they were last saved. */
+const LEADS = ["/leads", "/keepa/leads"];
+
 export const syncLeadsToSheets = (options: object = {}) =>
-  apiClient.post("/integrations/google_sheets/sync-leads", { body: options });
+  apiClient.post("/integrations/google_sheets/sync-leads", { body: options, onlyAsks: true, about: LEADS });
 
 export const sheetsTargets = () => apiClient.get<SheetsTarget[]>("/sheets/targets");
 
@@ -53,13 +57,18 @@ export const deleteSheetsTarget = (id: string) => apiClient.delete(path`/sheets/
 
 /** Without ids every lead is sent. */
 export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
-  apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, { body: { lead_ids: leadIds } });
+  apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, {
+    body: { lead_ids: leadIds },
+    onlyAsks: true,
+    about: LEADS,
+  });
 
 export const putDiscord = (webhookUrl: string) =>
   apiClient.put("/integrations/discord", { body: { webhook_url: webhookUrl } });
 
 export const spapiCheck = () => apiClient.get<SpapiCheck>("/integrations/amazon_spapi/check");
 
-export const runSpapiCheck = () => apiClient.post<SpapiCheck>("/integrations/amazon_spapi/check");
+export const runSpapiCheck = () =>
+  apiClient.post<SpapiCheck>("/integrations/amazon_spapi/check", { onlyAsks: true });
 
 export const sellerMarketplaces = () => apiClient.get<SellerMarketplace[]>("/seller/marketplaces");

@@ -24,22 +24,34 @@ export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost
 export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
 
 export const syncInventory = () =>
-  apiClient.post<{ listings?: string; [other: string]: unknown }>("/inventory/sync");
+  apiClient.post<{ listings?: string; [other: string]: unknown }>("/inventory/sync", { onlyAsks: true });
 
-export const inventoryOverview = () => apiClient.get<InventoryOverview>("/inventory/overview");
+export const inventoryOverview = () =>
+  apiClient.get<InventoryOverview>("/inventory/overview", {
+    about: ["/inventory/bundles", "/inventory/preferences", "/inventory/sku-settings"],
+  });
 
-export const checkInventoryListings = () => apiClient.post<{ status: string }>("/inventory/listings/check");
+export const checkInventoryListings = () =>
+  apiClient.post<{ status: string }>("/inventory/listings/check", { onlyAsks: true });
 
 export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
   apiClient.put("/inventory/preferences", { body: preferences });
 
 export const putSkuSettings = (settings: SkuSourcing) =>
-  apiClient.put("/inventory/sku-settings", { body: settings });
+  apiClient.put("/inventory/sku-settings", {
+    body: settings,
+    about: path`/inventory/sku-settings/${settings.seller_sku}`,
+  });
 
 export const hideSkus = (skus: string[], hidden: boolean) =>
-  apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", { body: { skus, hidden } });
+  apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", {
+    body: { skus, hidden },
+    sets: true,
+    about: "/inventory/hide",
+  });
 
-export const createBundle = (bundle: BundleInput) => apiClient.post("/inventory/bundles", { body: bundle });
+export const createBundle = (bundle: BundleInput) =>
+  apiClient.post<{ id: string }>("/inventory/bundles", { body: bundle });
 
 export const updateBundle = (id: string, bundle: BundleInput) =>
   apiClient.put(path`/inventory/bundles/${id}`, { body: bundle });
@@ -54,4 +66,5 @@ export const exportInventory = (view: "stock" | "restock", includeHidden = false
 
 export const inventoryAging = () => apiClient.get<AgingReport>("/inventory/aging");
 
-export const refreshInventoryAging = () => apiClient.post<AgingReport>("/inventory/aging/refresh");
+export const refreshInventoryAging = () =>
+  apiClient.post<AgingReport>("/inventory/aging/refresh", { onlyAsks: true });

@@ -37,19 +37,19 @@ export const keepaApi = {
   usageUsers: () => apiClient.get<Record<string, string>>("/keepa/usage/users"),
 
   summary: (asins: string[], confirm = false) =>
-    apiClient.post<KeepaRowList>("/keepa/products/summary", { body: { asins, confirm } }),
+    apiClient.post<KeepaRowList>("/keepa/products/summary", { body: { asins, confirm }, onlyAsks: true }),
 
   products: (asins: string[], confirm = false) =>
-    apiClient.post<KeepaRowList>("/keepa/products", { body: { asins, confirm } }),
+    apiClient.post<KeepaRowList>("/keepa/products", { body: { asins, confirm }, onlyAsks: true }),
 
   analysis: (asin: string, confirm = false, extra: object = {}) =>
     apiClient.get<KeepaProductAnalysis>(path`/keepa/products/${asin}`, { query: { confirm, ...extra } }),
 
   simulate: (asin: string, body: KeepaSimulationRequest) =>
-    apiClient.post<KeepaSimulation>(path`/keepa/products/${asin}/simulate`, { body }),
+    apiClient.post<KeepaSimulation>(path`/keepa/products/${asin}/simulate`, { body, onlyAsks: true }),
 
   compare: (asins: string[], confirm = false) =>
-    apiClient.post<KeepaComparison>("/keepa/compare", { body: { asins, confirm } }),
+    apiClient.post<KeepaComparison>("/keepa/compare", { body: { asins, confirm }, onlyAsks: true }),
 
   offersEstimate: (asin: string, count: number) =>
     apiClient.get<KeepaOffersEstimate>(path`/keepa/research/${asin}/estimate`, {
@@ -67,7 +67,10 @@ export const keepaApi = {
     apiClient.post<KeepaFinderValidation>("/keepa/finder/validate", { body: { selection }, onlyAsks: true }),
 
   finder: (selection: KeepaFinderQuery, confirm = false, extra: IpRiskFilterParams = {}) =>
-    apiClient.post<KeepaFinderResult>("/keepa/finder/run", { body: { selection, confirm, ...extra } }),
+    apiClient.post<KeepaFinderResult>("/keepa/finder/run", {
+      body: { selection, confirm, ...extra },
+      onlyAsks: true,
+    }),
 
   parseFilters: (text: string) =>
     apiClient.post<KeepaParsedFilters>("/keepa/finder/parse-filters", { body: { text }, onlyAsks: true }),
@@ -81,10 +84,11 @@ export const keepaApi = {
   bestSellers: (category: number, limit: number, confirm = false) =>
     apiClient.get<KeepaRowList>("/keepa/best-sellers", { query: { category, limit, confirm } }),
 
-  deals: (body: KeepaPriceDropRequest) => apiClient.post<KeepaPriceDropScan>("/keepa/deals", { body }),
+  deals: (body: KeepaPriceDropRequest) =>
+    apiClient.post<KeepaPriceDropScan>("/keepa/deals", { body, onlyAsks: true }),
 
   storefront: (body: KeepaStorefrontRequest) =>
-    apiClient.post<KeepaStorefrontReport>("/keepa/storefronts", { body }),
+    apiClient.post<KeepaStorefrontReport>("/keepa/storefronts", { body, onlyAsks: true }),
 
   saveLeads: (rows: KeepaRow[], tag: string) =>
     apiClient.post<KeepaLeadsSaved>("/keepa/leads", { body: { rows, tag } }),

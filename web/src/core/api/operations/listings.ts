@@ -27,6 +27,9 @@ import type {
 } from "../records/listings.ts";
 import { path } from "./path.ts";
 
+/** A draft is a submission, under a path of its own. */
+const submission = (id: string) => path`/listings/submissions/${id}`;
+
 export const listingsApi = {
   // What the service has stored.
   list: (query: ListingsQuery = {}) => apiClient.get<ListingList>("/listings", { query }),
@@ -50,25 +53,35 @@ export const listingsApi = {
     apiClient.get<SkuPreview>("/listings/sku-templates/preview", { query }),
   saveDraft: (body: OfferPayload) => apiClient.post<ListingSubmission>("/listings/drafts", { body }),
   updateDraft: (id: string, body: OfferPayload) =>
-    apiClient.put<ListingSubmission>(path`/listings/drafts/${id}`, { body }),
+    apiClient.put<ListingSubmission>(path`/listings/drafts/${id}`, { body, about: submission(id) }),
   deleteDraft: (id: string) => apiClient.delete(path`/listings/submissions/${id}`),
   uploadBatch: (body: BatchUpload) => apiClient.post<ListingBatch>("/listings/batches", { body }),
 
   // What reaches Amazon.
-  offer: (body: OfferRequest) => apiClient.post<ListingSubmission>("/listings/offers", { body }),
+  offer: (body: OfferRequest) =>
+    apiClient.post<ListingSubmission>("/listings/offers", {
+      body,
+      about: body.draft_id ? submission(body.draft_id) : undefined,
+    }),
   submitDraft: (id: string) => apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/submit`),
   validateDraft: (id: string) =>
-    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/validate`),
-  checkStatus: (id: string) => apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/check`),
-  importListings: () => apiClient.post<ListingImport>("/listings/import"),
-  lookupCatalog: (asin: string) => apiClient.post<CatalogRecord>(path`/listings/catalog/${asin}/lookup`),
-  fetchBuyBox: (asin: string) => apiClient.post<BuyBoxRecord>(path`/listings/buy-box/${asin}/fetch`),
+    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/validate`, {
+      onlyAsks: true,
+      about: submission(id),
+    }),
+  checkStatus: (id: string) =>
+    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/check`, { onlyAsks: true }),
+  importListings: () => apiClient.post<ListingImport>("/listings/import", { onlyAsks: true }),
+  lookupCatalog: (asin: string) =>
+    apiClient.post<CatalogRecord>(path`/listings/catalog/${asin}/lookup`, { onlyAsks: true }),
+  fetchBuyBox: (asin: string) =>
+    apiClient.post<BuyBoxRecord>(path`/listings/buy-box/${asin}/fetch`, { onlyAsks: true }),
   searchProductTypes: (body: ProductTypeSearch) =>
     apiClient.post<ProductTypeSuggestions>("/listings/product-types/search", { body, onlyAsks: true }),
   fetchProductType: (name: string) =>
-    apiClient.post<ProductTypeDefinition>(path`/listings/product-types/${name}/fetch`),
+    apiClient.post<ProductTypeDefinition>(path`/listings/product-types/${name}/fetch`, { onlyAsks: true }),
   changePrice: (id: string, body: PriceChange) =>
-    apiClient.post<ListingSubmission>(path`/listings/items/${id}/price`, { body }),
+    apiClient.post<ListingSubmission>(path`/listings/items/${id}/price`, { body, sets: true }),
   deleteListing: (id: string, confirmSku: string) =>
     apiClient.post<ListingSubmission>(path`/listings/items/${id}/delete`, {
       body: { confirm_sku: confirmSku },

@@ -19,12 +19,12 @@ export const competition = (asin: string) =>
   apiClient.get<CompetitionResult>(path`/market/competition/${asin}`);
 
 export const runCompetition = (asin: string) =>
-  apiClient.post<CompetitionResult>(path`/market/competition/${asin}`);
+  apiClient.post<CompetitionResult>(path`/market/competition/${asin}`, { onlyAsks: true });
 
 export const keywordLists = () => apiClient.get<KeywordList[]>("/keywords/lists");
 
 export const createKeywordList = (list: KeywordListInput) =>
-  apiClient.post("/keywords/lists", { body: list });
+  apiClient.post<{ id: string }>("/keywords/lists", { body: list });
 
 export const updateKeywordList = (id: string, list: KeywordListInput) =>
   apiClient.put(path`/keywords/lists/${id}`, { body: list });
@@ -32,7 +32,10 @@ export const updateKeywordList = (id: string, list: KeywordListInput) =>
 export const deleteKeywordList = (id: string) => apiClient.delete(path`/keywords/lists/${id}`);
 
 export const analyzeListing = (asin: string, keywords: string[]) =>
-  apiClient.post<ListingKeywordAnalysis>(path`/keywords/analyze/${asin}`, { body: { keywords } });
+  apiClient.post<ListingKeywordAnalysis>(path`/keywords/analyze/${asin}`, {
+    body: { keywords },
+    onlyAsks: true,
+  });
 
 export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywords/reports");
 

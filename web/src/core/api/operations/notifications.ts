@@ -24,10 +24,13 @@ export const notificationSummary = (plane?: DataPlane) =>
   apiClient.get<NotificationSummary>(pathOn(plane)`/notifications/summary`);
 
 export const readNotification = (id: string, plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/${id}/read`);
+  apiClient.post(pathOn(plane)`/notifications/${id}/read`, { sets: true });
 
 export const unreadNotification = (id: string, plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/${id}/unread`);
+  apiClient.post(pathOn(plane)`/notifications/${id}/unread`, { sets: true });
 
 export const readAllNotifications = (plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/read-all`);
+  apiClient.post(pathOn(plane)`/notifications/read-all`, {
+    sets: true,
+    about: pathOn(plane)`/notifications`,
+  });

@@ -48,22 +48,30 @@ const buildCostImportForm = ({ file, mapping }: CostImportRequest) =>
     create_missing: "false",
   });
 
+/** Prices are made of them. */
+const LISTINGS = "/repricer/listings";
+const STRATEGIES = "/repricer/strategies";
+
 export const repricerApi = {
   dashboard: (query?: RepricerListingQuery) =>
     apiClient.get<RepricerDashboard>("/repricer/dashboard", { query }),
   overview: () => apiClient.get("/repricer/overview"),
   analytics: (query: RepricerAnalyticsFilters) =>
     apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
-  syncListings: () => apiClient.post<RepricerSyncResult>("/repricer/listings/sync"),
+  syncListings: () => apiClient.post<RepricerSyncResult>("/repricer/listings/sync", { onlyAsks: true }),
   bulk: (body: RepricerBulkRequest) =>
-    apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", { body }),
+    apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", { body, sets: true, about: LISTINGS }),
   csvPreview: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<RepricerCsvPreview>("/repricer/listings/csv/preview", {
       body: { csv, channel },
       onlyAsks: true,
     }),
   csvApply: ({ csv, channel = "amazon" }: RepricerCsv) =>
-    apiClient.post<{ result: RepricerCsvResult }>("/repricer/listings/csv/apply", { body: { csv, channel } }),
+    apiClient.post<{ result: RepricerCsvResult }>("/repricer/listings/csv/apply", {
+      body: { csv, channel },
+      sets: true,
+      about: LISTINGS,
+    }),
 
   views: () => apiClient.get<RepricerView[]>("/repricer/views"),
   createView: (body: ViewBody) => apiClient.post<RepricerView>("/repricer/views", { body }),
@@ -71,36 +79,49 @@ export const repricerApi = {
   deleteView: (id: string) => apiClient.delete(path`/repricer/views/${id}`),
 
   listing: (id: string) => apiClient.get<RepricerListingSettings>(path`/repricer/listings/${id}`),
-  detail: (id: string) => apiClient.get<RepricerListingDetail>(path`/repricer/listings/${id}/detail`),
+  detail: (id: string) =>
+    apiClient.get<RepricerListingDetail>(path`/repricer/listings/${id}/detail`, {
+      about: [path`/repricer/listings/${id}`, STRATEGIES],
+    }),
   updateListing: (id: string, body: RepricerListingChanges) =>
     apiClient.patch(path`/repricer/listings/${id}`, { body }),
   manualPrice: (id: string, body: { price: string; until: string | null }) =>
-    apiClient.post(path`/repricer/listings/${id}/manual-price`, { body }),
-  resume: (id: string) => apiClient.post(path`/repricer/listings/${id}/resume`),
-  recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`),
+    apiClient.post(path`/repricer/listings/${id}/manual-price`, { body, sets: true }),
+  resume: (id: string) => apiClient.post(path`/repricer/listings/${id}/resume`, { sets: true }),
+  recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`, { sets: true }),
   limitsPreview: (id: string, body: LimitsQuestion) =>
     apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body, onlyAsks: true }),
-  marketRead: (id: string) => apiClient.post<MarketReadResult>(path`/repricer/listings/${id}/market-read`),
-  replay: (id: string, submit: boolean) =>
-    submit
-      ? apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay/submit`)
-      : apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay`, { body: {} }),
+  marketRead: (id: string) =>
+    apiClient.post<MarketReadResult>(path`/repricer/listings/${id}/market-read`, { onlyAsks: true }),
+  replay(id: string, submit: boolean) {
+    const about = [path`/repricer/listings/${id}`, STRATEGIES];
+    return submit
+      ? apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay/submit`, { sets: true, about })
+      : apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay`, {
+          body: {},
+          onlyAsks: true,
+          about,
+        });
+  },
   decisions: (query?: object) => apiClient.get("/repricer/decisions", { query }),
   events: (query?: object) => apiClient.get("/repricer/events", { query }),
-  submitDecision: (id: string) => apiClient.post<RepricerDecision>(path`/repricer/decisions/${id}/submit`),
+  submitDecision: (id: string) =>
+    apiClient.post<RepricerDecision>(path`/repricer/decisions/${id}/submit`, {
+      about: [LISTINGS, STRATEGIES],
+    }),
 
   strategies: (channel?: RepricerChannel) =>
     apiClient.get<Strategy[]>("/repricer/strategies", { query: { channel } }),
   templates: () => apiClient.get("/repricer/strategy-templates"),
-  createStrategy: (body: StrategyBody) => apiClient.post("/repricer/strategies", { body }),
+  createStrategy: (body: StrategyBody) => apiClient.post<{ id: string }>("/repricer/strategies", { body }),
   updateStrategy: (id: string, body: Omit<StrategyBody, "channel">) =>
     apiClient.patch(path`/repricer/strategies/${id}`, { body }),
   deleteStrategy: (id: string) => apiClient.delete(path`/repricer/strategies/${id}`),
-  makeDefault: (id: string) => apiClient.post(path`/repricer/strategies/${id}/make-default`),
+  makeDefault: (id: string) => apiClient.post(path`/repricer/strategies/${id}/make-default`, { sets: true }),
 
   workflows: () => apiClient.get<Workflow[]>("/repricer/workflows"),
   workflowRuns: (id: string) => apiClient.get<WorkflowRun[]>(path`/repricer/workflows/${id}/runs`),
-  createWorkflow: (body: WorkflowBody) => apiClient.post("/repricer/workflows", { body }),
+  createWorkflow: (body: WorkflowBody) => apiClient.post<{ id: string }>("/repricer/workflows", { body }),
   updateWorkflow: (id: string, body: WorkflowBody) =>
     apiClient.put(path`/repricer/workflows/${id}`, { body }),
   deleteWorkflow: (id: string) => apiClient.delete(path`/repricer/workflows/${id}`),
@@ -122,8 +143,9 @@ export const repricerApi = {
     apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, {
       form: buildCostImportForm(request),
     }),
-  walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import"),
-  walmartInsights: (id: string) => apiClient.post(path`/repricer/walmart/listings/${id}/insights`),
+  walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import", { onlyAsks: true }),
+  walmartInsights: (id: string) =>
+    apiClient.post(path`/repricer/walmart/listings/${id}/insights`, { onlyAsks: true }),
 };
 
 export const repricerKeys = keyTable({

@@ -18,10 +18,10 @@ export const searchProducts = (q: string, idType: ProductIdType = "AUTO", signal
   apiClient.get<ProductSearchResult>("/products/search", { query: { q, id_type: idType }, signal });
 
 export const runSearch = (q: string, idType: ProductIdType = "AUTO") =>
-  apiClient.post<ProductSearchResult>("/products/search", { body: { q, id_type: idType } });
+  apiClient.post<ProductSearchResult>("/products/search", { body: { q, id_type: idType }, onlyAsks: true });
 
 export const analyze = (asin: string, input: AnalyzeInput = {}) =>
-  apiClient.post<ProductAnalysis>(path`/products/${asin}/analyze`, { body: input });
+  apiClient.post<ProductAnalysis>(path`/products/${asin}/analyze`, { body: input, onlyAsks: true });
 
 export const product = (asin: string, query: RepriceQuery = {}, signal?: AbortSignal) =>
   apiClient.get<ProductAnalysis>(path`/products/${asin}`, { query, signal });
@@ -32,9 +32,11 @@ export const refee = (asin: string, input: RepriceQuery = {}, signal?: AbortSign
 export const history = (asin: string, days: number) =>
   apiClient.get<ProductHistory>(path`/products/${asin}/history`, { query: { days } });
 
-export const compare = (input: object) => apiClient.post("/products/compare", { body: input });
+export const compare = (input: object) =>
+  apiClient.post("/products/compare", { body: input, onlyAsks: true });
 
-export const finder = (filters: object) => apiClient.post("/products/finder", { body: filters });
+export const finder = (filters: object) =>
+  apiClient.post("/products/finder", { body: filters, onlyAsks: true });
 
 export const notes = (asin: string) => apiClient.get<ProductNote[]>(path`/products/${asin}/notes`);
 
@@ -45,4 +47,7 @@ export const deleteNote = (asin: string, noteId: string) =>
   apiClient.delete(path`/products/${asin}/notes/${noteId}`);
 
 export const askAssistant = (asin: string, question: ProductAssistantQuestion) =>
-  apiClient.post<ProductAssistantAnswer>(path`/products/${asin}/assistant`, { body: question });
+  apiClient.post<ProductAssistantAnswer>(path`/products/${asin}/assistant`, {
+    body: question,
+    onlyAsks: true,
+  });

@@ -1,4 +1,4 @@
-import { apiClient, newIdempotencyKey } from "../client.ts";
+import { apiClient } from "../client.ts";
 import type {
   ReviewActionResult,
   ReviewBlock,
@@ -18,11 +18,8 @@ export const reviewOverview = () => apiClient.get<ReviewOverview>("/reviews/over
 
 export const reviewCampaigns = () => apiClient.get<ReviewCampaign[]>("/reviews/campaigns");
 
-export const createReviewCampaign = (campaign: ReviewCampaignInput, key = newIdempotencyKey()) =>
-  apiClient.post<{ id: string }>("/reviews/campaigns", {
-    body: campaign,
-    headers: { "Idempotency-Key": key },
-  });
+export const createReviewCampaign = (campaign: ReviewCampaignInput) =>
+  apiClient.post<{ id: string }>("/reviews/campaigns", { body: campaign });
 
 export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: AbortSignal) =>
   apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", {
@@ -34,9 +31,11 @@ export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: Ab
 export const updateReviewCampaign = (id: string, changes: Partial<ReviewCampaignInput>) =>
   apiClient.patch(path`/reviews/campaigns/${id}`, { body: changes });
 
-export const activateReviewCampaign = (id: string) => apiClient.post(path`/reviews/campaigns/${id}/activate`);
+export const activateReviewCampaign = (id: string) =>
+  apiClient.post(path`/reviews/campaigns/${id}/activate`, { sets: true });
 
-export const pauseReviewCampaign = (id: string) => apiClient.post(path`/reviews/campaigns/${id}/pause`);
+export const pauseReviewCampaign = (id: string) =>
+  apiClient.post(path`/reviews/campaigns/${id}/pause`, { sets: true });
 
 export const deleteReviewCampaign = (id: string) => apiClient.delete(path`/reviews/campaigns/${id}`);
 
@@ -48,7 +47,7 @@ export const retryReviewRequest = (id: string) =>
 
 /** Asks Amazon again whether the order still takes a request. */
 export const recheckReviewRequest = (id: string) =>
-  apiClient.post<ReviewActionResult>(path`/reviews/requests/${id}/recheck`);
+  apiClient.post<ReviewActionResult>(path`/reviews/requests/${id}/recheck`, { onlyAsks: true });
 
 export const reviewOrders = (query: ReviewOrderQuery = {}) =>
   apiClient.get<ReviewOrderList>("/reviews/orders", { query });

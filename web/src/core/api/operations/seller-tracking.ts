@@ -32,7 +32,7 @@ export const trackedSellers = (query: TrackedSellerListParams = {}) =>
   apiClient.get<TrackedSeller[]>("/keepa/competitors", { query });
 
 export const trackSeller = (seller: TrackSellerRequest) =>
-  apiClient.post<TrackedSeller>("/keepa/competitors", { body: seller });
+  apiClient.post<TrackedSeller>("/keepa/competitors", { body: seller, about: "/keepa/competitors" });
 
 export const updateTrackedSeller = (id: string, changes: TrackedSellerChanges) =>
   apiClient.patch(path`/keepa/competitors/${id}`, { body: changes });
@@ -64,7 +64,11 @@ export const importSellers = (sellers: SellerImportRequest) =>
   apiClient.post<SellerImportResult>("/keepa/competitors/import", { body: sellers });
 
 export const bulkSellers = (command: SellerBulkRequest) =>
-  apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", { body: command });
+  apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", {
+    body: command,
+    sets: true,
+    about: "/keepa/competitors",
+  });
 
 export const storefrontEvents = (query: StorefrontEventsQuery = {}) =>
   apiClient.get<StorefrontEvent[]>("/keepa/competitors/storefront/events", { query });
@@ -97,7 +101,7 @@ export const storefrontSnapshots = (id: string) =>
   apiClient.get<StorefrontCheck[]>(path`/keepa/competitors/${id}/storefront/snapshots`);
 
 export const checkStorefront = (id: string) =>
-  apiClient.post<StorefrontCheckResult>(path`/keepa/competitors/${id}/storefront/check`);
+  apiClient.post<StorefrontCheckResult>(path`/keepa/competitors/${id}/storefront/check`, { onlyAsks: true });
 
 /** Compares with the check before the latest, or with the one named. */
 export const storefrontCompare = (id: string, since?: string | null) =>

@@ -21,7 +21,10 @@ import { path } from "./path.ts";
 export const discoverStatus = () => apiClient.get<DiscoveryStatus>("/keepa/discover/status");
 
 export const lookupSellers = (inputs: string[], confirm = false) =>
-  apiClient.post<SellerLookupResult>("/keepa/discover/sellers/lookup", { body: { inputs, confirm } });
+  apiClient.post<SellerLookupResult>("/keepa/discover/sellers/lookup", {
+    body: { inputs, confirm },
+    onlyAsks: true,
+  });
 
 export const searchSellers = (search: SellerSearchRequest) =>
   apiClient.post<SellerSearchPage>("/keepa/discover/sellers/search", { body: search, onlyAsks: true });
@@ -29,11 +32,13 @@ export const searchSellers = (search: SellerSearchRequest) =>
 export const sellersFromProductsKeepa = (asins: string[], confirm = false) =>
   apiClient.post<BuyBoxHolderSellers>("/keepa/discover/sellers/from-products/keepa", {
     body: { asins, confirm },
+    onlyAsks: true,
   });
 
 export const sellersFromProductsAmazon = (asins: string[]) =>
   apiClient.post<CurrentOfferSellers>("/discover/sellers/from-products/amazon", {
     body: { asins, source: "amazon" },
+    onlyAsks: true,
   });
 
 export const sellerDirectory = (query: SellerDirectoryQuery = {}) =>
@@ -46,7 +51,10 @@ export const compareSellers = (sellerIds: string[]) =>
   });
 
 export const refreshSeller = (sellerId: string, options: { storefront?: boolean; confirm?: boolean } = {}) =>
-  apiClient.post<SellerRefreshResult>(path`/keepa/discover/sellers/${sellerId}/refresh`, { body: options });
+  apiClient.post<SellerRefreshResult>(path`/keepa/discover/sellers/${sellerId}/refresh`, {
+    body: options,
+    onlyAsks: true,
+  });
 
 export const sellerResearch = (sellerId: string) =>
   apiClient.get<SellerResearch>(path`/keepa/discover/sellers/${sellerId}`);

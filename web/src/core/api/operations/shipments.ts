@@ -58,6 +58,7 @@ export const shipmentsApi = {
   casePack: (id: string, replace: boolean, expected_revision: number) =>
     apiClient.post<ShipmentPlan>(path`/shipments/${id}/boxes/case-pack`, {
       body: { replace, expected_revision },
+      sets: true,
     }),
   casePackPreview: (id: string, replace = true) =>
     apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, {
@@ -82,9 +83,17 @@ export const shipmentsApi = {
     apiClient.blob(path`/shipments/${id}/shipments/${shipmentId}/${kind}.pdf`),
   /** Each call is a command of its own, also after one whose answer was lost. */
   amazon: (id: string, step: AmazonStep, body?: object, key = newIdempotencyKey()) =>
-    apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/` + step, { body, headers: keyed(key) }),
+    apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/` + step, {
+      body,
+      headers: keyed(key),
+      about: path`/shipments/${id}`,
+      onlyAsks: step === "refresh",
+    }),
   importFromAmazon: (key = newIdempotencyKey()) =>
-    apiClient.post<{ seen: number; created: number }>("/shipments/amazon/import", { headers: keyed(key) }),
+    apiClient.post<{ seen: number; created: number }>("/shipments/amazon/import", {
+      headers: keyed(key),
+      onlyAsks: true,
+    }),
 };
 
 export const shipmentKeys = keyTable({

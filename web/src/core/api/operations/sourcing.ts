@@ -71,6 +71,8 @@ export const bulkLeads = (command: LeadBulkRequest, plane?: DataPlane) =>
   apiClient.post<{ updated?: number; requested?: number }>(pathOn(plane)`/leads/bulk`, {
     body: command,
     mayAnswerEmpty: true,
+    sets: true,
+    about: pathOn(plane)`/leads`,
   });
 
 export const exportLeads = (query: LeadFilterQuery, plane?: DataPlane) =>
@@ -116,8 +118,10 @@ export const workspaceCounts = (plane?: DataPlane) =>
 export const savedItems = (query: SavedItemQuery = {}, plane?: DataPlane) =>
   apiClient.get<SavedItem[]>(pathOn(plane)`/saved`, { query });
 
-export const saveItem = (item: SavedItemInput) =>
-  apiClient.post<SavedItem>(pathOn(planeOf(item.data.source))`/saved`, { body: item });
+export function saveItem(item: SavedItemInput) {
+  const plane = planeOf(item.data.source);
+  return apiClient.post<SavedItem>(pathOn(plane)`/saved`, { body: item, about: pathOn(plane)`/saved` });
+}
 
 export const updateSaved = (id: string, changes: SavedItemChanges, plane?: DataPlane) =>
   apiClient.patch(pathOn(plane)`/saved/${id}`, { body: changes });

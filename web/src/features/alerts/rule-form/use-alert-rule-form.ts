@@ -5,6 +5,8 @@ import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
+import { inSteps } from "#core/api/write-line.ts";
+import { createOnce } from "#ui/form/create-once.ts";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
@@ -44,10 +46,12 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   const choiceOf = (one: AlertConditionType) => metricChoice(one, subject, keepaAvailable);
   const choice = choiceOf(type);
 
+  const [create] = useState(() => createOnce(bulk ? createForAll(bulk.asins) : createForOne, changeAll));
   const form = useForm({
+    unsaved: "your alert",
     schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
-    send: (values, unedited) => save(values, unedited, subject),
+    send: (values, unedited) => save(values, unedited, subject, create),
     refreshes: [qk.alertRules],
     closes: onDone,
     saved: ({ values }): AlertRuleFormValues =>
@@ -93,26 +97,43 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   };
 }
 
+const createForOne = async (values: AlertRuleFormValues) => [
+  await endpoints.createAlertRule(alertRuleFromForm(values)),
+];
+
+const createForAll = (asins: string[]) => (values: AlertRuleFormValues) => {
+  const { asin: _, ...rule } = alertRuleFromForm(values);
+  return endpoints.createAlertRules({ rule, asins });
+};
+
+const changeAll = (rules: AlertRule[], values: AlertRuleFormValues) =>
+  inSteps(async (next) => {
+    // Rules for many products keep theirs.
+    const { asin, ...shared } = alertRulePatchFromForm(values);
+    const changes = asin ? { ...shared, asin } : shared;
+    for (const rule of rules) await next(() => endpoints.updateAlertRule(rule.id, changes, rulePlane(rule)));
+  });
+
 /** Sends what the form is for, and words the outcome. */
 async function save(
   values: AlertRuleFormValues,
   unedited: AlertRuleFormValues,
   { rule, bulk }: RuleSubject,
+  create: (values: AlertRuleFormValues) => Promise<AlertRule[]>,
 ): Promise<{ values: AlertRuleFormValues; title: string; description?: string }> {
   if (rule) {
     const saved = alertRuleToForm(await update(rule, values, unedited));
     return { values: saved, title: `Rule “${saved.name}” saved` };
   }
   if (bulk) {
-    const { asin: _, ...shared } = alertRuleFromForm(values);
-    const made = await endpoints.createAlertRules({ rule: shared, asins: bulk.asins });
+    const made = await create(values);
     return {
       values,
       title: `${countOf(made.length, "rule")} created for ${bulk.label}`,
       description: "This rule skips products you add to the list later.",
     };
   }
-  await endpoints.createAlertRule(alertRuleFromForm(values));
+  await create(values);
   return {
     values,
     title: `Rule “${values.name}” created`,

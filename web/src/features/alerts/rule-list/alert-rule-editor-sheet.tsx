@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from "react";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
 
@@ -20,7 +19,6 @@ interface AlertRuleEditorSheetProps {
 export function AlertRuleEditorSheet({ title, description, onClose, children }: AlertRuleEditorSheetProps) {
   const [isDirty, setDirty] = useState(false);
   const [isAsking, setAsking] = useState(false);
-  useLeaveGuard(isDirty, "your alert");
   return (
     <Sheet open onOpenChange={() => (isDirty ? setAsking(true) : onClose())}>
       <SheetContent size="sm">

@@ -11,7 +11,7 @@ import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState, PartMissing } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
-import { alertRuleToForm } from "../alert-rule-values.ts";
+import { alertRulePatchFromForm, alertRuleToForm } from "../alert-rule-values.ts";
 import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
 import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";
 import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
@@ -116,7 +116,7 @@ function DeleteRuleDialog({ rule, onClose }: TaskProps) {
       sendListed<AlertRule, unknown>(
         rule,
         () => endpoints.alertRules(plane),
-        alertRuleToForm,
+        (rule) => alertRulePatchFromForm(alertRuleToForm(rule)),
         (id) => endpoints.deleteAlertRule(id, plane),
       ),
     refreshes: [qk.alertRules],

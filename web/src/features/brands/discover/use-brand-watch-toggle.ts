@@ -19,7 +19,6 @@ export function useBrandWatchToggle() {
   const [stored, setStored] = useState<(Press & { at: number })[]>([]);
   const write = useWrite({
     send: ({ brand, on }: Press) => (on ? endpoints.watchBrand(brand) : endpoints.unwatchBrand(brand)),
-    queued: (earlier, { key }) => earlier.key === key,
     refreshes: [qk.brandWatchlist],
     waitsForRefresh: true,
     onSuccess: (_, press) => setStored((earlier) => [...earlier, { ...press, at: Date.now() }]),

@@ -63,6 +63,7 @@ export function useReport(prefill: ReportPrefill) {
   });
 
   const form = useForm({
+    unsaved: false,
     schema: anyValues,
     defaults: reportFormDefaults(prefill),
     onSubmit(values) {

@@ -100,6 +100,7 @@ function UploadForm({ recordId }: { recordId: string }) {
   const [uploads, setUploads] = useState(0);
 
   const form = useForm({
+    unsaved: "this document",
     schema: uploadSchema,
     defaults: { kind: "invoice", ...NO_DETAILS },
     key: ["approvals", recordId, "upload"],

@@ -2,6 +2,7 @@ import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { createOnce } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
@@ -41,8 +42,15 @@ function Editor({ record, onClose }: EditorProps) {
   const formId = useId();
   const [defaults] = useState(record ? approvalFormFromRecord(record) : APPROVAL_FORM_DEFAULTS);
   const [isAsking, setAsking] = useState(false);
+  const [create] = useState(() =>
+    createOnce(
+      (values: ApprovalFormValues) => endpoints.createApproval(approvalBody(values)),
+      ({ id }, values) => endpoints.patchApproval(id, approvalPatchBody(values)),
+    ),
+  );
 
   const form: FormHandle<ApprovalFormValues> = useForm({
+    unsaved: "this approval",
     schema: approvalFormSchema,
     defaults,
     send: (edited, before) =>
@@ -57,7 +65,7 @@ function Editor({ record, onClose }: EditorProps) {
                 (values) => endpoints.patchApproval(record.id, approvalPatchBody(values)),
               ),
           )
-        : endpoints.createApproval(approvalBody(edited)),
+        : create(edited),
     says: record ? "Approval updated" : "Approval request added",
     fails: "Couldn't save",
     refreshes: APPROVAL_READERS,

@@ -35,8 +35,8 @@ export function useChecklistTick({ id, checklist }: ApprovalRecord) {
   const key = ["approvals", id, "tick"];
   const { run, pending } = useWrite({
     key,
-    async send({ before, ...change }: Tick & { before: Checklist }) {
-      await cache.cancelQueries({ queryKey: qk.approvals });
+    send({ before, ...change }: Tick & { before: Checklist }) {
+      void cache.cancelQueries({ queryKey: qk.approvals });
       show(ticked(before, change));
       const read = readListed(endpoints.approvals, id, (record) => record.checklist);
       return sendWhole(

@@ -32,6 +32,7 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
   }
 
   const form = useForm({
+    unsaved: "the Discord webhook",
     schema: discordWebhookSchema,
     defaults: EMPTY,
     send: ({ webhook_url }) => endpoints.putDiscord(webhook_url),

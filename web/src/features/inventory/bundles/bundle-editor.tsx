@@ -1,8 +1,10 @@
-import { memo, useId } from "react";
+import { memo, useId, useState } from "react";
 import { z } from "zod";
-import type { Bundle, InventoryRow } from "#core/api/records/inventory.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
+import { createOnce } from "#ui/form/create-once.ts";
 import { FieldRows } from "#ui/form/field-rows.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
@@ -40,12 +42,16 @@ interface BundleEditorProps {
 export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps) {
   const id = useId();
   const [skuList, problemId] = [`${id}-skus`, `${id}-problem`];
+  const [create] = useState(() =>
+    createOnce(endpoints.createBundle, (made, body: BundleInput) => endpoints.updateBundle(made.id, body)),
+  );
   const form = useForm({
+    unsaved: false,
     schema,
     defaults: bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
     maySend: (): boolean => problem === null,
     send: (edited, before) =>
-      save.runAsync({ id: bundle?.id, edited: bundleBody(edited), before: bundleBody(before) }),
+      save.runAsync({ id: bundle?.id, create, edited: bundleBody(edited), before: bundleBody(before) }),
     fails: false,
     closes: onClose,
   });

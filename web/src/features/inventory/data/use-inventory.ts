@@ -106,7 +106,11 @@ export function useInventoryMutations() {
       fails: "Couldn't remove the buy cost",
     }),
     saveBundle: useWrite({
-      send: ({ id, ...edit }: { id?: string } & Edit<BundleInput>) =>
+      send: ({
+        id,
+        create,
+        ...edit
+      }: { id?: string; create: typeof endpoints.createBundle } & Edit<BundleInput>) =>
         id
           ? sendEdit(
               edit,
@@ -114,7 +118,7 @@ export function useInventoryMutations() {
               (bundle) => endpoints.updateBundle(id, bundle),
               { idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku },
             )
-          : endpoints.createBundle(edit.edited),
+          : create(edit.edited),
       refreshes,
       says: (_, { id }) => (id ? "Bundle updated" : "Bundle created"),
       fails: "Couldn't save the bundle",

@@ -7,7 +7,6 @@ import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -50,6 +49,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
   const money = useMoneyFormatter();
   const [defaults] = useState(() => newBuyCost(row));
   const form = useForm({
+    unsaved: "this SKU",
     schema: buyCostSchema,
     defaults,
     checks: "change",
@@ -58,7 +58,6 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
     // The day, the supplier and the extra costs stay for the next purchase.
     saved: (): typeof defaults => ({ ...form.getValues(), units: "", unit_cost: "" }),
   });
-  useLeaveGuard(form.isDirty, "this SKU");
   const values = form.watch();
   const { extras, landed } = landedCost(values);
 
@@ -156,6 +155,7 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
 function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
   const [defaults] = useState(() => defaultExtraCosts(row));
   const form = useForm({
+    unsaved: "this SKU",
     schema: extraCostsSchema,
     defaults,
     checks: "change",
@@ -171,7 +171,6 @@ function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
     },
     fails: false,
   });
-  useLeaveGuard(form.isDirty, "this SKU");
   const isValid = extraCostsSchema.safeParse(form.watch()).success;
 
   return (

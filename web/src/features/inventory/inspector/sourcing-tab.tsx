@@ -2,18 +2,17 @@ import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { readFirst } from "#ui/form/read-then-write.ts";
 import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatPercent } from "#ui/format.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { discountSummary, NO_PROJECTED_ROI, projectedRoiTone } from "../data/words.ts";
@@ -41,28 +40,31 @@ export function SkuSourcingTab({
   const formId = useId();
   const [defaults] = useState(() => sourcingValues(row, plan));
   const form: FormHandle<typeof defaults> = useForm({
+    unsaved: "this SKU",
     schema: sourcingSchema,
     defaults,
     checks: "change",
-    async send(settings, unedited) {
-      const { seller_sku } = row;
-      const { rows, preferences } = await readFirst(() => endpoints.inventoryOverview());
-      const stored = rows?.find((other) => other.seller_sku === seller_sku);
-      return newerNotes.send(
-        settings.notes,
-        async () => stored?.notes,
-        () =>
-          saveSettings.runAsync({
-            seller_sku,
-            ...editsOf(settings, sourcingSchema.safeParse(unedited).data),
-            ...followedDays(settings, stored, preferences),
-          }),
-      );
-    },
+    send: (settings, unedited) =>
+      inSteps(async (next) => {
+        const { seller_sku } = row;
+        const { rows, preferences } = await endpoints.inventoryOverview();
+        const stored = rows?.find((other) => other.seller_sku === seller_sku);
+        return next(() =>
+          newerNotes.send(
+            settings.notes,
+            async () => stored?.notes,
+            () =>
+              saveSettings.runAsync({
+                seller_sku,
+                ...editsOf(settings, sourcingSchema.safeParse(unedited).data),
+                ...followedDays(settings, stored, preferences),
+              }),
+          ),
+        );
+      }),
     fails: "Couldn't save",
   });
   const newerNotes = useNewerNotes(form.watch("notes"), row.notes);
-  useLeaveGuard(form.isDirty, "this SKU");
   const isValid = sourcingSchema.safeParse(form.watch()).success;
   const savedLink = row.source_url?.match(/^https:\/\/.+/i)?.[0];
 

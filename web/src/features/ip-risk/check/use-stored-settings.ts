@@ -38,7 +38,6 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
   } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
   const { run, running } = useWrite({
     key: [...qk.settings, "change"],
-    queued: true,
     send: (change: Change) => changeSettings((stored) => withChange(stored, change)),
     stores: () => qk.settings,
     refreshes: [qk.settingsScope],

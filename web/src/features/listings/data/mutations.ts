@@ -61,15 +61,20 @@ export const listingsMutations = {
   deleteListing: write(({ id, confirmSku }: { id: string; confirmSku: string }) =>
     listingsApi.deleteListing(id, confirmSku),
   ),
-  saveTemplate: write(({ id, ...edit }: { id?: string } & Edit<SkuTemplateFields>) =>
-    id ? changeTemplate(id, edit) : listingsApi.createTemplate(edit.edited),
+  saveTemplate: write(
+    ({
+      id,
+      create,
+      ...edit
+    }: { id?: string; create: typeof listingsApi.createTemplate } & Edit<SkuTemplateFields>) =>
+      id ? changeTemplate(id, edit) : create(edit.edited),
   ),
   makeDefaultTemplate: write((template: SkuTemplate) => {
     const before = templateFields(template);
     return changeTemplate(template.id, { edited: { ...before, is_default: true }, before });
   }),
   deleteTemplate: write((template: SkuTemplate) =>
-    sendListed(template, listingsApi.templates, ({ pattern }) => pattern, listingsApi.deleteTemplate),
+    sendListed(template, listingsApi.templates, ({ pattern }) => ({ pattern }), listingsApi.deleteTemplate),
   ),
   uploadBatch: write(listingsApi.uploadBatch, underItsId),
   submitBatch: write(listingsApi.submitBatch, underItsId),

@@ -1,10 +1,12 @@
-import { useEffect, useId, useRef } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
+import { listingsApi } from "#core/api/operations/listings.ts";
 import type { SkuTemplate, SkuTemplateFields } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { CheckboxField, SwitchField } from "#ui/form/choice-fields.tsx";
+import { createOnce } from "#ui/form/create-once.ts";
 import { Form } from "#ui/form/form.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
@@ -48,11 +50,17 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
     pattern: template?.pattern ?? EDITOR.newPattern,
     is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
   };
+  const [create] = useState(() =>
+    createOnce(listingsApi.createTemplate, ({ id }, fields: SkuTemplateFields) =>
+      listingsApi.updateTemplate(id, fields),
+    ),
+  );
   const form = useForm({
+    unsaved: false,
     schema,
     defaults,
     maySend: (): boolean => canSave,
-    send: (edited, before) => save.runAsync({ id: template?.id, edited, before }),
+    send: (edited, before) => save.runAsync({ id: template?.id, create, edited, before }),
     fails: false,
     closes: onDone,
   });

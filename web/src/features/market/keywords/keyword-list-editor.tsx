@@ -1,8 +1,10 @@
+import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { KeywordList } from "#core/api/records/market.ts";
+import type { KeywordList, KeywordListInput } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
+import { createOnce } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
@@ -30,7 +32,13 @@ interface KeywordListEditorProps {
 }
 
 export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
+  const [create] = useState(() =>
+    createOnce(endpoints.createKeywordList, ({ id }, edited: KeywordListInput) =>
+      endpoints.updateKeywordList(id, edited),
+    ),
+  );
   const form = useForm({
+    unsaved: false,
     schema,
     defaults: {
       name: list?.name ?? "",
@@ -44,7 +52,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
             readListed(endpoints.keywordLists, list.id, keywordListBody),
             (body) => endpoints.updateKeywordList(list.id, body),
           )
-        : endpoints.createKeywordList(edited),
+        : create(edited),
     refreshes: [qk.keywordLists],
     says: "Keyword list saved",
     fails: "Couldn't save the list",

@@ -24,7 +24,12 @@ export const CalculatorForm = memo(function CalculatorForm({
   fromSettings,
   onValidChange,
 }: CalculatorFormProps) {
-  const form = useForm({ schema: CALCULATOR_SCHEMA, defaults: defaultValues, checks: "always" });
+  const form = useForm({
+    unsaved: false,
+    schema: CALCULATOR_SCHEMA,
+    defaults: defaultValues,
+    checks: "always",
+  });
   const { getValues, subscribe } = form;
   useEffect(() => {
     const report = () => onValidChange(CALCULATOR_SCHEMA.safeParse(getValues()).data ?? null);

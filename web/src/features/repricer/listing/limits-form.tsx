@@ -73,6 +73,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     "Couldn't calculate",
   );
   const form = useForm({
+    unsaved: "this listing's limits and costs",
     schema: AS_TYPED,
     defaults: limitValuesOf(settings),
     send: (edited, before) => update.runAsync({ edited, before }),

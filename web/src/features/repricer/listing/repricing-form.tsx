@@ -38,10 +38,12 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
   const [chosen, update] = useChoices(settings, {
     key: repricerKeys.detail(settings.id),
     send: (changes: Choices) => repricerApi.updateListing(settings.id, changes),
+    switches: ({ enabled }) => enabled,
     says: (_, changes) => saidOf(changes),
     ...repricerWrite("Not saved"),
   });
   const note: FormHandle<{ notes: string }> = useForm({
+    unsaved: "your note",
     schema: z.object({ notes: z.string() }),
     defaults: { notes: settings.notes ?? "" },
     send: ({ notes }) =>
@@ -141,7 +143,12 @@ function FixPrice({ settings }: { settings: RepricerListingSettings }) {
     says: "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
-  const form = useForm({ schema: FIXED_PRICE, defaults: { price: "", until: "" }, onSubmit: fix.run });
+  const form = useForm({
+    unsaved: "the fixed price",
+    schema: FIXED_PRICE,
+    defaults: { price: "", until: "" },
+    onSubmit: fix.run,
+  });
   const price = useWatch({ control: form.control, name: "price" });
   const field = { form, disabled: !canWrite };
   return (

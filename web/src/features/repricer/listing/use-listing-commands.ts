@@ -15,10 +15,10 @@ function tellDecision({ status, new_price, error }: RepricerDecision, currency?:
 export type ListingCommands = ReturnType<typeof useListingCommands>;
 
 /** What the strategy makes a price of, besides the market. */
-const rulesOf = ({ strategy, settings }: RepricerListingDetail) => ({
-  strategy: strategy?.config,
-  limits: [settings.min_price, settings.max_price, settings.map_price, settings.limit_rule],
-});
+const rulesOf = ({ strategy, settings }: RepricerListingDetail) => {
+  const { min_price, max_price, map_price, limit_rule } = settings;
+  return { config: strategy?.config, min_price, max_price, map_price, limit_rule };
+};
 
 export function useListingCommands(detail: RepricerListingDetail) {
   const { id, channel, currency } = detail.settings;

@@ -5,7 +5,7 @@ import type { Edit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import type { Write } from "#ui/hooks/use-write.ts";
 
-/** The form of an editor that judges its values, and tells of a failure, itself. */
+/** The form of an `EditorSheet`, which asks about unsaved work itself, and tells of a failure. */
 export function useDraft<Draft extends FieldValues>(
   start: () => Draft,
   save: Pick<Write<Edit<Draft>>, "runAsync">,
@@ -13,6 +13,7 @@ export function useDraft<Draft extends FieldValues>(
 ) {
   const [opening] = useState(start);
   const form = useForm<Draft, Draft>({
+    unsaved: false,
     schema: z.custom<Draft>(),
     defaults: opening,
     send: (edited, before) => save.runAsync({ edited, before }),

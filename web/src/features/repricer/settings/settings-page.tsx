@@ -43,6 +43,7 @@ function AutomationCard({
   const { canWrite } = useRepricerRole();
   const turn = useRepricerWrite({
     send: repricerApi.setAutomation,
+    switches: (on) => on,
     says: (_, on) =>
       on
         ? "Automatic repricing is on."

@@ -23,7 +23,7 @@ import { strategyKindLabel } from "./options.ts";
 import { strategySummary } from "./plain-words.ts";
 import { StrategyEditor, type StrategyStart } from "./strategy-editor.tsx";
 
-const configOf = ({ config }: Strategy) => config;
+const configOf = ({ config }: Strategy) => ({ config });
 
 const usersOf = ({ listings }: Strategy) =>
   `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;

@@ -4,6 +4,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Strategy, StrategyBody } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
+import { createOnce } from "#ui/form/create-once.ts";
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
@@ -42,10 +43,15 @@ const draftOf = ({ name, channel, description, config }: StrategyStart) => ({
 
 type Draft = ReturnType<typeof draftOf>;
 
-function store({ channel, name, description, config }: Draft, id?: string) {
-  const body = { name, description: description || null, config };
-  return id ? repricerApi.updateStrategy(id, body) : repricerApi.createStrategy({ ...body, channel });
-}
+const bodyOf = ({ name, description, config }: Draft) => ({ name, description: description || null, config });
+
+const update = (id: string, draft: Draft) => repricerApi.updateStrategy(id, bodyOf(draft));
+
+const newStrategy = () =>
+  createOnce(
+    (draft: Draft) => repricerApi.createStrategy({ ...bodyOf(draft), channel: draft.channel }),
+    ({ id }, draft) => update(id, draft),
+  );
 
 /** An amount goes with its mode: one person's $5 must not become the other's 5%. */
 const hasMode = (part: object) => "mode" in part;
@@ -53,14 +59,15 @@ const hasMode = (part: object) => "mode" in part;
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
   const inCurrency = useInCurrency();
   const { id } = start;
+  const [create] = useState(newStrategy);
   const [open, setOpen] = useState<readonly Step["key"][]>(["basics"]);
   const save = useRepricerWrite({
     send: (change: Edit<Draft>) =>
       id
-        ? sendEdit(change, readListed(repricerApi.strategies, id, draftOf), (whole) => store(whole, id), {
+        ? sendEdit(change, readListed(repricerApi.strategies, id, draftOf), (whole) => update(id, whole), {
             isOneField: hasMode,
           })
-        : store(change.edited),
+        : create(change.edited),
     says: (_, { edited: { name } }) =>
       `Saved “${name}”. Listings on it are recalculated on their next event.`,
     fails: "Not saved",

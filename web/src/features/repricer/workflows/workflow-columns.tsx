@@ -31,6 +31,7 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
         () => readAfresh(workflow, enabled),
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),
+    switches: (on) => on,
     says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
     fails: "Not changed",
   });

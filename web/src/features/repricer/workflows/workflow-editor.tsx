@@ -1,5 +1,7 @@
+import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
+import { createOnce } from "#ui/form/create-once.ts";
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -30,7 +32,13 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
 /** Halves of two people's schedules would make a third. */
 const isTrigger = (part: object) => "schedule" in part;
 
+const newWorkflow = () =>
+  createOnce(repricerApi.createWorkflow, ({ id }, body: WorkflowBody) =>
+    repricerApi.updateWorkflow(id, body),
+  );
+
 export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
+  const [create] = useState(newWorkflow);
   const save = useRepricerWrite({
     send: (change: Edit<WorkflowBody>) =>
       id
@@ -40,7 +48,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
             (body) => repricerApi.updateWorkflow(id, body),
             { isOneField: isTrigger },
           )
-        : repricerApi.createWorkflow(change.edited),
+        : create(change.edited),
     says: (_, { edited: { name } }) => `Saved “${name}”.`,
     fails: "Not saved",
   });

@@ -21,6 +21,7 @@ const EMPTY = { orderIds: "", note: "" };
 export function BlockOrdersForm({ block }: Pick<ReviewActions, "block">) {
   // The write tells of its own failure.
   const form = useForm({
+    unsaved: false,
     schema,
     defaults: EMPTY,
     checks: "change",

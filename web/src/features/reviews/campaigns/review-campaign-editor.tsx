@@ -42,6 +42,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
   const [opening, setOpening] = useState(campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS);
   const [attempts, setAttempts] = useState(0);
   const form = useForm({
+    unsaved: false,
     schema: ANY_VALUES,
     defaults: opening,
     maySend: attempt,

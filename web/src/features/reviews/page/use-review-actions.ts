@@ -37,6 +37,8 @@ export interface ReviewTabProps {
   actions: ReviewActions;
 }
 
+const settingsOf = (campaign: ReviewCampaign) => toCampaignInput(campaignToForm(campaign));
+
 const NOT_SENT = "Couldn't send the request";
 
 const write = (fallback: string) => ({
@@ -79,7 +81,8 @@ export function useReviewActions() {
     }),
     createCampaign: useWrite({
       ...write("Couldn't save the campaign"),
-      send: ({ save, settings, turnsOn }: NewCampaignPress) => save(settings, turnsOn),
+      switches: ({ turnsOn }) => turnsOn || undefined,
+      send: ({ save, settings, turnsOn }: NewCampaignPress) => save({ settings, turnsOn }),
       says: "Campaign saved",
     }),
     updateCampaign: useWrite({
@@ -88,7 +91,7 @@ export function useReviewActions() {
         sendEdit(
           edit,
           readListed(endpoints.reviewCampaigns, id, (campaign) => {
-            const stored = toCampaignInput(campaignToForm(campaign));
+            const stored = settingsOf(campaign);
             refuseIfScopeMoved(edit, stored);
             return stored;
           }),
@@ -99,18 +102,20 @@ export function useReviewActions() {
     activate: useWrite({
       ...write("Couldn't turn the campaign on"),
       send: (campaign: ReviewCampaign) =>
-        sendListed(campaign, endpoints.reviewCampaigns, campaignToForm, endpoints.activateReviewCampaign),
+        sendListed(campaign, endpoints.reviewCampaigns, settingsOf, endpoints.activateReviewCampaign),
+      switches: () => true,
       says: "Campaign on: the next scheduled run sends requests for due orders",
     }),
     pause: useWrite({
       ...write("Couldn't pause the campaign"),
       send: endpoints.pauseReviewCampaign,
+      switches: () => false,
       says: "Campaign paused: it sends nothing more",
     }),
     remove: useWrite({
       ...write("Couldn't delete the campaign"),
       send: (campaign: ReviewCampaign) =>
-        sendListed(campaign, endpoints.reviewCampaigns, campaignToForm, endpoints.deleteReviewCampaign),
+        sendListed(campaign, endpoints.reviewCampaigns, settingsOf, endpoints.deleteReviewCampaign),
       says: "Campaign deleted",
     }),
     block: useWrite({

@@ -11,7 +11,6 @@ import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { isSame, keepListEdits } from "#ui/form/values.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
@@ -60,6 +59,7 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
   /** What the typed tags began from: a colleague's, which came later, aren't missing among them. */
   const [tagsBefore, setTagsBefore] = useState(seller.tags);
   const form: FormHandle<z.infer<typeof schema>> = useForm({
+    unsaved: "your notes on this seller",
     schema,
     defaults: sellerEditValues({ ...seller, tags: tagsBefore }),
     send(typed, unedited) {
@@ -96,7 +96,6 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
 function SellerNotesForm({ seller }: OfSeller) {
   const canEdit = useCanEdit();
   const { form, isDirty, notesHint } = useTrackedSellerEdit(seller);
-  useLeaveGuard(isDirty, "your notes on this seller");
   const field = { form, disabled: !canEdit };
   return (
     <Form form={form} aria-label="Your notes on this seller" className="grid gap-3.5">

@@ -29,6 +29,7 @@ export function useSellerFinder(requests: SellerRequests, onAsins: (asins: strin
   const [showsFilters, setShowsFilters] = useState(saved !== null);
   const [error, setError] = useState<string | null>(null);
   const form = useForm({
+    unsaved: false,
     schema: sellerFinderSchema,
     defaults: sellerFinderFormOf(saved ?? {}),
     checks: "change",

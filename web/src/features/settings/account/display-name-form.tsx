@@ -22,6 +22,7 @@ export function DisplayNameForm() {
   const update = useUpdateDisplayName();
   const current = name ?? "";
   const form = useForm({
+    unsaved: "your name",
     schema,
     defaults: { display_name: current },
     send: ({ display_name }) => update.mutateAsync(display_name),

@@ -23,6 +23,7 @@ export function RetentionSection() {
   const stored = useQuery({ queryKey: qk.retention, queryFn: endpoints.getRetention }).data
     ?.retention_days_observations;
   const form = useForm({
+    unsaved: "the workspace's history",
     schema,
     defaults: { days: String(stored ?? "") },
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),

@@ -75,7 +75,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
       try {
         const saved = await entry.write(
           () => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }),
-          { mayBeOld: isRepeat, changes: ["boxes"] },
+          { mayBeOld: isRepeat },
         );
         tellDropped(boxes, saved);
         return { plan: saved };

@@ -28,6 +28,7 @@ export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<Frei
   const usualShipFrom = useShipmentDefaults().data?.ship_from;
   const [defaults] = useState(() => freightValues(plan, usualShipFrom));
   return useForm({
+    unsaved: "this shipment's freight",
     schema: z.custom<FreightValues>(),
     defaults,
     onSubmit: (values) => gate.runner.run("transport-options", transportOptionsBody(values)),

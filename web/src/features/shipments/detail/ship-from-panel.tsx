@@ -2,11 +2,12 @@ import { type ReactNode, useState } from "react";
 import { z } from "zod";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipFromAddress, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { type Edit, readFirst, sendWhole } from "#ui/form/read-then-write.ts";
+import { type Edit, sendWhole } from "#ui/form/read-then-write.ts";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -42,11 +43,9 @@ const named = (address: Partial<ShipFromAddress> | null | undefined) => (address
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
   const defaults = useShipmentDefaults().data;
-  const sendSeen = useSeenPlan(plan, ({ ship_from }) => ship_from);
-  const write = usePlanWriteOptions(
-    plan.id,
-    (ship_from: Partial<ShipFromAddress>) => shipmentsApi.update(plan.id, { ship_from }),
-    () => ["ship_from"],
+  const sendSeen = useSeenPlan(plan, ({ ship_from }) => ({ ship_from }));
+  const write = usePlanWriteOptions(plan.id, (ship_from: Partial<ShipFromAddress>) =>
+    shipmentsApi.update(plan.id, { ship_from }),
   );
   const takeUsual = useWrite({
     ...write,
@@ -143,16 +142,15 @@ interface AddressFormProps {
 
 function AddressForm({ planId, start, onSaved, onClose, children }: AddressFormProps) {
   const [defaults] = useState(() => typedAddress(start));
-  const write = usePlanWriteOptions(
-    planId,
-    async ({ edited, before }: Edit<ShipFromAddress>) => {
-      const stored = named((await readFirst(() => shipmentsApi.get(planId))).ship_from);
+  const write = usePlanWriteOptions(planId, ({ edited, before }: Edit<ShipFromAddress>) =>
+    inSteps(async (next) => {
+      const stored = named((await shipmentsApi.get(planId)).ship_from);
       const ship_from = stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited;
-      return shipmentsApi.update(planId, { ship_from });
-    },
-    () => ["ship_from"],
+      return next(() => shipmentsApi.update(planId, { ship_from }));
+    }),
   );
   const form = useForm({
+    unsaved: "this address",
     schema: addressSchema,
     defaults,
     ...write,

@@ -29,8 +29,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
   });
 
   const fill = useWrite<Boxes, ShipmentPlan>({
-    send: () =>
-      entry.write(() => shipmentsApi.casePack(planId, true, store.get().revision), { changes: ["boxes"] }),
+    send: () => entry.write(() => shipmentsApi.casePack(planId, true, store.get().revision)),
     fails: failsWith("Couldn't make the case-pack boxes"),
     onSuccess(plan, before) {
       store.discard(plan);

@@ -19,11 +19,10 @@ import { useSeenPlan } from "./use-seen-plan.ts";
 export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
   id: string,
   send: (input: Input) => Promise<Answer>,
-  changes: (input: Input) => readonly string[] = () => [],
 ) {
   const entry = usePlanEntry(id);
   return {
-    send: (input: Input) => entry.write(() => send(input), { changes: changes(input) }),
+    send: (input: Input) => entry.write(() => send(input)),
     fails: failsWith("Couldn't save"),
   } satisfies WriteOptions<Input, Answer>;
 }
@@ -31,57 +30,36 @@ export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLot
 export const usePlanChoices = (plan: ShipmentPlan) =>
   useChoices(plan, {
     key: shipmentKeys.plan(plan.id),
-    ...usePlanWriteOptions(
-      plan.id,
-      (changes: PlanChanges) => shipmentsApi.update(plan.id, changes),
-      Object.keys,
-    ),
+    ...usePlanWriteOptions(plan.id, (changes: PlanChanges) => shipmentsApi.update(plan.id, changes)),
   });
 
 export const useAddItems = (id: string) =>
-  useWrite(
-    usePlanWriteOptions(
-      id,
-      (items: NewPlanItem[]) => shipmentsApi.addItems(id, items),
-      (items) => items.map(({ seller_sku }) => seller_sku),
-    ),
-  );
+  useWrite(usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)));
 
 export type ItemChoices = Partial<Pick<PlanItem, "prep_owner" | "label_owner" | "supplier_id">>;
 
 export const useItemChoices = (id: string, item: PlanItem) =>
   useChoices(item, {
     key: [...shipmentKeys.plan(id), item.id],
-    ...usePlanWriteOptions(
-      id,
-      ({ supplier_id, ...changes }: ItemChoices) => {
-        const supplier = supplier_id === null ? { clear_supplier: true as const } : { supplier_id };
-        return shipmentsApi.patchItem(id, item.id, { ...changes, ...supplier });
-      },
-      () => [item.id],
-    ),
+    ...usePlanWriteOptions(id, ({ supplier_id, ...changes }: ItemChoices) => {
+      const supplier = supplier_id === null ? { clear_supplier: true as const } : { supplier_id };
+      return shipmentsApi.patchItem(id, item.id, { ...changes, ...supplier });
+    }),
   });
 
 export const useDeleteItem = (id: string, itemId: string) =>
-  useWrite<void, ShipmentPlan>(
-    usePlanWriteOptions(
-      id,
-      () => shipmentsApi.deleteItem(id, itemId),
-      () => [itemId],
-    ),
-  );
+  useWrite<void, ShipmentPlan>(usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, itemId)));
 
 /** What a cost lot is made of. */
-const purchasesOf = ({ items }: ShipmentPlan, own: ReadonlySet<string>) =>
-  items
-    .filter(({ id }) => !own.has(id))
-    .map(({ id, quantity, unit_cost, supplier_id, purchase_date }) => ({
-      id,
-      quantity,
-      unit_cost,
-      supplier_id,
-      purchase_date,
-    }));
+const purchasesOf = ({ items }: ShipmentPlan) => ({
+  items: items.map(({ id, quantity, unit_cost, supplier_id, purchase_date }) => ({
+    id,
+    quantity,
+    unit_cost,
+    supplier_id,
+    purchase_date,
+  })),
+});
 
 function useCostLotsWrite<Answer extends CostLotsAnswer>(
   plan: ShipmentPlan,

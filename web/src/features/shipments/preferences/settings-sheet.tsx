@@ -53,6 +53,7 @@ function OpenSheet({ onClose }: { onClose(): void }) {
   const storedDefaults = useFirstAnswer(defaultsQuery);
   const storedLabels = useFirstAnswer(labelsQuery);
   const defaults = useForm({
+    unsaved: "your shipment settings",
     schema: z.custom<DefaultsValues>(),
     defaults: defaultsValues(storedDefaults),
     send: (values, unedited) =>
@@ -64,6 +65,7 @@ function OpenSheet({ onClose }: { onClose(): void }) {
     ...SAVES_DEFAULTS,
   });
   const labels = useForm({
+    unsaved: "your shipment settings",
     schema: z.custom<LabelValues>(),
     defaults: labelValues(storedLabels),
     send: (values, unedited) => changeLabels(editsOf(values, unedited)),

@@ -52,18 +52,14 @@ export function useItemEdits(planId: string) {
   const drop = (edit: ItemEdit) => keep(kept().filter((other) => !isSame(other, edit)));
 
   const patch = useWrite({
-    ...usePlanWriteOptions(
-      planId,
-      ({ itemId, field, value, key }: ItemEdit) =>
-        shipmentsApi.patchItem(
-          planId,
-          itemId,
-          value === null ? { clear_expiration: true } : { [field]: value },
-          key,
-        ),
-      ({ itemId }) => [itemId],
+    ...usePlanWriteOptions(planId, ({ itemId, field, value, key }: ItemEdit) =>
+      shipmentsApi.patchItem(
+        planId,
+        itemId,
+        value === null ? { clear_expiration: true } : { [field]: value },
+        key,
+      ),
     ),
-    queued: true,
   });
 
   async function send(edit: ItemEdit) {

@@ -4,6 +4,7 @@ import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
 import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -59,15 +60,16 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   }
 
   const form = useForm({
+    unsaved: "this watchlist",
     schema,
     defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: cost, note: "" },
-    async send({ list, name, target, note }) {
+    send({ list, name, target, note }) {
       isSameOpening.current = rememberOpening();
-      return endpoints.addWatchItem(
-        list === NEW_LIST ? await makeList(name) : list,
-        { asin, source, target_buy_cost: parseCostInput(target), note: note || null },
-        plane,
-      );
+      const item = { asin, source, target_buy_cost: parseCostInput(target), note: note || null };
+      return inSteps(async (next) => {
+        const id = list === NEW_LIST ? await makeList(name) : list;
+        return next(() => endpoints.addWatchItem(id, item, plane));
+      });
     },
     refreshes: [qk.watchlists],
     says: `${asin} added to watchlist`,

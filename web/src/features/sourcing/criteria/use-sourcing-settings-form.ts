@@ -4,7 +4,6 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { sendEdit } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { SOURCING_SETTINGS_SCHEMA, type SourcingSettingsFormValues } from "../criteria-schema.ts";
 import { sourcingSettingsFromForm, sourcingSettingsToForm } from "../criteria-values.ts";
@@ -35,6 +34,7 @@ export function useSourcingSettingsForm(
 ): CriteriaForm {
   const [followed, setFollowed] = useState(settings);
   const form = useForm({
+    unsaved: "your settings",
     schema: SOURCING_SETTINGS_SCHEMA,
     defaults: useMemo(() => sourcingSettingsToForm(followed), [followed]),
     send: (values, unedited) =>
@@ -66,6 +66,5 @@ export function useSourcingSettingsForm(
   }
 
   useUnsavedChanges(form.isDirty, "Buying criteria");
-  useLeaveGuard(form.isDirty, "your settings");
   return form;
 }

@@ -1,9 +1,11 @@
+import { useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedFolderInput } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SwitchField } from "#ui/form/choice-fields.tsx";
+import { createOnce } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -38,7 +40,13 @@ const changesTo = (
 
 /** Edits a folder; without one it creates one. */
 export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; onClose: () => void }) {
+  const [create] = useState(() =>
+    createOnce(endpoints.createWorkspace, ({ id }, values: SavedFolderInput) =>
+      endpoints.updateWorkspace(id, values),
+    ),
+  );
   const form = useForm({
+    unsaved: "this folder",
     schema: FOLDER_SCHEMA,
     defaults: {
       name: folder?.name ?? "",
@@ -46,9 +54,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
       shared: folder?.shared ?? false,
     },
     send: (values): Promise<unknown> =>
-      folder
-        ? endpoints.updateWorkspace(folder.id, changesTo(folder, values))
-        : endpoints.createWorkspace(values),
+      folder ? endpoints.updateWorkspace(folder.id, changesTo(folder, values)) : create(values),
     refreshes: SAVED_KEYS,
     says: folder ? "Folder updated" : "Folder created",
     fails: "Couldn't save the folder",

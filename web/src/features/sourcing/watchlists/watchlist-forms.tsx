@@ -18,6 +18,7 @@ const NO_NAME = { name: "" };
 
 export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
   const form = useForm({
+    unsaved: "your new watchlist",
     schema: NEW_LIST_SCHEMA,
     defaults: NO_NAME,
     send: ({ name }) => endpoints.createWatchlist(name, plane),
@@ -61,6 +62,7 @@ const TYPED_IN = {
 
 export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWatchlist }) {
   const form = useForm({
+    unsaved: "this watchlist",
     schema: WATCH_ITEM_FORM_SCHEMA,
     defaults: NO_ITEM,
     send: (item) => endpoints.addWatchItem(id, { ...item, source: TYPED_IN[plane].source }, plane),

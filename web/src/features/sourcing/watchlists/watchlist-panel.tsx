@@ -18,7 +18,7 @@ export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
       sendListed<Watchlist, unknown>(
         list,
         () => endpoints.watchlists(plane),
-        ({ items }) => items.map((item) => item.id),
+        ({ items }) => ({ items: items.map(({ id }) => ({ id })) }),
         () => endpoints.deleteWatchlist(id, plane),
       ),
     refreshes: [qk.watchlists],

@@ -4,6 +4,7 @@ import { integrationsQuery } from "#core/api/queries.ts";
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
 import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import type { EditorWiring } from "../../rule-list/alert-rule-editor-sheet.tsx";
 import { useOfferWatchRights } from "../use-offer-watch.ts";
@@ -38,6 +39,7 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   const hasTyped = Object.values(typed).some((text) => text.trim() !== "");
   const isDirty = hasTyped || bases.some((base) => !isSame(base, value));
   useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
+  useLeaveGuard(isDirty, "your alert");
   useUnsavedChanges(isDirty, "Seller activity alert");
 
   const creating = bases[0]!.sellers.length === 0;

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
 import { endpoints } from "#core/api/endpoints.ts";
-import { rememberSession } from "#core/session/session-store.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { failsUnder } from "../../page/failure-toast.ts";
@@ -31,37 +31,39 @@ export const useSaveOfferWatch = () =>
   });
 
 /** Lays one person's changes over what the service holds now, and gives the texts of what it didn't take. */
-async function sendChanges({ edited, bases, canConfigure, creating }: Save): Promise<string[]> {
-  if (bases.every((base) => isSame(base, edited))) return [];
-  const isCurrent = rememberSession();
-  const [sellers, settings, products] = await Promise.all([
-    endpoints.competitors(),
-    endpoints.competitorSettings(),
-    endpoints.monitoredAsins(),
-  ]);
-  const held = loadedValue({ sellers, settings, products });
-  if (!creating && held.sellers.length === 0)
-    throw new OvertakenEdit(
-      "Somebody else deleted this alert meanwhile, so nothing was saved. Add sellers to create it again.",
-      held,
-    );
-  const wanted = withAllChanges(held, bases, edited);
-  const plan = offerWatchSavePlan(held, wanted, canConfigure);
-  const refusals: string[] = [];
+const sendChanges = ({ edited, bases, canConfigure, creating }: Save) =>
+  inSteps(async (next): Promise<string[]> => {
+    if (bases.every((base) => isSame(base, edited))) return [];
+    const [sellers, settings, products] = await Promise.all([
+      endpoints.competitors(),
+      endpoints.competitorSettings(),
+      endpoints.monitoredAsins(),
+    ]);
+    const held = loadedValue({ sellers, settings, products });
+    if (!creating && held.sellers.length === 0)
+      throw new OvertakenEdit(
+        "Somebody else deleted this alert meanwhile, so nothing was saved. Add sellers to create it again.",
+        held,
+      );
+    const wanted = withAllChanges(held, bases, edited);
+    const plan = offerWatchSavePlan(held, wanted, canConfigure);
+    const refusals: string[] = [];
 
-  // Once the workspace is left, the remaining requests would go to another.
-  if (isCurrent() && plan.settings) await endpoints.putCompetitorSettings(plan.settings);
-  if (isCurrent() && plan.sellersOn.length > 0) {
-    const { skipped } = await endpoints.offerWatchBulk(offerWatchBulkBody(plan.sellersOn, true));
-    refusals.push(...skipped.map(({ seller_id, reason }) => `${seller_id}: ${reason}`));
-  }
-  if (isCurrent() && plan.sellersOff.length > 0)
-    await endpoints.offerWatchBulk(offerWatchBulkBody(plan.sellersOff, false));
-  if (isCurrent() && plan.productsAdd.length > 0) {
-    const { skipped_over_limit: over, invalid } = await endpoints.addMonitoredAsins(plan.productsAdd);
-    if (over.length > 0) refusals.push(`${over.length} products over the limit`);
-    if (invalid.length > 0) refusals.push(`${invalid.length} not ASINs`);
-  }
-  for (const asin of plan.productsRemove) if (isCurrent()) await endpoints.removeMonitoredAsin(asin);
-  return refusals;
-}
+    const { settings: ownSettings, sellersOn, sellersOff, productsAdd, productsRemove } = plan;
+    if (ownSettings) await next(() => endpoints.putCompetitorSettings(ownSettings));
+    if (sellersOn.length > 0) {
+      const { skipped } = await next(() => endpoints.offerWatchBulk(offerWatchBulkBody(sellersOn, true)));
+      refusals.push(...skipped.map(({ seller_id, reason }) => `${seller_id}: ${reason}`));
+    }
+    if (sellersOff.length > 0)
+      await next(() => endpoints.offerWatchBulk(offerWatchBulkBody(sellersOff, false)));
+    if (productsAdd.length > 0) {
+      const { skipped_over_limit: over, invalid } = await next(() =>
+        endpoints.addMonitoredAsins(productsAdd),
+      );
+      if (over.length > 0) refusals.push(`${over.length} products over the limit`);
+      if (invalid.length > 0) refusals.push(`${invalid.length} not ASINs`);
+    }
+    for (const asin of productsRemove) await next(() => endpoints.removeMonitoredAsin(asin));
+    return refusals;
+  });

@@ -23,6 +23,7 @@ interface RenameSellerDialogProps {
 
 export function RenameSellerDialog({ name, busy, onSave, onClose }: RenameSellerDialogProps) {
   const form = useForm({
+    unsaved: "this seller's name",
     schema,
     defaults: { name },
     onSubmit: (values) => busy || onSave(values.name || null),

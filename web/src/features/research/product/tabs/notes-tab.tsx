@@ -33,6 +33,7 @@ export const ProductNotesTab = ({ asin }: { asin: string }) => (
 
 function AddNote({ asin }: { asin: string }) {
   const form = useForm({
+    unsaved: "your note",
     schema,
     defaults: BLANK,
     send: (note) => endpoints.addNote(asin, note),

@@ -58,7 +58,7 @@ test("a late answer keeps what was typed since and brings in what a colleague ch
 });
 
 test.each([
-  ["closing the window", () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }))],
+  ["closing the window", () => window.dispatchEvent(new Event("pagehide"))],
   ["leaving the workspace", () => chooseWorkspace(WORKSPACES.live.id)],
 ])("%s sends an edit that waits behind an unanswered save", async (_, leave) => {
   const page = await openLead();

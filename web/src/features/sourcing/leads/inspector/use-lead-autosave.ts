@@ -36,7 +36,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const [inMemory] = useState(unsentInMemory);
   const unsent = useUnsent("leads") ?? inMemory;
   const [{ values: defaults, fields: resumed }] = useState(() => withKeptEdits(unsent, lead));
-  const form = useForm({ schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
+  const form = useForm({ unsaved: false, schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
   const [state, onState] = useState<AutosaveState>({ status: "idle", overtaken: [] });
 
   // Answers go into the cache, where the page and a later inspector of this lead find them.

@@ -2,9 +2,9 @@ import { toast } from "sonner";
 import type { DataPlane } from "#core/api/endpoints.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { Lead, LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { createStore } from "#core/session/store.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { readFirst } from "#ui/form/read-then-write.ts";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
@@ -60,18 +60,21 @@ function noneIfGone(error: unknown): Lead[] {
 }
 
 /** One request for each plane. A failure waits for the other's end, or the lists would be read before it. */
-async function send({ leads, action }: BulkUpdate) {
-  const stay = await readFirst(() => movedElsewhere({ leads, action }));
-  const due = leads.filter((lead) => !stay.some((other) => leadKey(other) === leadKey(lead)));
-  if ("status" in action)
-    ownMoves.set(new Map([...ownMoves.get(), ...due.map((lead) => [leadKey(lead), action.status] as const)]));
-  const requests = [...Map.groupBy(due, ({ plane }) => plane)].map(([plane, own]) =>
-    endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane),
-  );
-  const answers = await Promise.all(requests).finally(() => Promise.allSettled(requests));
-  const sum = (name: "updated" | "requested") => sumOf(answers, (answer) => answer?.[name] ?? 0);
-  return { updated: sum("updated"), requested: sum("requested") || due.length, stay };
-}
+const send = ({ leads, action }: BulkUpdate) =>
+  inSteps(async (next) => {
+    const stay = await movedElsewhere({ leads, action });
+    const due = leads.filter((lead) => !stay.some((other) => leadKey(other) === leadKey(lead)));
+    if ("status" in action)
+      ownMoves.set(
+        new Map([...ownMoves.get(), ...due.map((lead) => [leadKey(lead), action.status] as const)]),
+      );
+    const requests = [...Map.groupBy(due, ({ plane }) => plane)].map(([plane, own]) =>
+      next(() => endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane)),
+    );
+    const answers = await Promise.all(requests).finally(() => Promise.allSettled(requests));
+    const sum = (name: "updated" | "requested") => sumOf(answers, (answer) => answer?.[name] ?? 0);
+    return { updated: sum("updated"), requested: sum("requested") || due.length, stay };
+  });
 
 function tellStaying(leads: readonly PlaneLead[]): void {
   if (leads.length === 0) return;

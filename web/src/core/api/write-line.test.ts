@@ -1,0 +1,160 @@
+import { beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { apiClient, setApiFetch, setAuthProvider } from "./client.ts";
+import { path } from "./operations/path.ts";
+import { hasUnsent, inSteps, savesUnderWay, sendWhatWaits, takeTurn } from "./write-line.ts";
+
+// An answer is read once they are there.
+beforeAll(() => import("virtual:answer-shapes"));
+
+let generation: number;
+/** The requests that have gone out, by method and path, and how each is answered. */
+let sent: { call: string; answer(status?: number): Promise<void> }[];
+const calls = () => sent.map(({ call }) => call);
+
+beforeEach(() => {
+  generation = 1;
+  sent = [];
+  setAuthProvider({
+    getToken: () => null,
+    getOrganizationId: () => "org",
+    getGeneration: () => generation,
+  });
+  setApiFetch((url, { method }) => {
+    const { promise, resolve } = Promise.withResolvers<Response>();
+    sent.push({
+      call: `${method} ${new URL(url).pathname.replace("/api/v1", "")}`,
+      async answer(status = 200) {
+        resolve(new Response(JSON.stringify({ id: "1" }), { status }));
+        await settled();
+      },
+    });
+    return promise;
+  });
+});
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+const patch = (id: string) => takeTurn(() => apiClient.patch(path`/things/${id}`, { body: { a: 1 } }));
+const submit = (id: string) => takeTurn(() => apiClient.post(path`/things/${id}/submit`));
+const readAndPut = (id: string, rest = async () => {}) =>
+  inSteps(async (next) => {
+    await apiClient.get(path`/things/${id}`);
+    await next(() => apiClient.put(path`/things/${id}`, { body: {} }));
+    await next(rest);
+  });
+const turn = (id: string, on: boolean) =>
+  takeTurn(() => apiClient.post(path`/things/${id}/${on ? "on" : "off"}`), { switches: on });
+const outcomeOf = (save: Promise<unknown>) =>
+  save.then(
+    () => "done",
+    (error) => error.message,
+  );
+
+test("one record's saves go out in their order, whatever their length, and another's beside them", async () => {
+  const saves = [
+    readAndPut("A", async () => void (await apiClient.post(path`/things/${"A"}/on`))),
+    submit("A"),
+    patch("B"),
+  ];
+  await settled();
+  expect(calls()).toEqual(["GET /things/A", "PATCH /things/B"]);
+  await sent[0]!.answer();
+  expect(calls().slice(2)).toEqual(["PUT /things/A"]);
+  await sent[2]!.answer();
+  expect(calls().slice(3)).toEqual(["POST /things/A/on"]);
+  await sent[3]!.answer();
+  expect(calls().slice(4)).toEqual(["POST /things/A/submit"]);
+  await Promise.all([sent[1]!.answer(), sent[4]!.answer()]);
+  await Promise.all(saves);
+  expect(savesUnderWay()).toEqual([]);
+});
+
+test("what rests on a save that failed isn't sent, and says so; another save is", async () => {
+  const [saving, submitting, next] = [patch("A"), submit("A"), patch("A")].map(outcomeOf);
+  await settled();
+  await sent[0]!.answer(500);
+  expect(await submitting).toMatch(/^An earlier change here couldn't be saved/);
+  await sent[1]!.answer();
+  expect([await saving, await next]).toEqual([expect.any(String), "done"]);
+  expect(calls()).toEqual(["PATCH /things/A", "PATCH /things/A"]);
+});
+
+describe("what turns something off", () => {
+  test("waits for no other save, and no command that still waits is sent after it", async () => {
+    const [, submitting] = [patch("A"), submit("A"), turn("A", false)].map(outcomeOf);
+    await settled();
+    expect(calls()).toEqual(["PATCH /things/A", "POST /things/A/off"]);
+    await sent[1]!.answer();
+    await sent[0]!.answer();
+    expect(await submitting).toBe("This was turned off meanwhile, so nothing was sent.");
+  });
+
+  test("stands behind what has turned it on, and goes out though that failed", async () => {
+    void outcomeOf(turn("A", true));
+    await settled();
+    const off = outcomeOf(turn("A", false));
+    await settled();
+    expect(calls()).toEqual(["POST /things/A/on"]);
+    await sent[0]!.answer(500);
+    await sent[1]!.answer();
+    expect(await off).toBe("done");
+  });
+});
+
+test("nothing waits for a question, a new record or a job that goes on", async () => {
+  const asked = [
+    apiClient.post(path`/things/${"A"}/check`, { onlyAsks: true }),
+    apiClient.post("/things", { body: {} }),
+    submit("A"),
+  ];
+  await settled();
+  void sent[2]!.answer(202);
+  void patch("A");
+  await settled();
+  expect(calls()).toEqual([
+    "POST /things/A/check",
+    "POST /things",
+    "POST /things/A/submit",
+    "PATCH /things/A",
+  ]);
+  for (const { answer } of sent) await answer();
+  await Promise.all(asked);
+});
+
+test("as the page goes, of each value that waits the newest goes out, and no command", async () => {
+  for (const save of [patch("A"), submit("A"), patch("A"), patch("A")]) void outcomeOf(save);
+  await settled();
+  expect(hasUnsent()).toBe(true);
+  sendWhatWaits();
+  generation++;
+  await settled();
+  expect(calls()).toEqual(["PATCH /things/A", "PATCH /things/A"]);
+});
+
+test("nothing that waited is sent in another workspace", async () => {
+  const [, waiting] = [patch("A"), patch("A")].map(outcomeOf);
+  const steps = outcomeOf(readAndPut("B"));
+  await settled();
+  generation++;
+  for (const { answer } of [...sent]) await answer();
+  for (const { answer } of [...sent]) await answer();
+  expect([await waiting, await steps]).toEqual(["The workspace was left.", "The workspace was left."]);
+  expect(calls()).toEqual(["PATCH /things/A", "GET /things/B"]);
+});
+
+test("a save that goes on outside its turn fails in a test, and doesn't wait for ever", async () => {
+  const told = vi.fn();
+  const listeners = process.listeners("unhandledRejection");
+  process.removeAllListeners("unhandledRejection").once("unhandledRejection", told);
+  const save = takeTurn(async () => {
+    await apiClient.put(path`/things/${"A"}`, { body: {} });
+    await apiClient.post(path`/things/${"A"}/submit`);
+  });
+  await settled();
+  await sent[0]!.answer();
+  await vi.waitFor(() => expect(calls()).toHaveLength(2), { timeout: 5000 });
+  await sent[1]!.answer();
+  await save;
+  expect(told).toHaveBeenCalledOnce();
+  for (const listener of listeners) process.on("unhandledRejection", listener);
+});

@@ -1,0 +1,52 @@
+import { isApiError } from "#core/api/api-error.ts";
+import { inSteps } from "#core/api/write-line.ts";
+import { isSame } from "./values.ts";
+
+/** The service says for certain that nothing was made, or that it is there no more. */
+const isRefusal = (error: unknown) => isApiError(error) && error.status >= 400 && error.status < 500;
+const isGone = (error: unknown) => isApiError(error) && error.status === 404;
+
+/**
+ * A `send` for a form that makes a new record, in as many presses as that takes. If an answer got lost and the values
+ * were corrected since, the very request is repeated, which makes nothing twice, and then what it made is changed. Not
+ * for what can't be taken back, such as an invitation.
+ */
+export function createOnce<Body, Made>(
+  create: (body: Body) => Promise<Made>,
+  change: (made: Made, body: Body) => Promise<unknown>,
+  /** What is still to be done with it, such as turning it on. */
+  finish?: (made: Made, body: Body) => Promise<unknown>,
+): (body: Body) => Promise<Made> {
+  /** Of a press that didn't come to its end. */
+  let begun: { body: Body; made?: { record: Made } } | undefined;
+
+  async function make(earlier: NonNullable<typeof begun>): Promise<{ record: Made }> {
+    earlier.made ??= { record: await create(earlier.body) };
+    return earlier.made;
+  }
+
+  return (body) =>
+    inSteps(async (next) => {
+      const earlier = begun;
+      if (earlier && (earlier.made || !isSame(earlier.body, body))) {
+        try {
+          const { record } = await make(earlier);
+          await next(() => change(record, body));
+        } catch (error) {
+          if (!(earlier.made ? isGone(error) : isRefusal(error))) throw error;
+          begun = undefined;
+        }
+      }
+      begun ??= { body };
+      const current = begun;
+      try {
+        const { record } = await next(() => make(current));
+        if (finish) await next(() => finish(record, body));
+        begun = undefined;
+        return record;
+      } catch (error) {
+        if (current.made ? isGone(error) : isRefusal(error)) begun = undefined;
+        throw error;
+      }
+    });
+}
