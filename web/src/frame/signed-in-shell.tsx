@@ -8,6 +8,7 @@ import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
 import { LeaveQuestion } from "./leave-question.tsx";
 import { useAnchorLinks } from "./navigation/anchor-links.ts";
 import { PageMapProvider } from "./page-map/page-map.tsx";
+import { useSavingNote } from "./saving-note.ts";
 import { SleekFrame } from "./sleek/sleek-frame.tsx";
 
 interface ShellProps {
@@ -39,8 +40,9 @@ export const SessionGate = ({ children }: ShellProps) =>
     <Splash />
   );
 
-function AnchorLinks() {
+function FrameWork() {
   useAnchorLinks();
+  useSavingNote();
   return null;
 }
 
@@ -48,7 +50,7 @@ function AnchorLinks() {
 export const SignedInShell = ({ children }: ShellProps) => (
   <SessionGate>
     {children}
-    <AnchorLinks />
+    <FrameWork />
     <LeaveQuestion />
   </SessionGate>
 );

@@ -53,14 +53,16 @@ export function isOwnWork(stored: unknown, seen: unknown, isSame: IsSame): boole
 
   /** An amount comes back as the service writes it. */
   const wasSent = (name: string, value: unknown, sent: readonly OwnSave[], id?: unknown) =>
-    sent.some(({ body, answer }) => {
-      if (!isRecord(body) || !(name in body)) return false;
+    sent.some(({ method, body, answer }) => {
+      // What is removed goes from the other lists too, such as a product from its boxes.
+      const isFollowing = method === "DELETE" && Array.isArray(value) && !areEntries(value);
+      if (!isFollowing && !(isRecord(body) && name in body)) return false;
       const answered = recordsOf(answer).flatMap((it) => [
         it,
         ...Object.values(it).filter(areEntries).flat(),
       ]);
       const one = id === undefined ? answered[0] : answered.find((it) => it.id === id);
-      return holds(body[name], value) || (one !== undefined && holds(one[name], value));
+      return (isRecord(body) && holds(body[name], value)) || (one !== undefined && holds(one[name], value));
     });
 
   function isOwnList(now: Fields[], before: Fields[]): boolean {

@@ -61,7 +61,6 @@ function openTurn({ about = new Set(), switches }: Partial<Pick<Turn, "about" | 
       resolve(isSaved);
     },
   };
-  setLine([...line, turn]);
   return turn;
 }
 
@@ -120,7 +119,10 @@ export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): 
   const isPressed = current !== undefined;
   const turn = current ?? openTurn();
   for (const record of about) turn.about.add(record);
-  turn.isCurrent ??= isCurrent;
+  if (!turn.isCurrent) {
+    turn.isCurrent = isCurrent;
+    setLine([...line, turn]);
+  }
   turn.requests++;
   let hasLeft = false;
   const leave: Leave = (isSaved, { goesOn = false } = {}) => {
@@ -156,7 +158,8 @@ const turnsBefore = (turn: Turn) =>
 /** Waits for the turns before, unless the page goes sooner: then what is sent belongs to the session that ends. */
 async function comesUp(turn: Turn, name?: string): Promise<boolean> {
   const mustPass = (earlier: Turn) =>
-    turn.switches !== false || (earlier.switches !== undefined && earlier.hasWritten);
+    earlier.isCurrent!() &&
+    (turn.switches !== false || (earlier.switches !== undefined && earlier.hasWritten));
   const { promise: isGoing, resolve } = Promise.withResolvers<"going">();
   const self = { name, goNow: () => resolve("going") };
   let hasWaited = false;
@@ -193,17 +196,14 @@ export function sendWhatWaits(): void {
   for (const [name, { goNow }] of newest) if (name) goNow();
 }
 
-const savingTurns = () =>
-  line.filter(({ hasSteps, hasWritten, requests }) => hasSteps || hasWritten || requests > 0);
-
 /** The ends of all saves under way. */
-export const savesUnderWay = (): Promise<boolean>[] => savingTurns().map(({ ended }) => ended);
+export const savesUnderWay = (): Promise<boolean>[] => line.map(({ ended }) => ended);
 
-/** Whether something would be lost if the page went now: it waits, or is still to follow an answer. */
+/** Whether something would be lost if the page went now, as it waits or follows an answer. */
 export const hasUnsent = (): boolean => waiting.size > 0 || line.some(({ hasSteps }) => hasSteps);
 
 /** Since when the oldest save under way has been pressed. */
-export const savingSince = (): number | undefined => savingTurns()[0]?.since;
+export const savingSince = (): number | undefined => line[0]?.since;
 
 export function watchLine(notify: () => void): () => void {
   watchers.add(notify);

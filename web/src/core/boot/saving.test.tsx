@@ -1,0 +1,133 @@
+/** What pages do when a save is slow, fails or loses its answer, and the next press doesn't wait for it. */
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { AlertRule } from "#core/api/records/alerts.ts";
+import type { Bundle, CostLot } from "#core/api/records/inventory.ts";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { field, openPlan } from "#testing/open-plan.ts";
+
+async function press(page: OpenPage, name: string | RegExp) {
+  await page.user.click(screen.getAllByRole("button", { name })[0]!);
+  await page.settled();
+}
+
+async function fill(page: OpenPage, label: string | RegExp, value: string) {
+  await page.user.clear(field(label));
+  await page.user.type(field(label), value);
+}
+
+async function openLimits() {
+  const page = await openPage("/repricer/workflows");
+  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?channel=amazon&enabled=true");
+  await page.go(`/repricer/listings/${items.find((it) => it.mode !== "manual")?.settings_id}`);
+  await page.user.click(page.main.getByText("Settings"));
+  await page.settled();
+  await fill(page, "Min price", "43.39");
+  return page;
+}
+
+test.each([
+  ["goes out after the limits that were just saved", false],
+  ["isn't sent where they couldn't be saved, and says so", true],
+])("a price %s", async (_, fails) => {
+  const page = await openLimits();
+  if (fails) page.control.fault({ path: "/repricer/listings/*", method: "PATCH", status: 500, times: 1 });
+  const save = page.hold("PATCH /repricer/listings/*");
+  await press(page, "Save limits and costs");
+  await press(page, "Replay & submit");
+  expect(page.sent("POST */replay/submit")).toEqual([]);
+  await save.release();
+  expect(page.sent("POST */replay/submit")).toHaveLength(fails ? 0 : 1);
+  if (fails)
+    expect(page.toasts()).toContainEqual(expect.stringMatching(/^An earlier change here couldn't be/));
+});
+
+test("a shipment goes out with the last choice, and its own removed product is no colleague's doing", async () => {
+  const page = await openPlan("Best sellers", "?step=products");
+  const removal = page.hold("DELETE */items/*");
+  await press(page, /^Remove/);
+  await press(page, /Placement, transport/);
+  await press(page, "Send to Amazon");
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+  await removal.release();
+  expect(page.sent("POST */amazon/*")).toHaveLength(1);
+});
+
+const SKU = "TRADE-SHOW-SAMPLES";
+
+test("a buy cost whose answer was lost is booked once, whatever was answered since", async () => {
+  const page = await openPage(`/inventory?sku=${SKU}&tab=costs`);
+  const lots = () => page.ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${SKU}`);
+  const before = (await lots()).length;
+  const answer = page.hold("POST /finance/cost-lots");
+  for (const units of ["6", "7", "6"]) {
+    await fill(page, "Units", units);
+    await fill(page, "Unit cost", "8.50");
+    await press(page, "Add buy cost");
+    if (page.sent("POST /finance/cost-lots").length === 1) await answer.lose();
+  }
+  expect((await lots()).length).toBe(before + 2);
+});
+
+test("criteria put back after a lost answer are stored as the page shows them", async () => {
+  const page = await openPage("/settings");
+  const PROFIT = "Minimum profit ($)";
+  const old = field(PROFIT).value;
+  await fill(page, PROFIT, "30");
+  const save = page.hold("PUT /settings/sourcing");
+  await press(page, "Save changes");
+  await save.lose();
+  await fill(page, PROFIT, old);
+  screen.getByText("You have unsaved changes.");
+  await press(page, "Save changes");
+  const { min_profit } = await page.ask<SourcingSettings>("GET /settings/sourcing");
+  expect(Number(min_profit)).toBe(Number(old));
+});
+
+test("rules whose answer was lost are corrected, not made a second time", async () => {
+  const page = await openPage("/alerts");
+  const [list] = await page.ask<Watchlist[]>("GET /watchlists");
+  const rules = () => page.ask<AlertRule[]>("GET /keepa/alerts/rules");
+  const before = (await rules()).length;
+  await page.go(`/alerts?watchlist=${list!.id}&plane=amazon`);
+  const answer = page.hold("POST */alerts/rules/batch");
+  const value = await screen.findByLabelText("Value");
+  await expect.poll(() => document.activeElement).toBe(value);
+  await page.user.keyboard("10{Enter}");
+  await page.settled();
+  await answer.lose();
+  await page.user.type(field("Value"), "5{Enter}");
+  await page.settled();
+  const made = (await rules()).slice(-list!.items.length);
+  expect(await rules()).toHaveLength(before + list!.items.length);
+  expect(made.map(({ threshold }) => Number(threshold))).toEqual(made.map(() => 105));
+});
+
+test("a bundle is deleted right after one's own edit of it, without a question about colleagues", async () => {
+  const page = await openPage("/inventory/bundles");
+  const bundles = async () => (await page.ask<{ bundles: Bundle[] }>("GET /inventory/overview")).bundles;
+  const [{ bundle_sku }] = (await bundles()) as [Bundle];
+  await press(page, `Edit ${bundle_sku}`);
+  await fill(page, /^Name/, "Another name");
+  const reads = page.hold("GET /inventory/overview");
+  const save = page.hold("PUT /inventory/bundles/*");
+  await press(page, /^Save/);
+  await reads.release();
+  await save.release();
+  await press(page, `Delete ${bundle_sku}`);
+  await press(page, /^Delete/);
+  expect((await bundles()).some((it) => it.bundle_sku === bundle_sku)).toBe(false);
+});
+
+test("a save that takes long is told of in one quiet word, which goes with it", async () => {
+  const page = await openLimits();
+  const save = page.hold("PATCH /repricer/listings/*");
+  await press(page, "Save limits and costs");
+  await page.pass(5000);
+  expect(page.toasts()).toEqual(["Still being saved"]);
+  await save.release();
+  await page.pass(500);
+  expect(page.toasts()).not.toContain("Still being saved");
+});
