@@ -123,7 +123,7 @@ test("a running period is held against as many days as it has posted", async () 
   expect((await profit<ProfitSales>("sales", "preset=30d")).comparison).toEqual(comparison);
   const notesTo = async (end: number) =>
     (await ask<ProfitAndLoss>(`GET /finance/pnl?start=2025-12-01&end=${dayText(end)}`)).notes.join();
-  expect(await notesTo(today - 1)).toContain(`Posted up to ${dayText(postedThrough)}:`);
+  expect(await notesTo(today - 1)).toContain(`Posted up to ${formatDate(dayText(postedThrough))}:`);
   expect(await notesTo(postedThrough)).not.toContain("Posted up to");
 });
 

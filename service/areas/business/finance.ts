@@ -4,6 +4,7 @@ import { dayText, FIRST_DAY } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { Order } from "#service/account/orders.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { formatDate } from "#ui/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { bucketed, MEASURES, totalOf } from "./figures.ts";
 import type { Span } from "./periods.ts";
@@ -53,7 +54,7 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
     tax_collected_excluded: account.hasUploadedSales(from, to) ? null : money(taxOf(account, span)),
     notes: [
       ...(isPartlyPosted
-        ? [`Posted up to ${dayText(account.postedThrough)}: the days after it are still missing.`]
+        ? [`Posted up to ${formatDate(dayText(account.postedThrough))}: the days after it are still missing.`]
         : []),
       "Cash flow is the net amount posted minus what was spent on stock. Deposits are shown beside it and aren't added: they pay out settlements, which cover other days.",
       "A refunded unit gives no cost of goods back.",
