@@ -88,7 +88,7 @@ export function Button({
         buttonVariants({ variant, size, className }),
         loading && "[&_svg:not([data-spinner])]:hidden",
       )}
-      {...useDisabled(attributes)}
+      {...useDisabled(attributes, undefined, false)}
       {...(asChild && attributes.disabled && IGNORES_PRESSES)}
     >
       {loading && !asChild ? (

@@ -1,10 +1,18 @@
 import {
+  createContext,
   type DOMAttributes,
   type FocusEvent,
   type KeyboardEvent,
   type SyntheticEvent,
+  use,
   useState,
 } from "react";
+
+/**
+ * Whether the fields below take nothing, as their form is being saved and then closes: what was changed now would be
+ * lost. They can have the focus all the same, and buttons such as "Cancel" stay usable.
+ */
+export const Locked = createContext(false);
 
 interface Control<Target> extends Pick<DOMAttributes<Target>, "onFocus" | "onBlur"> {
   disabled?: boolean;
@@ -19,7 +27,7 @@ function ignore(event: SyntheticEvent): void {
 /** Whether the key works the control, rather than the page around it. */
 function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (key === "Enter" || key === " ") return true;
-  if (control.matches("select, [role=combobox], [type=range]"))
+  if (control.matches("select, [role=combobox], [type=range], [type=radio]"))
     return key !== "Tab" && key !== "Escape" && !ctrlKey && !metaKey;
   return key === "ArrowDown" && control.matches("[aria-haspopup]");
 }
@@ -40,6 +48,7 @@ export const IGNORES_PRESSES = {
 export function useDisabled<Target extends Element, Attributes>(
   attributes: Attributes & Control<Target>,
   whileHeld?: Partial<Attributes>,
+  isLocked = use(Locked),
 ): Attributes {
   const { disabled, onFocus, onBlur } = attributes;
   const [hasFocus, setHasFocus] = useState(false);
@@ -56,6 +65,6 @@ export function useDisabled<Target extends Element, Attributes>(
       setHasFocus(document.activeElement === event.target);
       onBlur?.(event);
     },
-    ...(disabled && hasFocus && { ...IGNORES_PRESSES, ...whileHeld }),
+    ...((disabled ? hasFocus : isLocked) && { ...IGNORES_PRESSES, ...whileHeld }),
   };
 }

@@ -33,10 +33,11 @@ interface SampleProps {
   defaults: Values;
   send: (values: Values) => Promise<Values>;
   hasMessage: boolean;
+  closes?: () => void;
 }
 
-function Sample({ defaults, send, hasMessage }: SampleProps) {
-  const form = useForm({ schema, defaults, unsaved: false, send, saved: (stored) => stored });
+function Sample({ defaults, send, hasMessage, closes }: SampleProps) {
+  const form = useForm({ schema, defaults, unsaved: false, send, saved: (stored) => stored, closes });
   return (
     <Form form={form}>
       <TextField form={form} name="name" label="Name" />
@@ -55,14 +56,14 @@ function Sample({ defaults, send, hasMessage }: SampleProps) {
   );
 }
 
-function open({ start = START, hasMessage = false } = {}) {
+function open({ start = START, hasMessage = false, closes }: Partial<SampleProps> & { start?: Values } = {}) {
   const answer = Promise.withResolvers<Values>();
   const send = vi.fn((_: Values) => answer.promise);
   const toasts = vi.spyOn(toast, "error").mockClear();
   const cache = createQueryClient();
   const view = (defaults: Values) => (
     <QueryClientProvider client={cache}>
-      <Sample defaults={defaults} send={send} hasMessage={hasMessage} />
+      <Sample defaults={defaults} send={send} hasMessage={hasMessage} closes={closes} />
     </QueryClientProvider>
   );
   const { rerender } = render(view(start));
@@ -80,6 +81,8 @@ const type = (name: string, value: string) =>
 const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
 const shown = () =>
   `${screen.getAllByRole<HTMLInputElement>("textbox").map(({ value }) => value)} ${screen.getByRole("status").textContent}`;
+const refusal = (...loc: (string | number)[]) =>
+  toApiError(422, { detail: [{ loc: ["body", ...loc], msg: "No" }] });
 const alerts = () => screen.queryAllByRole("alert").map(({ textContent }) => textContent);
 
 test("new defaults reach the fields that weren't edited, and are what Discard returns to", async () => {
@@ -124,6 +127,20 @@ test("what is typed during a save stays, unsaved and with the focus", async () =
   expect(document.activeElement).toBe(field("Row 2"));
 });
 
+test("a form that closes on its save takes no typing meanwhile, and after a refusal stands as typed", async () => {
+  const { answer } = open({ closes: () => {} });
+  await type("City", "York");
+  await press("Save");
+  await userEvent.type(field("City"), " late");
+  await press("Remove row 1");
+  expect(shown()).toBe("Ada,York,High,a,b unsaved");
+  answer.reject(refusal("address", "city"));
+  await waitFor(() => expect(alerts()).toEqual(["No"]));
+  expect(document.activeElement).toBe(field("City"));
+  await userEvent.keyboard("!");
+  expect(shown()).toBe("Ada,York!,High,a,b unsaved");
+});
+
 test("an invalid field gets its message and the focus, and loses the message whichever field mends it", async () => {
   const { send } = open();
   await type("Name", "Bath");
@@ -134,9 +151,6 @@ test("an invalid field gets its message and the focus, and loses the message whi
   expect(alerts()).toEqual([]);
   expect(send).not.toHaveBeenCalled();
 });
-
-const refusal = (...loc: (string | number)[]) =>
-  toApiError(422, { detail: [{ loc: ["body", ...loc], msg: "No" }] });
 
 test.each([
   ["a row's field", refusal("rows", 1, "text"), false, ["No"], []],

@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react";
 import { type FieldValues, useFormState } from "react-hook-form";
 import { Button, type ButtonProps } from "../controls/button.tsx";
+import { Locked } from "../controls/use-disabled.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Callout } from "../status/callout.tsx";
 import { usePlace } from "./places.ts";
@@ -12,6 +13,7 @@ interface OfForm<Values extends FieldValues> {
 
 export const Form = <Values extends FieldValues>({
   form,
+  children,
   ...attributes
 }: OfForm<Values> & Omit<ComponentProps<"form">, "onSubmit">) => (
   <form
@@ -23,7 +25,9 @@ export const Form = <Values extends FieldValues>({
       void form.submit();
     }}
     {...attributes}
-  />
+  >
+    <Locked value={form.isClosing}>{children}</Locked>
+  </form>
 );
 
 /** Outside its `Form`, as in a sheet's foot, it takes the form's id as `formId`. */

@@ -52,6 +52,8 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   /** Also after a save without an answer, until one is answered. */
   isDirty: boolean;
   saving: boolean;
+  /** It is being saved, and closes then: it takes no typing meanwhile. */
+  isClosing: boolean;
   places: Places;
 }
 
@@ -216,5 +218,13 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     form.reset(baseline.current);
   });
 
-  return { ...form, submit, discard, isDirty, saving: save.pending, places };
+  return {
+    ...form,
+    submit,
+    discard,
+    isDirty,
+    saving: save.pending,
+    isClosing: save.pending && Boolean(write.closes),
+    places,
+  };
 }

@@ -1,7 +1,8 @@
 import { Plus, X } from "lucide-react";
-import { type ReactNode, type Ref, useRef } from "react";
+import { type ReactNode, type Ref, use, useRef } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "../controls/button.tsx";
+import { Locked } from "../controls/use-disabled.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 export interface RowListProps {
@@ -49,6 +50,7 @@ export function RowList({
   children,
 }: RowListProps) {
   const list = useRef<HTMLDivElement>(null);
+  const isOff = use(Locked) || disabled;
 
   function add() {
     flushSync(onAdd);
@@ -81,7 +83,7 @@ export function RowList({
             variant="ghost"
             size="icon"
             aria-label={removeLabel(index + 1)}
-            disabled={disabled || rowKeys.length <= least}
+            disabled={isOff || rowKeys.length <= least}
             onClick={() => remove(index)}
             className={hideLabels ? undefined : "mt-5.5 aura:mt-6.5"}
           >
@@ -94,7 +96,7 @@ export function RowList({
         ref={addRef}
         type="button"
         size="sm"
-        disabled={disabled || rowKeys.length >= most}
+        disabled={isOff || rowKeys.length >= most}
         className="justify-self-start"
         onClick={add}
       >

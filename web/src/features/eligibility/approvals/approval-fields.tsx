@@ -30,10 +30,8 @@ interface ApprovalFieldsProps {
 
 export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) {
   const [scope, checklist] = useWatch({ control: form.control, name: ["scope", "checklist"] });
-  // A success closes the editor: what was typed during the save would be lost.
-  const locked = { form, disabled: form.saving };
   const shop = marketplaceHost(getHomeMarketplace());
-  const fixed = { form, disabled: form.saving || !isNew };
+  const fixed = { form, disabled: !isNew };
   return (
     <>
       <div className="grid grid-cols-[9rem_1fr] gap-3">
@@ -45,9 +43,9 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
         for a brand doesn't cover other brands in the category, and an ASIN approval doesn't cover the brand.
         {!isNew && " Scope can't be changed after creation; add a new record for a different scope."}
       </p>
-      <SelectField {...locked} name="state" label="State" options={STATE_OPTIONS} />
+      <SelectField form={form} name="state" label="State" options={STATE_OPTIONS} />
       <TextField
-        {...locked}
+        form={form}
         name="approval_link"
         type="url"
         label="Seller Central link"
@@ -56,8 +54,8 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
         hint="The approval request page in Seller Central, so you can jump back to it."
       />
       <div className="grid grid-cols-2 gap-3">
-        <DateField {...locked} name="expires_on" label="Expires on" optional />
-        <DateField {...locked} name="remind_on" label="Remind me on" optional />
+        <DateField form={form} name="expires_on" label="Expires on" optional />
+        <DateField form={form} name="remind_on" label="Remind me on" optional />
       </div>
       <fieldset className="min-w-0">
         <legend className="mb-1.5 font-medium text-ink-2 text-label">Checklist</legend>
@@ -66,18 +64,18 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
             Leave empty to start with the recommended steps, or add your own.
           </p>
         )}
-        <FieldRows {...locked} name="checklist" item="step" newRow={{ label: "", done: false }} hideLabels>
+        <FieldRows form={form} name="checklist" item="step" newRow={{ label: "", done: false }} hideLabels>
           {(row) => (
             <div className="col-span-2 flex items-start">
               <CheckboxField
-                {...locked}
+                form={form}
                 name={`checklist.${row}.done`}
                 label={`Step ${row + 1} done`}
                 hideLabel
                 className="mt-2"
               />
               <TextareaField
-                {...locked}
+                form={form}
                 name={`checklist.${row}.label`}
                 label={`Step ${row + 1}`}
                 hideLabel
@@ -90,7 +88,7 @@ export function ApprovalFields({ form, isNew, notesHint }: ApprovalFieldsProps) 
         </FieldRows>
       </fieldset>
       <TextareaField
-        {...locked}
+        form={form}
         name="notes"
         label="Notes"
         optional

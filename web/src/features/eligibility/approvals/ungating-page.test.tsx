@@ -90,7 +90,8 @@ test("a save locks its fields, and when it ends late leaves the next form alone"
   await press(page, "Remove step 1");
   const saving = page.hold("PATCH /approvals/*");
   await press(page, "Save changes");
-  expect(screen.getByLabelText<HTMLTextAreaElement>(/^Notes/).disabled).toBe(true);
+  await page.user.type(screen.getByLabelText(/^Notes/), "Too late");
+  expect(typedIn(/^Notes/)).toBe("");
   await press(page, "Cancel");
 
   await press(page, "Track an approval");

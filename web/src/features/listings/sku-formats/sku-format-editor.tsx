@@ -130,6 +130,7 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
             type="button"
             size="xs"
             title={help}
+            disabled={form.saving}
             onClick={() => insert(token)}
             className="relative"
           >

@@ -60,7 +60,8 @@ export function EditorSheet({
           {head}
         </SheetHeader>
         <div className="min-h-0 flex-1 overflow-y-auto px-5 aura:px-6">
-          <ReadOnly value={!canWrite}>{children}</ReadOnly>
+          {/* A save closes the sheet: what was typed meanwhile would be lost. */}
+          <ReadOnly value={!canWrite || save.pending}>{children}</ReadOnly>
         </div>
         <SheetFooter className="*:data-[slot=alert]:max-h-32 *:data-[slot=alert]:overflow-y-auto">
           {problems}

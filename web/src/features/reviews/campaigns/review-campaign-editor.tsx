@@ -2,6 +2,7 @@ import { useEffect, useId, useRef, useState } from "react";
 import { z } from "zod";
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { Locked } from "#ui/controls/use-disabled.ts";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { OvertakenEdit } from "#ui/form/read-then-write.ts";
@@ -99,7 +100,9 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
           aria-describedby={showsProblems ? `${id}-problems` : undefined}
           className="grid gap-6 p-5 aura:p-6"
         >
-          <CampaignFields form={form} values={values} overview={overview} />
+          <Locked value={isSaving}>
+            <CampaignFields form={form} values={values} overview={overview} />
+          </Locked>
           {overview.can_manage && (
             <ReviewCampaignPreviewPanel settings={problems.length === 0 ? toCampaignInput(values) : null} />
           )}

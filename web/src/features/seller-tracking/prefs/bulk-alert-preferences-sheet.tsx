@@ -1,5 +1,6 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { Locked } from "#ui/controls/use-disabled.ts";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
@@ -63,7 +64,9 @@ function Preferences({ ids, prefs, onCancel, onSaved, onDone }: PreferencesProps
   return (
     <>
       <SheetBody className="isolate">
-        <StorefrontPrefsForm idPrefix="bulk-prefs" failure={save.error} {...form} />
+        <Locked value={save.pending}>
+          <StorefrontPrefsForm idPrefix="bulk-prefs" failure={save.error} {...form} />
+        </Locked>
       </SheetBody>
       <SheetFooter>
         <Button onClick={onCancel}>Cancel</Button>

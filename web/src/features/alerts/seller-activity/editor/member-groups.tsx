@@ -80,7 +80,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
             type="button"
             className="h-field"
             loading={parse.pending}
-            disabled={!input || parse.pending}
+            disabled={!input || parse.pending || form.saving}
             onClick={() => parse.run(input)}
           >
             Add
@@ -173,7 +173,7 @@ function ProductInput({ form }: { form: OfferWatchForm }) {
         <Button
           type="button"
           className="h-field"
-          disabled={pieces.length === 0 || wrong.length > 0}
+          disabled={pieces.length === 0 || wrong.length > 0 || form.saving}
           onClick={() => {
             form.change(({ products }) => ({ products: joined(products, pieces) }));
             setText("");

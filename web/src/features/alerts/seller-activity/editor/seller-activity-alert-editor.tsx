@@ -1,6 +1,7 @@
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
+import { Locked } from "#ui/controls/use-disabled.ts";
 import { SheetBody, SheetFooter } from "#ui/overlay/sheet.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
@@ -65,11 +66,13 @@ function SellerActivityAlertForm({ maxBudget, maxProducts, otherProducts, ...opt
           price or fulfillment, or when the number of competing offers moves a lot. It checks the products'
           public offers through your Amazon account.
         </p>
-        <SellersGroup form={form} />
-        <ProductsGroup form={form} others={otherProducts} maxProducts={maxProducts} />
-        <EventsGroup form={form} />
-        <ChannelsGroup form={form} />
-        <ScheduleGroup form={form} maxBudget={maxBudget} />
+        <Locked value={form.saving}>
+          <SellersGroup form={form} />
+          <ProductsGroup form={form} others={otherProducts} maxProducts={maxProducts} />
+          <EventsGroup form={form} />
+          <ChannelsGroup form={form} />
+          <ScheduleGroup form={form} maxBudget={maxBudget} />
+        </Locked>
         {form.canEdit && !form.canConfigure && (
           <p className="text-ink-3 text-label">
             Only owners and admins can change the events, thresholds, channels and schedule; you can change
