@@ -1,5 +1,6 @@
 import { Bookmark, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useRef } from "react";
+import { flushSync } from "react-dom";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -12,19 +13,36 @@ import { readListed } from "#ui/form/read-then-write.ts";
 import { formatDate } from "#ui/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 import { folderNameOf, NO_FOLDER_LABEL } from "../saved-items.ts";
 import { savedItemLink } from "./saved-item-link.ts";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
 import type { PlaneSavedItem } from "./use-saved-research.ts";
 
-interface SavedItemRowProps {
-  item: PlaneSavedItem;
-  folders: readonly SavedFolder[];
-  mayChange: boolean;
+/** An edit of an item's notes. The page holds it, since a row goes away when it is out of sight. */
+export interface NotesEdit {
+  isOpen?: boolean;
+  /** What is typed, and the notes that it began from. */
+  draft?: { text: string; before: string | null };
+  /** One's own latest, which the row may not show yet. */
+  sent?: string | null;
 }
 
-export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
+interface NotesProps {
+  item: PlaneSavedItem;
+  mayChange: boolean;
+  edit: NotesEdit | undefined;
+  onEdit: (change: NotesEdit) => void;
+}
+
+interface SavedItemRowProps extends NotesProps {
+  folders: readonly SavedFolder[];
+  marks: RowMarks;
+}
+
+export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
+  const { item, mayChange } = notes;
   const { id, plane } = item;
   const name = item.label || item.entity_key;
   const href = savedItemLink(item);
@@ -44,7 +62,7 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
   });
 
   return (
-    <li className="flex gap-3 border-rule px-panel py-3 not-first:border-t">
+    <li {...marks} className="flex gap-3 border-rule px-panel py-3 not-first:border-t">
       <span className="mt-0.5 grid size-8 shrink-0 place-items-center rounded-card bg-well text-ink-2">
         <Icon aria-hidden="true" className="size-4" />
       </span>
@@ -111,27 +129,19 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
             </div>
           )}
         </div>
-        <Notes item={item} mayChange={mayChange} isBusy={update.pending} />
+        <Notes {...notes} isBusy={update.pending} />
       </div>
     </li>
   );
 }
 
-interface NotesProps {
-  item: PlaneSavedItem;
-  mayChange: boolean;
-  isBusy: boolean;
-}
-
-function Notes({ item: { id, plane, notes }, mayChange, isBusy }: NotesProps) {
-  const [isEditing, setEditing] = useState(false);
-  /** What is typed, and the notes that it began from. */
-  const [draft, setDraft] = useState<{ text: string; before: string | null }>();
-  /** One's own latest, which the row may not show yet. */
-  const [sent, setSent] = useState<string | null>();
+function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { isBusy: boolean }) {
+  const { id, plane, notes } = item;
+  const { draft, sent } = edit;
+  const field = useRef<HTMLTextAreaElement>(null);
   const text = draft?.text ?? notes ?? "";
   const typed = blankToNull(text);
-  const close = () => setEditing(false);
+  const close = () => onEdit({ isOpen: false });
   const isStored = readListed(
     () => endpoints.savedItems({}, plane),
     id,
@@ -141,7 +151,7 @@ function Notes({ item: { id, plane, notes }, mayChange, isBusy }: NotesProps) {
   const save = useWrite({
     async send() {
       if ((await isStored()) === false) return false;
-      setSent(typed);
+      onEdit({ sent: typed });
       await endpoints.updateSaved(id, { notes: typed }, plane);
       return true;
     },
@@ -150,16 +160,16 @@ function Notes({ item: { id, plane, notes }, mayChange, isBusy }: NotesProps) {
     onSuccess: (isSaved) => isSaved && close(),
   });
 
-  if (mayChange && isEditing) {
+  if (mayChange && edit.isOpen) {
     return (
       <div className="mt-1 grid justify-items-end gap-2">
         <Textarea
+          ref={field}
           aria-label="Notes"
-          autoFocus
           rows={3}
           maxLength={5000}
           value={text}
-          onChange={({ target }) => setDraft({ before: notes, ...draft, text: target.value })}
+          onChange={({ target }) => onEdit({ draft: { before: notes, ...draft, text: target.value } })}
         />
         {draft && draft.before !== notes && notes !== typed && notes !== sent && <NewerNotes notes={notes} />}
         <div className="flex gap-2">
@@ -190,8 +200,8 @@ function Notes({ item: { id, plane, notes }, mayChange, isBusy }: NotesProps) {
           variant="link"
           className="text-label"
           onClick={() => {
-            if (draft?.before !== notes) setDraft(undefined);
-            setEditing(true);
+            flushSync(() => onEdit({ isOpen: true, ...(draft?.before !== notes && { draft: undefined }) }));
+            field.current?.focus();
           }}
         >
           {notes ? "Edit notes" : "Add notes"}

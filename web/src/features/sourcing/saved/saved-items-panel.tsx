@@ -12,14 +12,20 @@ import { Panel } from "#ui/page/panel.tsx";
 import { researchLabel } from "#ui/product/data-plane.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { SAVED_KEYS } from "../save-to-folder/use-save-to-folder.ts";
 import { folderDeleteText } from "./folder-counts.ts";
-import { SavedItemRow } from "./saved-item-row.tsx";
+import { type NotesEdit, SavedItemRow } from "./saved-item-row.tsx";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
-import { type SavedResearch, useSavedRights } from "./use-saved-research.ts";
+import { type PlaneSavedItem, type SavedResearch, useSavedRights } from "./use-saved-research.ts";
+
+/** A row has some forty elements. */
+const MOST_DRAWN = 50;
 
 const savedEmptyText = (folder?: SavedFolder) =>
   `Use Save on any research page to keep something ${folder ? `in "${folder.name}"` : "here"}: Product Research, Product Finder, Compare, Sellers, Brands, Subcategories, Market Analysis and Reports have a Save button with a folder picker; in Leads and Watchlists it's Save to folder in a row's menu, and on selected rows. Saved items link back to their live pages, so the data stays current.`;
+
+const keyOf = ({ plane, id }: PlaneSavedItem) => `${plane} ${id}`;
 
 interface SavedItemsPanelProps {
   research: SavedResearch;
@@ -31,6 +37,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   const folder = folders.find(({ id }) => id === research.folderId);
   const rights = useSavedRights();
   const [chosenKind, setKind] = useState<SavedEntityType | null>(null);
+  const [edits, setEdits] = useState<ReadonlyMap<string, NotesEdit>>(new Map());
   const byKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
   // A kind that this list lacks would leave it empty, with no filter in sight to undo that.
   const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;
@@ -85,16 +92,20 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
       )}
       {items?.length ? (
         <ul ref={steppedRows}>
-          {items
-            .filter(({ entity_type }) => !kind || entity_type === kind)
-            .map((item) => (
+          <RowsInView as="li" rows={kind ? byKind.get(kind)! : items} rowKey={keyOf} most={MOST_DRAWN}>
+            {(item, marks) => (
               <SavedItemRow
-                key={`${item.plane} ${item.id}`}
                 item={item}
+                marks={marks}
                 folders={folders}
                 mayChange={rights.mayChangeItem(item)}
+                edit={edits.get(keyOf(item))}
+                onEdit={(change) =>
+                  setEdits((now) => new Map(now).set(keyOf(item), { ...now.get(keyOf(item)), ...change }))
+                }
               />
-            ))}
+            )}
+          </RowsInView>
         </ul>
       ) : (
         <div className="p-panel">{withoutRows()}</div>

@@ -47,6 +47,8 @@ test("notes are kept, a kind that a folder lacks reads as all, and its entries o
   await press(/^Searches/);
   await press("Add notes");
   await page.user.keyboard(" Try again in May ");
+  await press(/^Brands \d/);
+  await press(/^Searches/);
   await press("Save notes");
   screen.getByText("Try again in May", { selector: "p" });
 
