@@ -72,3 +72,22 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   await choose("show the assistant");
   await page.locator("#assistant-dock").waitFor();
 });
+
+test("a press beside the account menu closes the menu alone, and presses nothing below", async () => {
+  const { page } = demo;
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await page.keyboard.press("Control+k");
+  await expectFocus(page, "[data-slot=command-input]");
+  await page.keyboard.type("sleek");
+  await page.keyboard.press("Enter");
+  await page.locator("html[data-ui=tide]").waitFor();
+  const sidebar = page.locator("#sleek-sidebar");
+  await page.getByRole("button", { name: "Expand the sidebar" }).click();
+  await sidebar.locator("[aria-haspopup=menu]").last().click();
+  await page.getByRole("menu").waitFor();
+  const address = page.url();
+  const link = (await page.locator("main a").first().boundingBox())!;
+  await page.mouse.click(link.x + 5, link.y + 5);
+  await page.getByRole("menu").waitFor({ state: "detached" });
+  expect([await sidebar.isVisible(), page.url()]).toEqual([true, address]);
+});

@@ -89,8 +89,8 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
     onClose(true);
   });
   const onPointerDown = useEffectEvent(({ target }: PointerEvent) => {
-    // While a menu is open, nothing else takes the pointer and the press lands on the root.
-    if (!(target instanceof Element) || target === document.documentElement) return;
+    // A press beside an open menu lands on the body.
+    if (!(target instanceof Element) || target === document.body) return;
     if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(LAYERS)) return;
     onClose(false);
   });

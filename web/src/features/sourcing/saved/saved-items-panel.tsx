@@ -20,7 +20,7 @@ import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
 import { type PlaneSavedItem, type SavedResearch, useSavedRights } from "./use-saved-research.ts";
 
 /** A row has some forty elements. */
-const MOST_DRAWN = 50;
+const MOST_DRAWN = 30;
 
 const savedEmptyText = (folder?: SavedFolder) =>
   `Use Save on any research page to keep something ${folder ? `in "${folder.name}"` : "here"}: Product Research, Product Finder, Compare, Sellers, Brands, Subcategories, Market Analysis and Reports have a Save button with a folder picker; in Leads and Watchlists it's Save to folder in a row's menu, and on selected rows. Saved items link back to their live pages, so the data stays current.`;
