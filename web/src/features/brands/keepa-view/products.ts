@@ -36,10 +36,12 @@ export function sortKeepaBrandProducts(
   return sortMissingLast(rows, by, dir, (a, b) => a.localeCompare(b));
 }
 
+const LISTED_DAY = new Intl.DateTimeFormat(undefined, { timeZone: "UTC" });
+
 /** A day without a time is read as midnight UTC, which is the day before in America. */
 export function listedText(day: string | null): string | null {
   const date = new Date(day ?? "");
-  return Number.isNaN(date.getTime()) ? null : date.toLocaleDateString(undefined, { timeZone: "UTC" });
+  return Number.isNaN(date.getTime()) ? null : LISTED_DAY.format(date);
 }
 
 const KEEPA_BRAND_PRODUCT_CSV_COLUMNS: [field: keyof KeepaBrandProduct, header: string][] = [

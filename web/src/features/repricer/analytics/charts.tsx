@@ -39,11 +39,12 @@ const LOOK = byLayout(
   },
 );
 
+/** In the person's language. One for all days, since making it takes longer than all its answers. */
+const DAY = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", timeZone: "UTC" });
+
 function formatAnalyticsDay(day: string): string {
-  const date = new Date(`${day.slice(0, 10)}T00:00`);
-  return Number.isNaN(date.getTime())
-    ? day
-    : date.toLocaleDateString(undefined, { month: "short", day: "numeric" });
+  const date = new Date(`${day.slice(0, 10)}T00:00Z`);
+  return Number.isNaN(date.getTime()) ? day : DAY.format(date);
 }
 
 const withPercent = (value: number) => `${value}%`;
