@@ -101,7 +101,7 @@ function CheckStatus({ ok, required }: Pick<Check, "ok" | "required">) {
 }
 
 const CheckTable = ({ checks }: { checks: Check[] }) => (
-  <Table className="[&_td]:h-auto! [&_td]:py-2.5! [&_td]:align-top [&_td+td]:whitespace-normal">
+  <Table className="[&_td]:h-auto! [&_td]:py-2.5! [&_td]:align-top [&_td:not(:first-child)]:whitespace-normal">
     <TableCaption className="sr-only">Amazon operations checked</TableCaption>
     <TableHeader>
       <TableRow>

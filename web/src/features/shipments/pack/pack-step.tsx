@@ -70,7 +70,7 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
             </>
           )
         }
-        className="[&>[data-slot=panel-header]>div]:flex-nowrap [&>[data-slot=panel-header]>div]:items-start [&>[data-slot=panel-header]>div>div+div]:shrink-0"
+        className="[&>[data-slot=panel-header]>div]:flex-nowrap [&>[data-slot=panel-header]>div]:items-start [&>[data-slot=panel-header]>div>.ml-auto]:shrink-0"
         bodyClassName="grid gap-3"
       >
         {plan.locked_reason && <PlanNote>{plan.locked_reason}</PlanNote>}
