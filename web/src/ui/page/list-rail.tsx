@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { LABEL_STYLE } from "../display/text-styles.ts";
 import { formatInteger } from "../format.ts";
 import { steppedRows } from "../keyboard/stepped-rows.ts";
@@ -42,6 +42,39 @@ export const ListRailNav = ({ label, long, children }: ListRailNavProps) => (
     {children}
   </nav>
 );
+
+/** How many more entries are drawn each time. */
+const STRETCH = 20;
+
+interface EntriesAsReachedProps<Entry> {
+  entries: readonly Entry[];
+  /** The position of an entry that is there from the beginning, or -1. */
+  keep: number;
+  children: (entry: Entry) => ReactNode;
+}
+
+/** Entries of a `long` list, drawn as its end comes near, whichever way it scrolls. */
+export function EntriesAsReached<Entry>({ entries, keep, children }: EntriesAsReachedProps<Entry>) {
+  const [reached, setReached] = useState(STRETCH);
+  const count = Math.max(reached, keep + STRETCH);
+
+  function watch(end: HTMLElement | null) {
+    if (!end) return;
+    const observer = new IntersectionObserver(
+      ([seen]) => seen?.isIntersecting && setReached(count + STRETCH),
+      { root: end.parentElement, rootMargin: "400px" },
+    );
+    observer.observe(end);
+    return () => observer.disconnect();
+  }
+
+  return (
+    <>
+      {entries.slice(0, count).map(children)}
+      {count < entries.length && <span ref={watch} />}
+    </>
+  );
+}
 
 interface ListRailEntryProps {
   name: string;
