@@ -307,20 +307,22 @@ test("a cost that comes late was paid when the plan was made, by the marketplace
   expect(dayText(accountOf(workspace()).lot(plan.items[0]!.cost_lot_id!)!.lot.day)).toBe("2026-03-04");
 });
 
-test("the copy of a cancelled plan has its purchases, as far as they are on record", async () => {
+test("one copy of a cancelled plan has its purchases, as far as they are on record", async () => {
   const { path, plan, step } = await open("Best sellers");
   for (const { id } of plan.items) await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });
   const { plan: filed } = await ask<CostLotsAnswer>(`POST ${path}/cost-lots`);
-  const unfiledInCopy = async () => {
+  const copy = async () => {
     const { id } = await ask<ShipmentPlan>(`POST ${path}/clone`);
-    return (await ask<CostLotsPreview>(`GET /shipments/${id}/cost-lots`)).lots.length;
+    return { id, unfiled: (await ask<CostLotsPreview>(`GET /shipments/${id}/cost-lots`)).lots.length };
   };
-  expect(await unfiledInCopy()).toBe(3);
+  expect((await copy()).unfiled).toBe(3);
   await step("create");
   await step("cancel");
-  expect(await unfiledInCopy()).toBe(0);
+  const first = await copy();
+  expect([first.unfiled, (await copy()).unfiled]).toEqual([0, 3]);
+  await ask(`DELETE /shipments/${first.id}`);
   accountOf(workspace()).removeLot(filed.items[0]!.cost_lot_id!);
-  expect(await unfiledInCopy()).toBe(1);
+  expect((await copy()).unfiled).toBe(1);
 });
 
 test("the buy cost of a new offer comes along into its first shipment, and not into later ones", async () => {
