@@ -86,6 +86,25 @@ const PRESSES: Record<string, Press> = {
     ],
     sends: "POST /repricer/strategies/*/make-default",
   },
+  "deleting a strategy": {
+    address: "/repricer/strategies",
+    async read(page) {
+      const strategy = await listed(
+        "/repricer/strategies?channel=amazon",
+        ({ is_default }) => !is_default,
+      )(page);
+      const isOnOther = ({ strategy_name }: Stored) => strategy_name !== strategy.name;
+      const listing = await listed("/repricer/dashboard?channel=amazon", isOnOther)(page);
+      return { ...strategy, listing: listing.settings_id };
+    },
+    colleague: ({ id, listing }) => [`PATCH /repricer/listings/${listing}`, { strategy_id: id }],
+    presses: [
+      ["button", /^More actions/],
+      ["menuitem", "Delete…"],
+      ["button", "Delete strategy"],
+    ],
+    sends: "DELETE /repricer/strategies/*",
+  },
   "running a workflow": {
     ...workflow,
     presses: [["button", "Run now"]],

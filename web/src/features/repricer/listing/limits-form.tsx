@@ -9,7 +9,7 @@ import type {
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form } from "#ui/form/form.tsx";
-import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
+import { type Edit, sendEdit, sendSeen } from "#ui/form/read-then-write.ts";
 import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
@@ -41,6 +41,8 @@ const MAX_KINDS = [
   { value: "none", label: "No automatic max" },
 ] as const;
 
+const manualLimitsOf = ({ min_price, max_price }: RepricerListingSettings) => ({ min_price, max_price });
+
 /** The service judges the amounts. */
 const AS_TYPED = z.custom<LimitValues>();
 
@@ -64,7 +66,13 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     fails: "Not saved",
   });
   const setRule = useRepricerWrite({
-    send: (edit: Edit<LimitValues>) => sendLimits(edit, (values) => targetBody(values, ruleOf(edit.edited))),
+    // It clears the limits, so only those that were on screen.
+    send: (edit: Edit<LimitValues>) =>
+      sendSeen(
+        manualLimitsOf(settings),
+        () => repricerApi.listing(id).then(manualLimitsOf),
+        () => sendLimits(edit, (values) => targetBody(values, ruleOf(edit.edited))),
+      ),
     says: "Min and max now follow the profit target.",
     fails: "Not saved",
   });

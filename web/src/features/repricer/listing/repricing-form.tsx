@@ -9,7 +9,6 @@ import type {
 import { Button } from "#ui/controls/button.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { sendSeen } from "#ui/form/read-then-write.ts";
 import { MoneyField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
@@ -21,6 +20,7 @@ import { useRepricerStrategies } from "../parts/queries.ts";
 import { repricerWrite, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
+import { sendByRules, sendForFixedPrice } from "./seen-rules.ts";
 
 const onOff = (on: boolean) => (on ? "on" : "off");
 
@@ -32,12 +32,16 @@ function saidOf({ strategy_id, enabled, hyperdrive }: Choices): string {
   return hyperdrive === undefined ? "Note saved." : `Priority repricing ${onOff(hyperdrive)}.`;
 }
 
-export function ListingRepricingForm({ detail: { settings, limits } }: { detail: RepricerListingDetail }) {
+export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail }) {
+  const { settings, limits } = detail;
   const { canWrite } = useRepricerRole();
   const strategies = useRepricerStrategies(settings.channel).data;
   const [chosen, update] = useChoices(settings, {
     key: repricerKeys.detail(settings.id),
-    send: (changes: Choices) => repricerApi.updateListing(settings.id, changes),
+    send(changes: Choices) {
+      const save = () => repricerApi.updateListing(settings.id, changes);
+      return changes.enabled ? sendByRules(detail, save) : save();
+    },
     switches: ({ enabled }) => enabled,
     says: (_, changes) => saidOf(changes),
     ...repricerWrite("Not saved"),
@@ -105,14 +109,6 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
     </ReadOnly>
   );
 }
-
-/** Undefined where the strategy makes the price: that is nobody's to lose. */
-const fixedPriceOf = ({ mode, manual_price, manual_until }: RepricerListingSettings) =>
-  mode === "manual" ? { manual_price, manual_until } : undefined;
-
-/** A price that a colleague has fixed meanwhile is shown before it is given up or replaced. */
-const sendForFixedPrice = <Answer,>(settings: RepricerListingSettings, send: () => Promise<Answer>) =>
-  sendSeen(fixedPriceOf(settings), () => repricerApi.listing(settings.id).then(fixedPriceOf), send);
 
 function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
   const resume = useRepricerWrite({

@@ -1,9 +1,9 @@
 import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerDecision, RepricerListingDetail } from "#core/api/records/repricer.ts";
-import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 import { channelName, repricerMoney } from "../parts/vocabulary.ts";
+import { sendByRules } from "./seen-rules.ts";
 
 /** A price that reached the service but wasn't applied is an outcome, not a failure. */
 function tellDecision({ status, new_price, error }: RepricerDecision, currency?: string, where = "") {
@@ -13,12 +13,6 @@ function tellDecision({ status, new_price, error }: RepricerDecision, currency?:
 }
 
 export type ListingCommands = ReturnType<typeof useListingCommands>;
-
-/** What the strategy makes a price of, besides the market. */
-const rulesOf = ({ strategy, settings }: RepricerListingDetail) => {
-  const { min_price, max_price, map_price, limit_rule } = settings;
-  return { config: strategy?.config, min_price, max_price, map_price, limit_rule };
-};
 
 export function useListingCommands(detail: RepricerListingDetail) {
   const { id, channel, currency } = detail.settings;
@@ -33,8 +27,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
   const replay = useRepricerWrite({
     send(submits: boolean) {
       const replayed = () => repricerApi.replay(id, submits);
-      const read = () => repricerApi.detail(id).then(rulesOf);
-      return submits ? sendSeen(rulesOf(detail), read, replayed) : replayed();
+      return submits ? sendByRules(detail, replayed) : replayed();
     },
     onSuccess(decision, submits) {
       if (submits) return tellDecision(decision, currency, ` to ${channelName(channel)}`);

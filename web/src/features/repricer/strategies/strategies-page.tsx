@@ -25,6 +25,9 @@ import { StrategyEditor, type StrategyStart } from "./strategy-editor.tsx";
 
 const configOf = ({ config }: Strategy) => ({ config });
 
+/** A deleted strategy is taken from the listings that use it. */
+const configAndUseOf = ({ config, listings }: Strategy) => ({ config, listings });
+
 const usersOf = ({ listings }: Strategy) =>
   `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;
 
@@ -180,7 +183,7 @@ export function StrategiesPage() {
 
 function DeleteStrategyDialog({ strategy, onClose }: { strategy: Strategy; onClose: () => void }) {
   const remove = useRepricerWrite({
-    send: () => sendListed(strategy, repricerApi.strategies, configOf, repricerApi.deleteStrategy),
+    send: () => sendListed(strategy, repricerApi.strategies, configAndUseOf, repricerApi.deleteStrategy),
     says: `Deleted “${strategy.name}”.`,
     fails: "Not deleted",
   });
