@@ -59,12 +59,10 @@ export const sendSeen = <Seen, Answer>(
 
 /** What a press was about is no longer so. */
 export class ChangedMeanwhile extends ApiError {
-  constructor() {
-    super(
-      "conflict",
-      409,
-      "This has changed since it was shown here, so nothing was done. Check how it is now, then press again.",
-    );
+  constructor(
+    message = "This has changed since it was shown here, so nothing was done. Check how it is now, then press again.",
+  ) {
+    super("conflict", 409, message);
   }
 }
 

@@ -57,6 +57,20 @@ test("a change to an alert that a colleague has deleted isn't told as saved", as
   button("Create alert");
 });
 
+test("an alert isn't told as deleted while it goes on with a seller that a colleague has added", async () => {
+  const page = await openPage("/alerts");
+  const remove = async () => {
+    await page.user.click(button("Delete rule Seller activity"));
+    await page.user.click(button("Delete"));
+    await page.settled();
+    return page.toasts().at(-1);
+  };
+  await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
+  expect(await remove()).toBe(`Somebody else added ${THEIRS} to this alert meanwhile, so nothing was deleted.`);
+  expect(page.sent("POST /competitors/offer-watch")).toEqual([]);
+  expect(await remove()).toBe("Seller activity alert deleted");
+});
+
 test("neither saving nor closing passes over what was typed and never added", async () => {
   const page = await openEditor();
   await page.user.type(screen.getByLabelText("Add products (ASINs)"), "B0SB000001");
