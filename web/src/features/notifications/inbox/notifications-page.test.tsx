@@ -1,11 +1,17 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
-import { type Opening, openPage } from "#testing/open-page.tsx";
+import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 import { DAY_MS } from "#ui/durations.ts";
 
 const rows = () => [...document.querySelectorAll<HTMLElement>("[data-feed-row]")];
 const button = (name: string) => screen.getByText(name, { selector: "button" });
+
+async function notify({ ask }: OpenPage) {
+  const rule = { name: "Newer", asin: "B0SB000001", metric: "bsr", operator: "gt", threshold: 0 };
+  await ask("POST /alerts/rules", rule);
+  await ask("POST /alerts/evaluate");
+}
 
 test("among the unread, e alone clears one after the other, without waiting for answers", async () => {
   const page = await openPage("/notifications");
@@ -25,14 +31,7 @@ test("e marks the focused notification, also after a newer one has arrived above
   const page = await openPage("/notifications");
   const row = rows()[1]!;
   act(() => row.focus());
-  await page.ask("POST /alerts/rules", {
-    name: "Newer",
-    asin: "B0SB000001",
-    metric: "bsr",
-    operator: "gt",
-    threshold: 0,
-  });
-  await page.ask("POST /alerts/evaluate");
+  await notify(page);
   await page.pass(60_000);
   await page.main.findByText("Newer");
   await page.user.keyboard("e");
@@ -88,6 +87,26 @@ test("marking all read says which plane failed", async () => {
   await screen.findByText(
     "Marked Amazon account notifications as read; Keepa notifications couldn't be updated. Try again.",
   );
+});
+
+test.each([
+  ["", "amazon"],
+  ["?tab=deals", "none"],
+])("marking all read at %s leaves what the page hasn't shown yet", async (query, counted) => {
+  const page = await openPage(`/notifications${query}`);
+  await notify(page);
+  // The bell may have counted it before the list has it.
+  await act(() => page.cache.invalidateQueries({ queryKey: ["notifications", "summary", counted] }));
+  await page.settled();
+  const mark = async () => {
+    await page.user.click(button("Mark all read"));
+    await page.settled();
+    return page.sent("POST */notifications/read-all").length;
+  };
+  expect(await mark()).toBe(0);
+  expect(page.toasts()).toEqual(["New notifications have come, so none were marked as read."]);
+  if (!query) page.main.getByText("Newer");
+  expect(await mark()).toBe(2);
 });
 
 test("a plane that never answered doesn't take the other's rows away when it is tried again", async () => {

@@ -55,7 +55,7 @@ function NotificationInbox() {
   const [{ group, page }, goTo] = useAddressState<InboxPlace>({ group: "all", page: 1 }, INBOX_URL_STATE);
   const [show, setShow] = useState<FeedFilter["show"]>("all");
   const feed = useNotificationFeed({ show, group }, page);
-  const readAll = useReadAll();
+  const readAll = useReadAll(feed, group);
   const panelId = useId();
   const { unread, failed } = feed;
 
