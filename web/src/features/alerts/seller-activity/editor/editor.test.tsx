@@ -66,7 +66,9 @@ test("an alert isn't told as deleted while it goes on with a seller that a colle
     return page.toasts().at(-1);
   };
   await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
-  expect(await remove()).toBe(`Somebody else added ${THEIRS} to this alert meanwhile, so nothing was deleted.`);
+  expect(await remove()).toBe(
+    `Somebody else added ${THEIRS} to this alert meanwhile, so nothing was deleted.`,
+  );
   expect(page.sent("POST /competitors/offer-watch")).toEqual([]);
   expect(await remove()).toBe("Seller activity alert deleted");
 });
