@@ -104,6 +104,7 @@ test.each([
     edited("xl/workbook.xml", /<workbookPr[^>]*>/, '<workbookPr date1904="true"/>'),
     "2030-02-02",
   ],
+  ["with a time", edited(SHEET, "<v>46054</v>", "<v>46054.3333333333</v>"), "2026-02-01T08:00:00.000Z"],
 ])("a workbook %s", async (_, bytes, outcome) => {
   const reading = readRecords(new Blob([bytes]), { purchase_date: { holds: "day" } }, USD);
   if (outcome instanceof RegExp)

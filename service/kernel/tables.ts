@@ -202,24 +202,11 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
 }
 
 async function workbookTable(file: Blob, foreign: (text: string) => string | undefined): Promise<Table> {
-  const [{ readSheet }, { withShownValues }] = await Promise.all([
-    import("read-excel-file/node"),
-    import("./workbook-values.ts"),
-  ]);
-  const bytes = Buffer.from(await file.arrayBuffer());
-  const sheet = await Promise.resolve()
-    .then(() => readSheet(withShownValues(bytes, foreign)))
-    .catch((error) => {
-      throw error instanceof Refusal
-        ? error
-        : new Refusal(422, "This file can't be read as a workbook. Save the sheet as a CSV file.");
-    });
-  const textOf = (cell: unknown) =>
-    cell instanceof Date ? cell.toISOString().replace("T00:00:00.000Z", "") : String(cell ?? "").trim();
-  const rows = sheet.map((row, i) => ({
-    line: i + 1,
-    cells: row.map(textOf),
-    numbers: row.map((cell) => typeof cell === "number"),
-  }));
-  return { separator: null, rows };
+  const { sheetRows } = await import("./workbook.ts");
+  try {
+    return { separator: null, rows: sheetRows(new Uint8Array(await file.arrayBuffer()), foreign) };
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    return refuse(422, "This file can't be read as a workbook. Save the sheet as a CSV file.");
+  }
 }

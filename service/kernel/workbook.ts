@@ -1,0 +1,161 @@
+/** The first sheet of an XLSX, with its values as people see them. Some programs write each tag with a prefix. */
+import { Decimal } from "decimal.js";
+import { strFromU8, unzipSync } from "fflate";
+import { decimalCell } from "./files.ts";
+import { refuse } from "./refusal.ts";
+
+/** Of the unpacked files. */
+const MOST_BYTES = 250_000_000;
+/** Up to the last row and column with a value. */
+const MOST_CELLS = 20_000_000;
+
+interface SheetRow {
+  line: number;
+  cells: string[];
+  /** Which cells are numbers, not texts that look like one. */
+  numbers: boolean[];
+}
+
+type Attributes = Record<string, string | undefined>;
+
+const SIGNS: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
+
+const plain = (xml: string) =>
+  xml
+    .replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (written, hex, decimal, name) =>
+      name
+        ? (SIGNS[name] ?? written)
+        : String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal)),
+    )
+    .replace(/_x([\da-f]{4})_/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16)));
+
+const attributesOf = (tag: string): Attributes =>
+  Object.fromEntries([...tag.matchAll(/([\w:]+)="([^"]*)"/g)].map(([, name, value]) => [name, value]));
+
+const tags = (xml: string, name: string) =>
+  Array.from(xml.matchAll(new RegExp(`<(?:\\w+:)?${name}\\s([^>]*)>`, "g")), ([, given = ""]) =>
+    attributesOf(given),
+  );
+
+/** What stands in its parts, but not how a Japanese text is read. */
+const textOf = (xml: string) =>
+  Array.from(
+    xml.replace(/<(\w+:)?rPh\b.*?<\/\1rPh>/gs, "").matchAll(/<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)</g),
+    ([, text = ""]) => plain(text),
+  ).join("");
+
+/** "AB7" is in column 28. */
+function columnOf(place: string): number {
+  let column = 0;
+  for (let i = 0; place.charCodeAt(i) > 64; i++) column = column * 26 + place.charCodeAt(i) - 64;
+  return column;
+}
+
+/**
+ * Its rows with a value. An error is a text ("#N/A"), a share is the percentage that is shown, and an amount has the
+ * currency sign that `foreign` finds in its format.
+ */
+export function sheetRows(workbook: Uint8Array, foreign: (format: string) => string | undefined): SheetRow[] {
+  let size = 0;
+  const files = unzipSync(workbook, {
+    filter({ name, originalSize }) {
+      if (!/\.(xml|rels)$/.test(name)) return false;
+      size += originalSize;
+      if (size > MOST_BYTES) refuse(422, "This workbook is too large. Save the sheet as a CSV file.");
+      return true;
+    },
+  });
+  const about = strFromU8(files["xl/workbook.xml"]!);
+  const parts = tags(strFromU8(files["xl/_rels/workbook.xml.rels"]!), "Relationship");
+  const partOf = (isIt: (part: Attributes) => boolean | undefined) => {
+    const path = parts.find(isIt)?.Target ?? "";
+    const file = files[path.startsWith("/") ? path.slice(1) : `xl/${path}`];
+    return file ? strFromU8(file) : "";
+  };
+  const first = Object.entries(tags(about, "sheet")[0]!).find(([name]) => name.endsWith(":id"))?.[1];
+  const texts = Array.from(
+    partOf(({ Type }) => Type?.endsWith("/sharedStrings")).matchAll(/<(\w+:)?si(?:\s*\/>|>(.*?)<\/\1si>)/gs),
+    ([, , inside = ""]) => textOf(inside),
+  );
+  const formats = formatsOf(
+    partOf(({ Type }) => Type?.endsWith("/styles")),
+    foreign,
+  );
+  const epoch = /\bdate1904="(1|true)"/.test(about) ? 24_107 : 25_569;
+
+  function read(type = "n", style: string | undefined, inside: string): string | number {
+    if (type === "inlineStr") return textOf(inside);
+    const value = plain(/<(?:\w+:)?v(?:\s[^>]*)?>([^<]*)</.exec(inside)?.[1] ?? "");
+    if (type === "s") return texts[Number(value)] ?? "";
+    if (type === "b") return String(value === "1");
+    if (type === "d") return value.replace(/T00:00:00.*/, "");
+    if (type !== "n" || value === "") return value;
+    const format = formats[Number(style)];
+    if (format === DAY) {
+      const time = new Date(Math.round((Number(value) - epoch) * 86_400) * 1000);
+      return Number.isNaN(time.getTime()) ? Number(value) : time.toISOString().replace("T00:00:00.000Z", "");
+    }
+    if (format === "%") return `${decimalCell(new Decimal(value).times(100).toFixed())}%`;
+    return format ? value + format : Number(value);
+  }
+
+  const rows: SheetRow[] = [];
+  let [line, column, widest] = [0, 0, 0];
+  const sheet = partOf(({ Id }) => Id === first);
+  for (const [, row, cell, inside] of sheet.matchAll(
+    /<(?:\w+:)?(?:row\b([^>]*)|c\b([^>]*?)(?:\/>|>(.*?)<\/(?:\w+:)?c>))/gs,
+  )) {
+    if (row !== undefined) {
+      line = Number(/\br="(\d+)"/.exec(row)?.[1] ?? line + 1);
+      column = 0;
+      continue;
+    }
+    column++;
+    if (!inside) continue;
+    const { r: place, t: type, s: style } = attributesOf(cell!);
+    if (place) column = columnOf(place);
+    const value = read(type, style, inside);
+    if (value === "") continue;
+    widest = Math.max(widest, column);
+    if (line * widest > MOST_CELLS)
+      refuse(
+        422,
+        "A value stands far outside this workbook's table. Delete it, or save the table as a CSV file.",
+      );
+    if (rows.at(-1)?.line !== line) rows.push({ line, cells: [], numbers: [] });
+    const { cells, numbers } = rows.at(-1)!;
+    while (cells.length < column) cells.push("");
+    cells[column - 1] = String(value).trim();
+    numbers[column - 1] = typeof value === "number";
+  }
+  return rows;
+}
+
+const DAY = "day";
+const DAYS = [
+  [14, 22],
+  [27, 36],
+  [45, 47],
+  [50, 58],
+] as const;
+
+/** Of the formats that spreadsheets know by their numbers alone. */
+function usualFormat(id: number): string | undefined {
+  if (id === 9 || id === 10) return "%";
+  return DAYS.some(([first, last]) => id >= first && id <= last) ? DAY : undefined;
+}
+
+/** By a cell's style: `DAY`, "%" or a foreign currency's sign. "[$" begins any currency. */
+function formatsOf(xml: string, foreign: (format: string) => string | undefined): (string | undefined)[] {
+  const own = new Map(
+    tags(xml, "numFmt").map(({ numFmtId, formatCode = "" }) => [numFmtId, plain(formatCode)]),
+  );
+  const [styles = ""] = /<(\w+:)?cellXfs.*?<\/\1cellXfs>/s.exec(xml) ?? [];
+  return tags(styles, "xf").map(({ numFmtId: id }) => {
+    const format = own.get(id);
+    if (format === undefined) return usualFormat(Number(id));
+    const signs = format.replace(/"[^"]*"|[\\_*].|\[(?!(h+|m+|s+)\])[^\]]*\]/gi, "");
+    if (/[ymdhs]/i.test(signs)) return DAY;
+    return signs.includes("%") ? "%" : foreign(format.replaceAll("[$", "["));
+  });
+}
