@@ -8,6 +8,7 @@ export interface AlertConditionType {
   help: string;
   amazon?: AlertMetric;
   keepa?: AlertMetric;
+  /** How values read. Also with the unit "flag" a condition is no event unless `flag` says so. */
   unit: "dollars" | "rank" | "count" | "percent" | "score" | "flag";
   /** What the value's field asks for. An event has none, and says when it notifies. */
   hint: string;

@@ -40,7 +40,10 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
       return `${formatSeriesValue(number)}%`;
     case "score":
       return `${formatSeriesValue(number)}/100`;
-    default:
+    case "count":
+    case "flag":
+    // A metric that nobody knows any more.
+    case undefined:
       return formatSeriesValue(number);
   }
 }

@@ -36,6 +36,10 @@ export const ELIGIBILITY_STATE_HELP: Record<EligibilityState, string> = {
   not_checked: "Not checked with your Amazon account yet.",
 };
 
+/** For what an analysis has seen of it, in Amazon's own word. */
+export const observedEligibilityTone = (seen: string) =>
+  seen === "eligible" ? "pass" : seen === "restricted" ? "warn" : "neutral";
+
 export const APPROVAL_STATE_LABELS: Record<ApprovalState, string> = {
   not_started: "Not started",
   gathering_documents: "Gathering documents",

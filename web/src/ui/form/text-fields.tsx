@@ -53,7 +53,3 @@ export function NumberField<Values extends FieldValues>(props: NumberFieldProps<
 export const MoneyField = <Values extends FieldValues>(props: NumberFieldProps<Values>) => (
   <NumberField prefix={currencySign(useCurrency())} {...props} />
 );
-
-export const PercentField = <Values extends FieldValues>(props: NumberFieldProps<Values>) => (
-  <NumberField suffix="%" {...props} />
-);

@@ -11,14 +11,7 @@ import {
 import { FieldRows } from "../form/field-rows.tsx";
 import { FieldGrid, Form, FormMessage, SubmitButton } from "../form/form.tsx";
 import { nonNegativeNumberText, optionalWholeNumberText, percentText } from "../form/number-text.ts";
-import {
-  DateField,
-  MoneyField,
-  NumberField,
-  PercentField,
-  TextareaField,
-  TextField,
-} from "../form/text-fields.tsx";
+import { DateField, MoneyField, NumberField, TextareaField, TextField } from "../form/text-fields.tsx";
 import { useForm } from "../form/use-form.ts";
 import { Specimen } from "./specimen.tsx";
 
@@ -80,7 +73,7 @@ function SupplierForm() {
       </FieldGrid>
       <FieldGrid>
         <MoneyField form={form} name="price" label="Price" />
-        <PercentField form={form} name="discount" label="Discount" />
+        <NumberField form={form} name="discount" label="Discount" suffix="%" />
         <NumberField form={form} name="lead_days" label="Lead time" suffix="days" optional />
         <DateField form={form} name="until" label="Valid until" optional />
       </FieldGrid>

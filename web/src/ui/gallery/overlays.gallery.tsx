@@ -23,7 +23,6 @@ import {
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
-  DropdownMenuShortcut,
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
@@ -42,10 +41,10 @@ const Menu = () => (
     <DropdownMenuContent>
       <DropdownMenuLabel>SKU 4471-BL</DropdownMenuLabel>
       <DropdownMenuItem>
-        <Pencil aria-hidden="true" /> Edit <DropdownMenuShortcut>E</DropdownMenuShortcut>
+        <Pencil aria-hidden="true" /> Edit
       </DropdownMenuItem>
       <DropdownMenuItem>
-        <Copy aria-hidden="true" /> Copy ASIN <DropdownMenuShortcut>⌘C</DropdownMenuShortcut>
+        <Copy aria-hidden="true" /> Copy ASIN
       </DropdownMenuItem>
       <DropdownMenuItem disabled>Not allowed here</DropdownMenuItem>
       <DropdownMenuSeparator />

@@ -93,13 +93,6 @@ export const DropdownMenuSeparator = slotted(
   "-mx-1 my-1 h-px bg-rule aura:-mx-1.5",
 );
 
-/** The keys that do the same as the entry. */
-export const DropdownMenuShortcut = slotted(
-  "span",
-  "dropdown-menu-shortcut",
-  "ml-auto pl-6 text-ink-3 text-label tracking-wide",
-);
-
 export const DropdownMenuSubTrigger = ({
   className,
   children,

@@ -1,6 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { observedEligibilityTone } from "#features/eligibility/vocabulary.ts";
 import { competitionLink } from "#features/market/market-links.ts";
 import { productPageLink } from "#features/research/product-links.ts";
 import {
@@ -36,8 +37,7 @@ const SOURCE = "amazon_research";
 
 function ObservedEligibilityBadge({ value }: { value: string | null }) {
   if (!value) return <Muted>Not checked</Muted>;
-  const tone = value === "eligible" ? "pass" : value === "restricted" ? "warn" : "neutral";
-  return <StatusText tone={tone}>{humanizeLabel(value)}</StatusText>;
+  return <StatusText tone={observedEligibilityTone(value)}>{humanizeLabel(value)}</StatusText>;
 }
 
 const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [

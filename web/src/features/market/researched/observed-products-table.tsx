@@ -1,4 +1,5 @@
 import type { ObservedProductRow, SubcategoryResearch } from "#core/api/records/market.ts";
+import { observedEligibilityTone } from "#features/eligibility/vocabulary.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { ProductRowActions } from "#features/sellers/product-row-actions.tsx";
@@ -78,11 +79,7 @@ function ProductRow({ product }: { product: ObservedProductRow }) {
         {!eligibility ? (
           <Muted>Not checked</Muted>
         ) : isToned ? (
-          <StatusText
-            tone={eligibility === "eligible" ? "pass" : eligibility === "restricted" ? "warn" : "neutral"}
-          >
-            {eligibility}
-          </StatusText>
+          <StatusText tone={observedEligibilityTone(eligibility)}>{eligibility}</StatusText>
         ) : (
           eligibility
         )}
