@@ -45,7 +45,8 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   });
   expect(sent.at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z9" }] });
   page.main.getByText("in transit");
-  page.main.getByText(/^Ready Mar 12, 2026 · Delivery window Mar \d+, 2026 – /);
+  page.main.getByText("Ready Mar 12, 2026");
+  page.main.getByText(/^Delivery window Mar \d+, 2026 – /);
 
   await page.user.type(field(/^Box 2 · FBA/), "1Z8");
   await page.press(/^2/);

@@ -89,7 +89,7 @@ function CardHead({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShi
     plan.shipments.length > 1 && boxes.length > 0 && capitalize(boxPlaces(boxes)),
     plan.ready_to_ship && `Ready ${formatDate(plan.ready_to_ship)}`,
     window?.startDate && `Delivery window ${formatDate(window.startDate)} – ${formatDate(window.endDate)}`,
-  ].filter(Boolean);
+  ].filter((fact) => typeof fact === "string");
   return (
     <div className="flex items-start justify-between gap-6">
       <div className="grid min-w-0 gap-0.5">
@@ -105,7 +105,11 @@ function CardHead({ plan, shipment }: { plan: ShipmentPlan; shipment: InboundShi
           To {destination_fc ?? "a center Amazon hasn't assigned yet"} · {carrier ?? "carrier not chosen"}
           {quote && ` · ${quote}`}
         </p>
-        {facts.length > 0 && <p className="text-ink-2">{facts.join(" · ")}</p>}
+        <p className="flex flex-wrap gap-x-3 text-ink-2 empty:hidden">
+          {facts.map((fact) => (
+            <span key={fact}>{fact}</span>
+          ))}
+        </p>
         <ObservedAt at={shipment.observed_at} />
       </div>
       <ShipmentCheckIn shipment={shipment} className="mt-1.5 w-52 shrink-0 text-right" />
