@@ -12,6 +12,7 @@ import { Form } from "#ui/form/form.tsx";
 import { type Edit, sendEdit, sendSeen } from "#ui/form/read-then-write.ts";
 import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { isSame } from "#ui/form/values.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -88,12 +89,11 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     fails: false,
     onSuccess: preview.drop,
   });
-  const [min, max, maxKind] = useWatch({
-    control: form.control,
-    name: ["min_price", "max_price", "max_kind"],
-  });
+  const values = useWatch({ control: form.control }) as LimitValues;
+  const isCrossed = isInverted(values.min_price, values.max_price);
   const field = { form, disabled: !canWrite };
   const answer = preview.shown?.answer;
+  const isCalculated = isSame(preview.shown?.input, limitsQuestion(values));
   function followTarget() {
     const edited = { ...form.getValues() };
     const onSuccess = () => {
@@ -147,7 +147,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
           optional
         />
         <MoneyField {...field} name="fbm_shipping_cost" label="FBM shipping you pay" optional />
-        {isInverted(min, max) && (
+        {isCrossed && (
           <Callout variant="down" className="col-span-full">
             The min price is above the max price: it can't be saved like this.
           </Callout>
@@ -157,7 +157,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
             type="submit"
             variant="primary"
             loading={update.pending}
-            disabled={update.pending || isInverted(min, max)}
+            disabled={update.pending || isCrossed}
             className="col-span-full justify-self-start"
           >
             Save limits and costs
@@ -170,7 +170,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
         <SelectField {...field} name="min_kind" label="Min from" options={MIN_KINDS.map(withSign)} />
         <NumberField form={form} name="min_value" label="Target" />
         <SelectField {...field} name="max_kind" label="Max from" options={MAX_KINDS.map(withSign)} />
-        <NumberField form={form} name="max_value" label="Value" disabled={maxKind === "none"} />
+        <NumberField form={form} name="max_value" label="Value" disabled={values.max_kind === "none"} />
         <Button
           loading={preview.pending}
           disabled={preview.pending}
@@ -184,7 +184,12 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
         {answer && <LimitsPreviewBlock preview={answer} />}
       </div>
       {canWrite && answer && answer.min_price !== null && !isMinAboveMax(answer) && (
-        <Button onClick={followTarget} className="justify-self-start">
+        <Button
+          onClick={followTarget}
+          disabled={!isCalculated}
+          title={isCalculated ? undefined : "Calculate again first: the costs or the target have changed"}
+          className="justify-self-start"
+        >
           Use the profit target (clears manual min/max)
         </Button>
       )}

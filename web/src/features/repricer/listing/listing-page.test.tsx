@@ -155,7 +155,11 @@ test("a profit target is calculated from the typed costs, and then replaces the 
 
   await page.user.selectOptions(page.main.getByLabelText("Max from"), "No automatic max");
   await press("Calculate");
-  await press("Use the profit target (clears manual min/max)");
+  const use = "Use the profit target (clears manual min/max)";
+  await page.user.type(page.main.getByLabelText("Target"), "1");
+  expect(page.main.getByRole("button", { name: use })).toMatchObject({ disabled: true });
+  await press("Calculate");
+  await press(use);
   expect(page.sent("PATCH /repricer/listings/*")[0]?.body).toMatchObject({
     min_price: null,
     max_price: null,
