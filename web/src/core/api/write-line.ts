@@ -108,6 +108,11 @@ export const readsToSave = (): boolean => current?.hasSteps === true;
 const left = () => new DOMException("The workspace was left.", "AbortError");
 const refused = (message: string) => new ApiError("conflict", 409, message);
 
+/** For a save that commands nothing itself, but is there for a command that follows. */
+export function refuseAsCommand(): void {
+  if (current?.refusal) throw current.refusal;
+}
+
 /** The records of the save that asks, by their paths. */
 export const recordsInTurn = (): string[] => [...(current?.about ?? [])];
 

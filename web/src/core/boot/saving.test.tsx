@@ -55,6 +55,34 @@ test("a shipment goes out with the last choice, and its own removed product is n
   expect(page.sent("POST */amazon/*")).toHaveLength(1);
 });
 
+test("a shipment isn't sent where the last choice couldn't be saved", async () => {
+  const page = await openPlan("Best sellers", "?step=products");
+  page.control.fault({ path: "/shipments/*", method: "PATCH", status: 500, times: 1 });
+  const choice = page.hold("PATCH */items/*");
+  await press(page, /^Prep: /);
+  await page.user.selectOptions(field(/^Prep owner/), "AMAZON");
+  await page.user.keyboard("{Escape}");
+  await press(page, /Placement, transport/);
+  await press(page, "Send to Amazon");
+  await choice.release();
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+});
+
+test("repricing is turned off for many without waiting for their new limits", async () => {
+  const page = await openPage("/repricer");
+  await page.user.click(page.main.getByLabelText("Select every listing on this page"));
+  async function apply(action: string) {
+    await page.user.selectOptions(field("Action"), action);
+    if (action === "Set min / max") await page.user.type(field("Min"), "5");
+    await press(page, /^Apply to/);
+  }
+  const limits = page.hold("POST /repricer/listings/bulk");
+  await apply("Set min / max");
+  await apply("Turn repricing off");
+  expect(page.toasts().at(-1)).toMatch(/^Updated/);
+  await limits.release();
+});
+
 const SKU = "TRADE-SHOW-SAMPLES";
 
 test("a buy cost whose answer was lost is booked once, whatever was answered since", async () => {

@@ -1,4 +1,5 @@
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { refuseAsCommand } from "#core/api/write-line.ts";
 import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";
@@ -36,7 +37,10 @@ export function useSeenPlan(plan: ShipmentPlan, partOf = contentsOf) {
 /** Asks whether that still is as the page shows it, for a press that sends by other means. If not, it says so. */
 export function usePlanCheck(plan: ShipmentPlan, partOf?: PartOf) {
   const sendSeen = useSeenPlan(plan, partOf);
-  const look = useWrite({ send: () => sendSeen(async () => {}), fails: failsWith("Couldn't read the plan") });
+  const look = useWrite({
+    send: () => sendSeen(async () => refuseAsCommand()),
+    fails: failsWith("Couldn't read the plan"),
+  });
   const isAsShown = () =>
     look.runAsync().then(
       () => true,
