@@ -60,7 +60,11 @@ export const repricerApi = {
     apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
   syncListings: () => apiClient.post<RepricerSyncResult>("/repricer/listings/sync", { onlyAsks: true }),
   bulk: (body: RepricerBulkRequest) =>
-    apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", { body, sets: true, about: LISTINGS }),
+    apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", {
+      body,
+      sets: true,
+      about: body.settings_ids.map((id) => path`/repricer/listings/${id}`),
+    }),
   csvPreview: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<RepricerCsvPreview>("/repricer/listings/csv/preview", {
       body: { csv, channel },

@@ -67,7 +67,7 @@ export const bulkSellers = (command: SellerBulkRequest) =>
   apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", {
     body: command,
     sets: true,
-    about: "/keepa/competitors",
+    about: command.ids.map((id) => path`/keepa/competitors/${id}`),
   });
 
 export const storefrontEvents = (query: StorefrontEventsQuery = {}) =>

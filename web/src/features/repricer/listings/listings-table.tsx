@@ -30,6 +30,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const [action, setAction] = useState<BulkAction>("assign_strategy");
   const bulk = useRepricerWrite({
     send: repricerApi.bulk,
+    switches: ({ action }) => (action === "enable" ? true : action === "disable" ? false : undefined),
     onSuccess: ({ ok, failed }) =>
       failed === 0
         ? toast.success(`Updated ${ok} listings.`)
@@ -70,7 +71,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
             ids={selected}
             action={action}
             onAction={setAction}
-            pending={bulk.pending}
+            pending={bulk.running.some((request) => request.action === action)}
             onApply={(request) => bulk.run(request)}
           />
         )}

@@ -49,6 +49,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
             { isOneField: isTrigger },
           )
         : create(change.edited),
+    switches: ({ edited }) => edited.enabled !== false || undefined,
     says: (_, { edited: { name } }) => `Saved “${name}”.`,
     fails: "Not saved",
   });
