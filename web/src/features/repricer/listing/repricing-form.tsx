@@ -136,6 +136,7 @@ function FixPrice({ settings }: { settings: RepricerListingSettings }) {
       sendForFixedPrice(settings, () =>
         repricerApi.manualPrice(settings.id, { price, until: localInputToUtc(until) }),
       ),
+    waitsForRefresh: true,
     says: "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
