@@ -64,6 +64,7 @@ export const shipmentsApi = {
     apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, {
       body: { replace },
       onlyAsks: true,
+      about: path`/shipments/${id}`,
     }),
 
   costLotsPreview: (id: string) => apiClient.get<CostLotsPreview>(path`/shipments/${id}/cost-lots`),

@@ -20,11 +20,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
   const [isBusy, setBusy] = useState(false);
 
   const askPreview = useWrite<void, CasePackPreview>({
-    async send() {
-      // The service can only tell of the boxes that it has.
-      await store.flush();
-      return shipmentsApi.casePackPreview(planId);
-    },
+    send: () => shipmentsApi.casePackPreview(planId),
     fails: failsWith("Couldn't preview the case-pack fill"),
   });
 
@@ -54,12 +50,18 @@ export function useCasePack(planId: string, store: BoxAutosave) {
     setBusy(false);
   }
 
+  async function start() {
+    if (store.get().boxes.length === 0) return applyCasePack();
+    // The service can only tell of the boxes that it has.
+    await store.flush();
+    askPreview.run(undefined, { onSuccess: setPreview });
+  }
+
   return {
     preview,
     isBusy,
     apply: applyCasePack,
-    start: () =>
-      store.get().boxes.length === 0 ? applyCasePack() : askPreview.run(undefined, { onSuccess: setPreview }),
+    start,
     close: () => setPreview(null),
   };
 }

@@ -3,6 +3,7 @@ import { useRef } from "react";
 import { flushSync } from "react-dom";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
@@ -149,12 +150,13 @@ function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { is
   );
   /** Answers false, and sends nothing, where the newest notes aren't on screen yet. */
   const save = useWrite({
-    async send() {
-      if ((await isStored()) === false) return false;
-      onEdit({ sent: typed });
-      await endpoints.updateSaved(id, { notes: typed }, plane);
-      return true;
-    },
+    send: () =>
+      inSteps(async (next) => {
+        if ((await isStored()) === false) return false;
+        onEdit({ sent: typed });
+        await next(() => endpoints.updateSaved(id, { notes: typed }, plane));
+        return true;
+      }),
     refreshes: SAVED_KEYS,
     fails: "Couldn't update",
     onSuccess: (isSaved) => isSaved && close(),
