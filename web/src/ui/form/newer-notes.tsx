@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
 import { inSteps } from "#core/api/write-line.ts";
 
@@ -32,29 +32,26 @@ const textOf = (notes: Notes) => notes?.trim() ?? "";
 
 /**
  * For a form with notes: they replace a colleague's newer ones only once those were shown. `typed` is what the field
- * holds, `stored` what the page knows of.
+ * holds.
  */
-export function useNewerNotes(typed: string, stored: Notes) {
+export function useNewerNotes(typed: string) {
   const [newer, setNewer] = useState<string>();
-  /** What the person began from. */
-  const before = useRef(textOf(stored));
   /** Sent without an answer, and perhaps stored all the same: nobody else's. */
   const lost = useRef<string[]>([]);
-  useLayoutEffect(() => {
-    if (textOf(typed) === textOf(stored)) before.current = textOf(stored);
-  });
 
   return {
     /** Sends the form. Where newer notes aren't on screen yet, it shows them and sends nothing. */
-    send: <Answer,>(notes: Notes, read: () => Promise<Notes>, write: () => Promise<Answer>) =>
+    send: <Answer,>(
+      edited: { notes: Notes },
+      unedited: { notes: Notes },
+      read: () => Promise<Notes>,
+      write: () => Promise<Answer>,
+    ) =>
       inSteps(async (next): Promise<Answer> => {
-        const mine = textOf(notes);
-        if (mine !== before.current) {
+        const [mine, before] = [textOf(edited.notes), textOf(unedited.notes)];
+        if (mine !== before) {
           const found = await read();
-          if (
-            found !== undefined &&
-            ![before.current, newer, mine, ...lost.current].includes(textOf(found))
-          ) {
+          if (found !== undefined && ![before, newer, mine, ...lost.current].includes(textOf(found))) {
             setNewer(textOf(found));
             // Without words of its own it takes the person to the field, where the hint says why.
             throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
@@ -63,7 +60,6 @@ export function useNewerNotes(typed: string, stored: Notes) {
         lost.current.push(mine);
         const answer = await next(write);
         lost.current = [];
-        before.current = mine;
         setNewer(undefined);
         return answer;
       }),

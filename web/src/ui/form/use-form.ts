@@ -15,10 +15,10 @@ import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { useWrite, type WriteOptions } from "../hooks/use-write.ts";
 import { failureText } from "../status/failure-toasts.ts";
-import { keepIfCutOff, placeOfForm, takeCutOff } from "./cut-off-forms.ts";
+import { useCutOffWork } from "./cut-off-work.ts";
 import { fieldAt, fieldErrorsOf, messagesOf } from "./messages.ts";
 import { createPlaces, type Places } from "./places.ts";
-import { copyOf, isSame, keepEdits } from "./values.ts";
+import { copyOf, type EditedParts, isSame, keepEdits } from "./values.ts";
 
 /** With `send`, the form is saved by a write, of which it takes all options. */
 interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "send">> {
@@ -31,6 +31,13 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
   defaults: NoInfer<Values>;
   /** What the question at leaving calls the edits, such as "your alert". False where nothing is lost or nobody asks. */
   unsaved: string | false;
+  /**
+   * The id of what the form is about. By it, what a session's end cut off comes back also if a colleague has changed
+   * the record meanwhile, and never in the form of another one.
+   */
+  record?: string;
+  /** How newer defaults are joined with edits; see `keepEdits`. */
+  parts?: EditedParts;
   /**
    * When messages first show: at a submit, as a field changes, or always and at all fields. Once they show, they
    * follow every change.
@@ -67,6 +74,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   saved,
   fieldOf,
   unsaved,
+  record,
+  parts,
   ...write
 }: FormOptions<Values, Valid, Answer>): FormHandle<Values> {
   const form = useLibraryForm<Values>({
@@ -78,6 +87,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const [places] = useState(createPlaces);
   /** What counts as unedited. */
   const baseline = useRef(defaults);
+  /** What edited fields held when the person began on them. Newer defaults are a colleague's work, not undone by theirs. */
+  const begun = useRef(defaults);
   /** The values of the running save as they were typed: against the trimmed ones, a blank would be an edit. */
   const submitted = useRef<Values>(undefined);
   /** What saves without an answer may have stored. Going back from that is an edit too. */
@@ -89,7 +100,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   /** The library's own `keepDirtyValues` mixes up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
-    const values = keepEdits(current, editedSince, next);
+    const values = keepEdits(current, editedSince, next, parts);
     const lost = doubted.current;
     for (const name in lost) if (!isSame(lost[name], baseline.current[name])) values[name] = current[name];
     baseline.current = next;
@@ -109,21 +120,34 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     }
   }
 
+  function follow(next: Values) {
+    submitted.current &&= keepEdits(submitted.current, baseline.current, next);
+    doubted.current &&= keepEdits(doubted.current, baseline.current, next);
+    begun.current = keepEdits(begun.current, form.getValues(), next);
+    rebase(next, baseline.current, true);
+  }
+
   const given = useRef(defaults);
   useLayoutEffect(() => {
     if (isSame(given.current, defaults)) return;
     given.current = defaults;
-    submitted.current &&= keepEdits(submitted.current, baseline.current, defaults);
-    doubted.current &&= keepEdits(doubted.current, baseline.current, defaults);
-    rebase(defaults, baseline.current, true);
+    follow(defaults);
   });
 
-  const [place] = useState(placeOfForm);
-  useEffect(() => {
-    const typed = takeCutOff(place, baseline.current);
-    if (typed) show(typed, form.getValues());
-  });
-  useLayoutEffect(() => () => keepIfCutOff(place, baseline.current, form.getValues()), [place, form]);
+  useCutOffWork(
+    () => (record === undefined ? baseline.current : [record, ...Object.keys(baseline.current)]),
+    () => {
+      const left = { typed: copyOf(form.getValues()), before: baseline.current, begun: begun.current };
+      return isSame(left.before, left.typed) ? undefined : left;
+    },
+    (left) => {
+      const now = baseline.current;
+      show(left.typed, form.getValues());
+      baseline.current = left.before;
+      begun.current = left.begun;
+      follow(now);
+    },
+  );
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
   // The library checks only the field that changed, but a rule may span several.
@@ -166,7 +190,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const save = useWrite<Valid, Answer>({
     ...write,
     send(valid) {
-      const unedited = keepEdits(baseline.current, form.getValues(), doubted.current ?? baseline.current);
+      const unedited = keepEdits(begun.current, form.getValues(), doubted.current ?? baseline.current);
       return write.send?.(valid, unedited) ?? Promise.reject(new Error("The form has nothing to send."));
     },
     fails: placeFailure,
@@ -181,6 +205,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       const sent = submitted.current ?? form.getValues();
       trust();
       rebase(saved ? saved(answer) : sent, sent, false);
+      begun.current = baseline.current;
       // The view may leave now.
       if (isSame(form.getValues(), baseline.current)) release();
       return write.onSuccess?.(answer, valid);
@@ -215,6 +240,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   );
   const discard = useLatestCallback(() => {
     trust();
+    begun.current = baseline.current;
     form.reset(baseline.current);
   });
 

@@ -49,6 +49,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   const [create] = useState(() => createOnce(bulk ? createForAll(bulk.asins) : createForOne, changeAll));
   const form = useForm({
     unsaved: "your alert",
+    record: rule?.id,
     schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
     send: (values, unedited) => save(values, unedited, subject, create),

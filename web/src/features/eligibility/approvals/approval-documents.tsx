@@ -101,6 +101,7 @@ function UploadForm({ recordId }: { recordId: string }) {
 
   const form = useForm({
     unsaved: "this document",
+    record: recordId,
     schema: uploadSchema,
     defaults: { kind: "invoice", ...NO_DETAILS },
     key: ["approvals", recordId, "upload"],

@@ -51,12 +51,14 @@ function Editor({ record, onClose }: EditorProps) {
 
   const form: FormHandle<ApprovalFormValues> = useForm({
     unsaved: "this approval",
+    record: record?.id,
     schema: approvalFormSchema,
     defaults,
     send: (edited, before) =>
       record
         ? newerNotes.send(
-            edited.notes,
+            edited,
+            before,
             readListed(endpoints.approvals, record.id, ({ notes }) => notes),
             () =>
               sendEdit(
@@ -71,7 +73,7 @@ function Editor({ record, onClose }: EditorProps) {
     refreshes: APPROVAL_READERS,
     closes: onClose,
   });
-  const newerNotes = useNewerNotes(form.watch("notes"), record?.notes);
+  const newerNotes = useNewerNotes(form.watch("notes"));
   useUnsavedChanges(form.isDirty, record ? "Approval" : "New approval");
   const close = () => (form.isDirty && !form.saving ? setAsking(true) : onClose());
 

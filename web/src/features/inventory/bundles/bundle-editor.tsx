@@ -47,6 +47,7 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
   );
   const form = useForm({
     unsaved: false,
+    record: bundle?.id,
     schema,
     defaults: bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
     maySend: (): boolean => problem === null,

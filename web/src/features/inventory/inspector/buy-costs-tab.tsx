@@ -50,6 +50,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
   const [defaults] = useState(() => newBuyCost(row));
   const form = useForm({
     unsaved: "this SKU",
+    record: row.seller_sku,
     schema: buyCostSchema,
     defaults,
     checks: "change",
@@ -156,6 +157,7 @@ function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
   const [defaults] = useState(() => defaultExtraCosts(row));
   const form = useForm({
     unsaved: "this SKU",
+    record: row.seller_sku,
     schema: extraCostsSchema,
     defaults,
     checks: "change",

@@ -41,6 +41,7 @@ export function SkuSourcingTab({
   const [defaults] = useState(() => sourcingValues(row, plan));
   const form: FormHandle<typeof defaults> = useForm({
     unsaved: "this SKU",
+    record: row.seller_sku,
     schema: sourcingSchema,
     defaults,
     checks: "change",
@@ -51,7 +52,8 @@ export function SkuSourcingTab({
         const stored = rows?.find((other) => other.seller_sku === seller_sku);
         return next(() =>
           newerNotes.send(
-            settings.notes,
+            settings,
+            unedited,
             async () => stored?.notes,
             () =>
               saveSettings.runAsync({
@@ -64,7 +66,7 @@ export function SkuSourcingTab({
       }),
     fails: "Couldn't save",
   });
-  const newerNotes = useNewerNotes(form.watch("notes"), row.notes);
+  const newerNotes = useNewerNotes(form.watch("notes"));
   const isValid = sourcingSchema.safeParse(form.watch()).success;
   const savedLink = row.source_url?.match(/^https:\/\/.+/i)?.[0];
 

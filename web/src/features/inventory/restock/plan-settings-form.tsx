@@ -55,6 +55,7 @@ export const PlanSettingsDisclosure = ({ plan, save }: PlanSettingsProps) => (
 function PlanSettingsForm({ plan, save }: PlanSettingsProps) {
   const form = useForm({
     unsaved: "your restock defaults",
+    record: "restock defaults",
     schema,
     defaults: {
       lead_days: String(plan.lead_days),

@@ -57,6 +57,7 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
   );
   const form = useForm({
     unsaved: false,
+    record: template?.id,
     schema,
     defaults,
     maySend: (): boolean => canSave,

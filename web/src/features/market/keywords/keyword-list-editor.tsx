@@ -39,6 +39,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
   );
   const form = useForm({
     unsaved: false,
+    record: list?.id,
     schema,
     defaults: {
       name: list?.name ?? "",

@@ -83,6 +83,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   );
   const form = useForm({
     unsaved: "this listing's limits and costs",
+    record: id,
     schema: AS_TYPED,
     defaults: limitValuesOf(settings),
     send: (edited, before) => update.runAsync({ edited, before }),

@@ -48,17 +48,19 @@ export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail
   });
   const note: FormHandle<{ notes: string }> = useForm({
     unsaved: "your note",
+    record: settings.id,
     schema: z.object({ notes: z.string() }),
     defaults: { notes: settings.notes ?? "" },
-    send: ({ notes }) =>
+    send: (edited, unedited) =>
       newerNotes.send(
-        notes,
+        edited,
+        unedited,
         async () => (await repricerApi.listing(settings.id)).notes,
-        () => update.runAsync({ notes: notes || null }),
+        () => update.runAsync({ notes: edited.notes || null }),
       ),
     fails: repricerWrite("Not saved").fails,
   });
-  const newerNotes = useNewerNotes(note.watch("notes"), settings.notes);
+  const newerNotes = useNewerNotes(note.watch("notes"));
   const plan = limits.find(({ key }) => key === "repricer.max_fast_listings");
 
   return (
@@ -142,6 +144,7 @@ function FixPrice({ settings }: { settings: RepricerListingSettings }) {
   });
   const form = useForm({
     unsaved: "the fixed price",
+    record: settings.id,
     schema: FIXED_PRICE,
     defaults: { price: "", until: "" },
     onSubmit: fix.run,

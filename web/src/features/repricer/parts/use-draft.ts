@@ -3,6 +3,7 @@ import type { FieldValues } from "react-hook-form";
 import { z } from "zod";
 import type { Edit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
+import type { EditedParts } from "#ui/form/values.ts";
 import type { Write } from "#ui/hooks/use-write.ts";
 
 /** The form of an `EditorSheet`, which asks about unsaved work itself, and tells of a failure. */
@@ -10,10 +11,12 @@ export function useDraft<Draft extends FieldValues>(
   start: () => Draft,
   save: Pick<Write<Edit<Draft>>, "runAsync">,
   onSaved: () => void,
+  about: { record: string | undefined; parts?: EditedParts },
 ) {
   const [opening] = useState(start);
   const form = useForm<Draft, Draft>({
     unsaved: false,
+    ...about,
     schema: z.custom<Draft>(),
     defaults: opening,
     send: (edited, before) => save.runAsync({ edited, before }),

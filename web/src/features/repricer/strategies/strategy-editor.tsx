@@ -54,7 +54,7 @@ const newStrategy = () =>
   );
 
 /** An amount goes with its mode: one person's $5 must not become the other's 5%. */
-const hasMode = (part: object) => "mode" in part;
+const PARTS = { isOneField: (part: object) => "mode" in part };
 
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
   const inCurrency = useInCurrency();
@@ -64,15 +64,21 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
   const save = useRepricerWrite({
     send: (change: Edit<Draft>) =>
       id
-        ? sendEdit(change, readListed(repricerApi.strategies, id, draftOf), (whole) => update(id, whole), {
-            isOneField: hasMode,
-          })
+        ? sendEdit(
+            change,
+            readListed(repricerApi.strategies, id, draftOf),
+            (whole) => update(id, whole),
+            PARTS,
+          )
         : create(change.edited),
     says: (_, { edited: { name } }) =>
       `Saved “${name}”. Listings on it are recalculated on their next event.`,
     fails: "Not saved",
   });
-  const { opening, draft, edit, submit } = useDraft(() => draftOf(start), save, onDone);
+  const { opening, draft, edit, submit } = useDraft(() => draftOf(start), save, onDone, {
+    record: id,
+    parts: PARTS,
+  });
   const warnings = strategyWarnings(draft.config);
 
   function goTo({ key }: Step) {

@@ -30,7 +30,7 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
 });
 
 /** Halves of two people's schedules would make a third. */
-const isTrigger = (part: object) => "schedule" in part;
+const PARTS = { isOneField: (part: object) => "schedule" in part };
 
 const newWorkflow = () =>
   createOnce(repricerApi.createWorkflow, ({ id }, body: WorkflowBody) =>
@@ -46,14 +46,17 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
             change,
             readListed(repricerApi.workflows, id, (stored) => draftOf(workflowBody(stored))),
             (body) => repricerApi.updateWorkflow(id, body),
-            { isOneField: isTrigger },
+            PARTS,
           )
         : create(change.edited),
     switches: ({ edited }) => edited.enabled !== false || undefined,
     says: (_, { edited: { name } }) => `Saved “${name}”.`,
     fails: "Not saved",
   });
-  const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone);
+  const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone, {
+    record: id,
+    parts: PARTS,
+  });
   const messages = rangeMessages(draft.filters);
 
   // A time of day belongs to the zone of whoever set it, which may be a colleague's.

@@ -44,6 +44,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
   const [attempts, setAttempts] = useState(0);
   const form = useForm({
     unsaved: false,
+    record: campaign?.id,
     schema: ANY_VALUES,
     defaults: opening,
     maySend: attempt,

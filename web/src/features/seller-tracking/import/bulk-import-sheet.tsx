@@ -21,7 +21,7 @@ import { type SellerImport, useSellerImport } from "./use-seller-import.ts";
 
 export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
   const [isOpen, setOpen] = useState(false);
-  const work = useSellerImport(isOpen);
+  const work = useSellerImport(isOpen, () => setOpen(true));
   const { review, outcome, inputs } = work;
   const close = () => setOpen(false);
 

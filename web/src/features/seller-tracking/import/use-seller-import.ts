@@ -1,7 +1,10 @@
 import { useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
+import { useCutOffWork } from "#ui/form/cut-off-work.ts";
+import { isSame } from "#ui/form/values.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { unlessRefused } from "../prefs/refused-prefs.ts";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
@@ -32,14 +35,26 @@ interface ImportInputs {
 
 const NO_INPUTS: ImportInputs = { text: "", tags: "", updatesExisting: false };
 
-/** The three steps of an import: the list, its review, the outcome. */
-export function useSellerImport(isOpen: boolean) {
+/** The three steps of an import: the list, its review, the outcome. `onResumed` is told of a list that a session's end cut off. */
+export function useSellerImport(isOpen: boolean, onResumed: () => void) {
   const [inputs, setInputs] = useState(NO_INPUTS);
-  const prefs = useChangedPrefs();
+  const prefs = useChangedPrefs("imported sellers");
   const [review, setReview] = useState<Review>();
   const [outcome, setOutcome] = useState<ImportOutcome>();
   const tracked = useTrackedSellersByName(isOpen && review !== undefined).data;
   const trackedNow = useLatestCallback(() => tracked);
+
+  const hasWork = outcome === undefined && (review !== undefined || !isSame(inputs, NO_INPUTS));
+  useLeaveGuard(isOpen && hasWork, "your list of sellers");
+  useCutOffWork(
+    () => "seller import",
+    () => (hasWork ? { inputs, review } : undefined),
+    (left) => {
+      setInputs(left.inputs);
+      setReview(left.review);
+      onResumed();
+    },
+  );
 
   const rows = review?.rows ?? [];
   const { updatesExisting } = inputs;

@@ -2,6 +2,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Locked } from "#ui/controls/use-disabled.ts";
 import { countOf } from "#ui/format.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   Sheet,
@@ -25,7 +26,8 @@ interface BulkAlertPreferencesSheetProps {
 
 /** Changes the touched preferences of many sellers. "Cancel" keeps them for the next time; any other way out doesn't. */
 export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAlertPreferencesSheetProps) {
-  const prefs = useChangedPrefs();
+  const prefs = useChangedPrefs("selected sellers");
+  useLeaveGuard(open && prefs.changed.size > 0, "these alert preferences");
   function resetAndClose() {
     prefs.reset();
     onClose();

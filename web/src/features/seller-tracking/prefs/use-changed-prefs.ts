@@ -1,11 +1,12 @@
 import { useState } from "react";
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
+import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 
 export type ChangePref = <Key extends keyof StorefrontPrefs>(key: Key, value: StorefrontPrefs[Key]) => void;
 
-/** Preferences as the fields that were touched, over the stored ones and the defaults. */
-export function useChangedPrefs(stored?: Partial<StorefrontPrefs> | null) {
+/** Preferences as the fields that were touched, over the stored ones and the defaults. `whose` they are tells them apart. */
+export function useChangedPrefs(whose: string, stored?: Partial<StorefrontPrefs> | null) {
   const [touched, setTouched] = useState<Partial<StorefrontPrefs>>({});
   const value: StorefrontPrefs = { ...STOREFRONT_PREF_DEFAULTS, ...stored, ...touched };
 
@@ -16,6 +17,12 @@ export function useChangedPrefs(stored?: Partial<StorefrontPrefs> | null) {
     setSeen(stored);
     setTouched(Object.fromEntries(Object.entries(touched).filter(([key, own]) => now.get(key) !== own)));
   }
+
+  useCutOffWork(
+    () => `alert settings of ${whose}`,
+    () => (Object.keys(touched).length > 0 ? touched : undefined),
+    setTouched,
+  );
 
   const onChange: ChangePref = (key, next) => setTouched((now) => ({ ...now, [key]: next }));
   return { value, onChange, touched, changed: new Set(Object.keys(touched)), reset: () => setTouched({}) };

@@ -15,7 +15,7 @@ import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 
 export function StorefrontAlertSettings({ seller }: OfSeller) {
   const canEdit = useCanEdit();
-  const { value, onChange, touched } = useChangedPrefs(seller.prefs);
+  const { value, onChange, touched } = useChangedPrefs(seller.id, seller.prefs);
   useLeaveGuard(
     !isSame(value, { ...STOREFRONT_PREF_DEFAULTS, ...seller.prefs }),
     "this seller's alert settings",

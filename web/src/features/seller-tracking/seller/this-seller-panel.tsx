@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
@@ -9,7 +8,7 @@ import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
-import { isSame, keepListEdits } from "#ui/form/values.ts";
+import { keepListEdits } from "#ui/form/values.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -57,12 +56,11 @@ function WatchSwitch({ seller }: OfSeller) {
 function useTrackedSellerEdit(seller: TrackedSeller) {
   const { id } = seller;
   const readSeller = async () => (await endpoints.trackedSeller(id)).seller;
-  /** What the typed tags began from: a colleague's, which came later, aren't missing among them. */
-  const [tagsBefore, setTagsBefore] = useState(seller.tags);
   const form: FormHandle<z.infer<typeof schema>> = useForm({
     unsaved: "your notes on this seller",
+    record: id,
     schema,
-    defaults: sellerEditValues({ ...seller, tags: tagsBefore }),
+    defaults: sellerEditValues(seller),
     send(typed, unedited) {
       const patch = sellerEditPatch(seller, typed);
       const own = patch.tags;
@@ -71,7 +69,8 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
         (tags) => endpoints.updateTrackedSeller(id, { ...patch, tags }),
       );
       return newerNotes.send(
-        typed.notes,
+        typed,
+        unedited,
         async () => (await readSeller()).notes,
         () =>
           own
@@ -85,8 +84,7 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
     fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),
   });
   const typed = form.watch();
-  const newerNotes = useNewerNotes(typed.notes, seller.notes);
-  if (!form.formState.dirtyFields.tags && !isSame(seller.tags, tagsBefore)) setTagsBefore(seller.tags);
+  const newerNotes = useNewerNotes(typed.notes);
   return {
     form,
     isDirty: Object.keys(sellerEditPatch(seller, typed)).length > 0,

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { flushSync } from "react-dom";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { invalidNumberFields, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
+import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import {
   checkLookupSize,
@@ -34,6 +35,16 @@ export function useSellerFinder(requests: SellerRequests, onAsins: (asins: strin
     defaults: sellerFinderFormOf(saved ?? {}),
     checks: "change",
   });
+
+  useCutOffWork(
+    () => "seller finder",
+    () => (text || form.isDirty ? { text, hasFilters: form.isDirty } : undefined),
+    (left) => {
+      setText(left.text);
+      // They count in the next search, which is paid for.
+      if (left.hasFilters) setShowsFilters(true);
+    },
+  );
 
   const entries = splitEntries(text);
   const kind = classifySellerInput(entries);

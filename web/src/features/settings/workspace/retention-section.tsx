@@ -24,6 +24,7 @@ export function RetentionSection() {
     ?.retention_days_observations;
   const form = useForm({
     unsaved: "the workspace's history",
+    record: stored === undefined ? stored : "retention",
     schema,
     defaults: { days: String(stored ?? "") },
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),

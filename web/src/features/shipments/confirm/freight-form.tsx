@@ -29,6 +29,7 @@ export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<Frei
   const [defaults] = useState(() => freightValues(plan, usualShipFrom));
   return useForm({
     unsaved: "this shipment's freight",
+    record: plan.id,
     schema: z.custom<FreightValues>(),
     defaults,
     onSubmit: (values) => gate.runner.run("transport-options", transportOptionsBody(values)),

@@ -151,6 +151,7 @@ function AddressForm({ planId, start, onSaved, onClose, children }: AddressFormP
   );
   const form = useForm({
     unsaved: "this address",
+    record: planId,
     schema: addressSchema,
     defaults,
     ...write,

@@ -54,6 +54,7 @@ function OpenSheet({ onClose }: { onClose(): void }) {
   const storedLabels = useFirstAnswer(labelsQuery);
   const defaults = useForm({
     unsaved: "your shipment settings",
+    record: storedDefaults && "drafts",
     schema: z.custom<DefaultsValues>(),
     defaults: defaultsValues(storedDefaults),
     send: (values, unedited) =>
@@ -66,6 +67,7 @@ function OpenSheet({ onClose }: { onClose(): void }) {
   });
   const labels = useForm({
     unsaved: "your shipment settings",
+    record: storedLabels && "labels",
     schema: z.custom<LabelValues>(),
     defaults: labelValues(storedLabels),
     send: (values, unedited) => changeLabels(editsOf(values, unedited)),

@@ -61,6 +61,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
 
   const form = useForm({
     unsaved: "this watchlist",
+    record: asin,
     schema,
     defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: cost, note: "" },
     send({ list, name, target, note }) {

@@ -35,6 +35,7 @@ export function useSourcingSettingsForm(
   const [followed, setFollowed] = useState(settings);
   const form = useForm({
     unsaved: "your settings",
+    record: scope,
     schema: SOURCING_SETTINGS_SCHEMA,
     defaults: useMemo(() => sourcingSettingsToForm(followed), [followed]),
     send: (values, unedited) =>

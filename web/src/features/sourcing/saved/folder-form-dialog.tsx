@@ -47,6 +47,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
   );
   const form = useForm({
     unsaved: "this folder",
+    record: folder?.id,
     schema: FOLDER_SCHEMA,
     defaults: {
       name: folder?.name ?? "",

@@ -63,6 +63,7 @@ const TYPED_IN = {
 export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWatchlist }) {
   const form = useForm({
     unsaved: "this watchlist",
+    record: id,
     schema: WATCH_ITEM_FORM_SCHEMA,
     defaults: NO_ITEM,
     send: (item) => endpoints.addWatchItem(id, { ...item, source: TYPED_IN[plane].source }, plane),
