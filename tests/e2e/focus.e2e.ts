@@ -103,5 +103,5 @@ test("keys pass the options of a role without sending any, until Enter chooses",
 
   for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key);
   await page.getByText("Role updated").waitFor();
-  expect(await role.inputValue()).not.toBe(before);
+  await expect.poll(() => role.inputValue()).not.toBe(before);
 });
