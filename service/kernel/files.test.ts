@@ -104,7 +104,7 @@ test.each([
     edited("xl/workbook.xml", /<workbookPr[^>]*>/, '<workbookPr date1904="true"/>'),
     "2030-02-02",
   ],
-  ["with a time", edited(SHEET, "<v>46054</v>", "<v>46054.3333333333</v>"), "2026-02-01T08:00:00.000Z"],
+  ["with a time", edited(SHEET, "<v>46054</v>", "<v>46054.3333333333</v>"), "2026-02-01 08:00:00"],
 ])("a workbook %s", async (_, bytes, outcome) => {
   const reading = readRecords(new Blob([bytes]), { purchase_date: { holds: "day" } }, USD);
   if (outcome instanceof RegExp)
@@ -173,6 +173,10 @@ test("a file's other days tell which number is the month", () => {
     "12/01/2026",
   ]);
   expect(dayReader(["25/12/2026", "12/25/2026"])("12/01/2026")).toBe("12/01/2026");
+  expect(["25.12.2026", "12.25.2026"].map((known) => dayReader([known])("12.1.2026"))).toEqual([
+    "2026-01-12",
+    "2026-12-01",
+  ]);
 });
 
 test("a file keeps its name", () => {

@@ -85,22 +85,28 @@ export function holdsPastDay(cells: readonly string[], today: string): boolean {
   });
 }
 
+/** Which number comes first in the cells that fit the pattern, as far as one above 12 tells. */
+function orderIn(cells: readonly string[], pattern: RegExp): DayOrder | undefined {
+  const numbers = cells.map((cell) => pattern.exec(cell)?.map(Number) ?? []);
+  const isDayFirst = numbers.some(([, first = 0]) => first > 12);
+  const isMonthFirst = numbers.some(([, , second = 0]) => second > 12);
+  if (isDayFirst !== isMonthFirst) return isDayFirst ? "day first" : "month first";
+}
+
+const WITH_POINTS = /^(\d\d?)\.(\d\d?)\./;
+
 /**
  * How the days of one file are read: the others tell whether 12/01 is in January. What stays open, or is no day, stays
- * as it is written.
+ * as it is written. A point stands behind the day, but a German spreadsheet shows an American 12/25/2026 as 12.25.2026.
  */
 export function dayReader(cells: readonly string[]) {
-  const orders = new Set<DayOrder>();
-  for (const cell of cells) {
-    const [, first = 0, second = 0] = /^(\d\d?)[-/](\d\d?)[-/]/.exec(cell)?.map(Number) ?? [];
-    if (first > 12) orders.add("day first");
-    if (second > 12) orders.add("month first");
-  }
-  const [order] = orders.size === 1 ? orders : [];
-  return (cell: string): string => {
-    if (/^\d{4}-\d\d-\d\d/.test(cell)) return cell;
-    if (order) return writtenDay(cell, order) ?? cell;
+  const order = orderIn(cells, /^(\d\d?)[-/](\d\d?)[-/]/);
+  const isAmerican = orderIn(cells, WITH_POINTS) === "month first";
+  return (written: string): string => {
+    if (/^\d{4}-\d\d-\d\d/.test(written)) return written;
+    const cell = isAmerican ? written.replace(WITH_POINTS, "$2.$1.") : written;
+    if (order) return writtenDay(cell, order) ?? written;
     const [one, two] = [writtenDay(cell, "day first"), writtenDay(cell, "month first")];
-    return (one && two && one !== two ? null : (one ?? two)) ?? cell;
+    return (one && two && one !== two ? null : (one ?? two)) ?? written;
   };
 }
