@@ -1,5 +1,6 @@
 /** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
 import { arrive, type Books, checkIn, close, type Deposit, fileLot } from "./books.ts";
+import { isMadeOf } from "./damaged-skus.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
 import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
@@ -190,6 +191,10 @@ function namedIn(key: string): { settlement?: string; description?: string } {
   return { settlement, description };
 }
 
+const SKU = /"sku":("(?:[^"\\]|\\.)*")/;
+const skuIn = (key: string): string => JSON.parse(SKU.exec(key)?.[1] ?? '""');
+const withoutSku = (key: string) => key.replace(SKU, "").replace(/\d+$/, "");
+
 /** The lines that the record doesn't hold yet, and can hold. */
 export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLine[] {
   const fresh = lines.filter(
@@ -201,6 +206,24 @@ export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLi
       !isOwn(books, namedIn(key).settlement ?? ""),
   );
   return [...new Map(fresh.map((line) => [line.key, line])).values()];
+}
+
+/** Leaves out what the record holds for a SKU that a spreadsheet has changed since, or had changed then. */
+export function withoutRenamed(
+  { imported }: Books,
+  fresh: readonly ImportedLine[],
+  all: readonly ImportedLine[],
+): ImportedLine[] {
+  const sent = new Set(all.map(({ key }) => key));
+  const settlements = new Set(fresh.map(({ key }) => namedIn(key).settlement));
+  const isLacking = (key: string) => !sent.has(key) && settlements.has(namedIn(key).settlement);
+  const lacking = Map.groupBy([...imported].filter(isLacking), withoutSku);
+  return fresh.filter(({ key, sku }) => {
+    const others = lacking.get(withoutSku(key)) ?? [];
+    const place = others.findIndex((other) => sku !== null && isMadeOf(sku, skuIn(other)));
+    if (place >= 0) others.splice(place, 1);
+    return place < 0;
+  });
 }
 
 export const unseenDeposits = (books: Books, deposits: readonly Deposit[] = []) =>

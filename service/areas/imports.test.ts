@@ -256,4 +256,12 @@ test("a settlement that a spreadsheet has saved counts nothing twice", async () 
       "Line 3: A spreadsheet shortened “1,23457E+11”. Put the whole SKU back.",
     ],
   });
+  // The damaged SKU may come first, and may be anything else.
+  for (const [one, other] of [
+    ["10-12", "2025-10-12"],
+    ["9876", "009876"],
+  ] as const) {
+    expect(await upload(sale(one, "2025-02-10"))).toMatchObject({ inserted: 1 });
+    expect(await upload(sale(other, "2025-02-10"))).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
+  }
 });

@@ -91,9 +91,11 @@ export function sheetRows(workbook: Uint8Array, foreign: (format: string) => str
     if (type === "d") return value.replace(/T00:00:00.*/, "");
     if (type !== "n" || value === "") return value;
     const format = formats[Number(style)];
-    if (format === DAY) {
+    if (format === DAY || format === TIME) {
       const time = new Date(Math.round((Number(value) - epoch) * 86_400) * 1000);
-      return Number.isNaN(time.getTime()) ? Number(value) : time.toISOString().replace("T00:00:00.000Z", "");
+      if (Number.isNaN(time.getTime())) return Number(value);
+      const written = time.toISOString().slice(0, 19).replace("T", " ");
+      return format === DAY ? written.replace(" 00:00:00", "") : written;
     }
     if (format === "%") return `${decimalCell(new Decimal(value).times(100).toFixed())}%`;
     return format ? value + format : Number(value);
@@ -132,20 +134,18 @@ export function sheetRows(workbook: Uint8Array, foreign: (format: string) => str
 }
 
 const DAY = "day";
-const DAYS = [
-  [14, 22],
-  [27, 36],
-  [45, 47],
-  [50, 58],
-] as const;
+/** At midnight, too. */
+const TIME = "time";
 
 /** Of the formats that spreadsheets know by their numbers alone. */
 function usualFormat(id: number): string | undefined {
-  if (id === 9 || id === 10) return "%";
-  return DAYS.some(([first, last]) => id >= first && id <= last) ? DAY : undefined;
+  const isWithin = (first: number, last: number) => id >= first && id <= last;
+  if (isWithin(9, 10)) return "%";
+  if (isWithin(18, 22) || isWithin(45, 47)) return TIME;
+  return isWithin(14, 17) || isWithin(27, 36) || isWithin(50, 58) ? DAY : undefined;
 }
 
-/** By a cell's style: `DAY`, "%" or a foreign currency's sign. "[$" begins any currency. */
+/** By a cell's style: `DAY`, `TIME`, "%" or a foreign currency's sign. "[$" begins any currency. */
 function formatsOf(xml: string, foreign: (format: string) => string | undefined): (string | undefined)[] {
   const own = new Map(
     tags(xml, "numFmt").map(({ numFmtId, formatCode = "" }) => [numFmtId, plain(formatCode)]),
@@ -155,7 +155,7 @@ function formatsOf(xml: string, foreign: (format: string) => string | undefined)
     const format = own.get(id);
     if (format === undefined) return usualFormat(Number(id));
     const signs = format.replace(/"[^"]*"|[\\_*].|\[(?!(h+|m+|s+)\])[^\]]*\]/gi, "");
-    if (/[ymdhs]/i.test(signs)) return DAY;
+    if (/[ymdhs]/i.test(signs)) return /h/i.test(signs) ? TIME : DAY;
     return signs.includes("%") ? "%" : foreign(format.replaceAll("[$", "["));
   });
 }

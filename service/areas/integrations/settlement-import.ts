@@ -73,7 +73,7 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
 function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
   // A spreadsheet adds midnight to a day.
-  const date = row.posted_date?.replace(/ 0?0:00$/, "");
+  const date = row.posted_date?.replace(/ 0?0:00(:00)?$/, "");
   const day = dayOf(row.posted_date_time || date || "", calendar);
   if (isShortened(row.settlement_id)) return "A spreadsheet shortened the settlement's ID.";
   if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
