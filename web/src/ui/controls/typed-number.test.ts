@@ -89,7 +89,7 @@ test.each<[field: string, read: (text: string) => unknown, accepted: Record<stri
   [
     "a watched product's target",
     by(WATCH_ITEM_FORM_SCHEMA.shape.target_buy_cost),
-    { "1.250": 1.25, ".5": 0.5, "1e3": 1000 },
+    { ".5": 0.5, "1e3": 1000 },
   ],
   [
     "a limit on brands",

@@ -3,7 +3,7 @@ import type { DataPlane } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { SavedItemInput, WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
 import { isKeepaOrigin } from "#features/research/product-links.ts";
-import { numberText } from "#ui/form/number-text.ts";
+import { numberText, ONE_MEANING } from "#ui/form/number-text.ts";
 import { countOf } from "#ui/format.ts";
 
 export type PlaneWatchlist = Watchlist & { plane: DataPlane };
@@ -14,9 +14,9 @@ export const WATCH_ITEM_FORM_SCHEMA = z.object({
     .trim()
     .toUpperCase()
     .regex(/^[A-Z0-9]{10}$/, "ASIN must be 10 letters or digits"),
-  target_buy_cost: numberText("Enter a cost of 0 or more", { min: 0, optional: true }).transform((text) =>
-    text === "" ? null : Number(text),
-  ),
+  target_buy_cost: numberText("Enter a cost of 0 or more", { min: 0, optional: true })
+    .refine(...ONE_MEANING)
+    .transform((text) => (text === "" ? null : Number(text))),
   note: z
     .string()
     .trim()
