@@ -54,7 +54,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       warning(
         "amazon_unavailable",
         obstacle,
-        "Connect Amazon under Integrations: until then no price is sent.",
+        "Check the connection under Integrations: until it works, no price is sent.",
       ),
     !economics &&
       warning(
