@@ -21,3 +21,13 @@ test("a renaming is taken back before the new name has come", async () => {
   await userEvent.tab();
   expect(onRename.mock.calls).toEqual([["Q4!"], ["Q4"]]);
 });
+
+test("a name is sent too when its field goes or the window closes with the focus in it", async () => {
+  const onRename = vi.fn();
+  const { unmount } = render(<RenameInput name="Q4" onRename={onRename} />);
+  await userEvent.type(screen.getByRole("textbox"), " toys");
+  window.dispatchEvent(new Event("pagehide"));
+  await userEvent.type(screen.getByRole("textbox"), "!");
+  unmount();
+  expect(onRename.mock.calls).toEqual([["Q4 toys"], ["Q4 toys!"]]);
+});

@@ -1,4 +1,6 @@
-import { type ComponentProps, useState } from "react";
+import { type ComponentProps, useEffect, useState } from "react";
+import { beforeLeaving } from "#core/session/leaving.ts";
+import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { Input } from "./input.tsx";
 
 interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | "onChange"> {
@@ -26,6 +28,17 @@ export function RenameInput({ name, onRename, ...attributes }: RenameInputProps)
     if (next === name) setText(undefined);
     onRename(next);
   }
+
+  // A field that goes with the focus in it gets no blur.
+  const renameLast = useLatestCallback(() => typed?.trim() !== sent && rename());
+  useEffect(() => {
+    const stopGuarding = beforeLeaving(renameLast);
+    return () => {
+      stopGuarding();
+      renameLast();
+    };
+  }, [renameLast]);
+
   return (
     <Input
       autoComplete="off"

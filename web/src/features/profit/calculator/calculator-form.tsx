@@ -1,11 +1,14 @@
 import { memo, useEffect } from "react";
 import { FieldGrid, Form } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { copyOf, editsOf } from "#ui/form/values.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { RAISED_BLOCK } from "#ui/page/surface.tsx";
 import { CalcChoice, CalcField, type FieldNotes, FieldNotesContext } from "./calc-field.tsx";
 import { CalcGroup } from "./calc-group.tsx";
+import { calculatorWork } from "./calculator-work.ts";
 import { CostFields } from "./cost-fields.tsx";
 import { FeeFields } from "./fee-fields.tsx";
 import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } from "./form-values.ts";
@@ -30,12 +33,17 @@ export const CalculatorForm = memo(function CalculatorForm({
     defaults: defaultValues,
     checks: "always",
   });
-  const { getValues, subscribe } = form;
+  const { getValues, setValues, subscribe } = form;
+  const report = useLatestCallback(() => {
+    const values = copyOf(getValues());
+    calculatorWork.set({ ...calculatorWork.get(), edits: editsOf(values, defaultValues) });
+    onValidChange(CALCULATOR_SCHEMA.safeParse(values).data ?? null);
+  });
   useEffect(() => {
-    const report = () => onValidChange(CALCULATOR_SCHEMA.safeParse(getValues()).data ?? null);
+    setValues(calculatorWork.get().edits, { shouldDirty: true });
     report();
     return subscribe({ formState: { values: true }, callback: report });
-  }, [getValues, subscribe, onValidChange]);
+  }, [setValues, subscribe, report]);
   useUnsavedChanges(form.isDirty, "Profit calculator");
 
   return (

@@ -1,6 +1,8 @@
 import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test } from "vitest";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { openPage, openPart } from "#testing/open-page.tsx";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { CalculatorForm } from "./calculator-form.tsx";
@@ -92,6 +94,19 @@ test("a scenario of the user's own asks for the scenarios only, and outlives a r
   expect(results().textContent).toContain("Enter a sale price to start");
   await enter("Sale price", "30");
   page.main.getByRole("button", { name: "Remove scenario Dip" });
+});
+
+test("what was entered is still there after a look at another page, and goes with the workspace", async () => {
+  const { page, enter } = await openCalculator();
+  await enter("Sale price", "25");
+  await page.go("/leads");
+  await page.go("/calculator");
+  expect([field("Sale price").value, field("Cost price").value]).toEqual(["25", "5"]);
+  await page.pass(PAUSE);
+  expect(shown()).toBe("$20.00");
+  act(() => chooseWorkspace(WORKSPACES.europe.id));
+  await page.settled();
+  expect(field("Sale price").value).toBe("");
 });
 
 test("rows are checked at once, and added and removed with the focus at hand", async () => {

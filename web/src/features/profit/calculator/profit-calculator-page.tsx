@@ -2,8 +2,6 @@ import { useQuery } from "@tanstack/react-query";
 import { RotateCcw } from "lucide-react";
 import { useMemo, useState } from "react";
 import { sourcingSettingsQuery } from "#core/api/queries.ts";
-import type { WhatIfScenario } from "#core/api/records/profit.ts";
-import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { KpiCallout } from "#ui/money/kpi-callout.tsx";
@@ -12,14 +10,14 @@ import { StickyColumn } from "#ui/page/sticky-column.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { CalculatorForm } from "./calculator-form.tsx";
 import { CalculatorResult } from "./calculator-result.tsx";
+import { calculatorWork, startCalculator } from "./calculator-work.ts";
 import { ScenariosPanel } from "./scenarios-panel.tsx";
 import { startingValues } from "./start/prefill.ts";
 import { StartFromProduct } from "./start/start-from-product.tsx";
 import { useCalculator } from "./use-calculator.ts";
 
 export function ProfitCalculatorPage() {
-  const [scenarios, setScenarios] = useState<WhatIfScenario[]>([]);
-  const [generation, setGeneration] = useState(0);
+  const [resets, setResets] = useState(0);
   const { data: settings, isFetched } = useQuery({ ...sourcingSettingsQuery, refetchOnMount: "always" });
   // Another try after a failure must not take the form away.
   const isWaiting = !settings && !isFetched;
@@ -32,20 +30,17 @@ export function ProfitCalculatorPage() {
           <Button
             title="Clears what you entered and the product, and fills the fields from your settings again"
             disabled={isWaiting}
-            onClick={() => setGeneration(generation + 1)}
+            onClick={() => {
+              startCalculator();
+              setResets(resets + 1);
+            }}
           >
             <RotateCcw aria-hidden="true" />
             Reset
           </Button>
         }
       />
-      <Calculator
-        key={generation}
-        settings={settings}
-        isWaiting={isWaiting}
-        scenarios={scenarios}
-        onScenariosChange={setScenarios}
-      />
+      <Calculator key={resets} settings={settings} isWaiting={isWaiting} />
     </>
   );
 }
@@ -54,17 +49,13 @@ interface CalculatorProps {
   settings: StoredSourcingSettings | undefined;
   /** The settings have neither come nor failed yet. */
   isWaiting: boolean;
-  scenarios: WhatIfScenario[];
-  onScenariosChange: (scenarios: WhatIfScenario[]) => void;
 }
 
 /** Built anew by Reset; only the user's scenarios outlive it. */
-function Calculator({ settings, isWaiting, scenarios, onScenariosChange }: CalculatorProps) {
+function Calculator({ settings, isWaiting }: CalculatorProps) {
+  const { generation, product, scenarios } = calculatorWork.use();
   const { takeValues, form, profit, outcomes } = useCalculator(scenarios);
-  const [start, setStart] = useState<{ generation: number; product?: ProductAnalysis }>({ generation: 0 });
-  const startFrom = (product?: ProductAnalysis) =>
-    setStart(({ generation }) => ({ generation: generation + 1, product }));
-  const { values, notes } = useMemo(() => startingValues(settings, start.product), [settings, start.product]);
+  const { values, notes } = useMemo(() => startingValues(settings, product), [settings, product]);
 
   return (
     <div className="grid gap-4">
@@ -76,9 +67,9 @@ function Calculator({ settings, isWaiting, scenarios, onScenariosChange }: Calcu
             </KpiCallout>
           )}
           <StartFromProduct
-            loaded={start.product?.asin ?? null}
-            onLoad={startFrom}
-            onClear={() => startFrom()}
+            loaded={product?.asin ?? null}
+            onLoad={startCalculator}
+            onClear={() => startCalculator()}
           />
           {isWaiting ? (
             <div className="min-h-dvh">
@@ -86,7 +77,7 @@ function Calculator({ settings, isWaiting, scenarios, onScenariosChange }: Calcu
             </div>
           ) : (
             <CalculatorForm
-              key={start.generation}
+              key={generation}
               defaultValues={values}
               fromSettings={notes}
               onValidChange={takeValues}
@@ -99,7 +90,12 @@ function Calculator({ settings, isWaiting, scenarios, onScenariosChange }: Calcu
           </section>
         </StickyColumn>
       </div>
-      <ScenariosPanel answer={outcomes} form={form} custom={scenarios} onCustomChange={onScenariosChange} />
+      <ScenariosPanel
+        answer={outcomes}
+        form={form}
+        custom={scenarios}
+        onCustomChange={(scenarios) => calculatorWork.set({ ...calculatorWork.get(), scenarios })}
+      />
     </div>
   );
 }
