@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
@@ -46,32 +46,65 @@ const KINDS = [
   { value: "product", label: "A product condition" },
   { value: "seller", label: "Seller activity" },
 ] as const;
+type Kind = (typeof KINDS)[number]["value"];
 
-function AlertKindSwitch({ asin, wiring }: { asin: string; wiring: EditorWiring }) {
-  const [kind, setKind] = useState<(typeof KINDS)[number]["value"]>("product");
+/** What was typed for one kind stays during a look at the other, and when that is saved or cancelled. */
+function AlertKindSwitch({
+  asin,
+  wiring: { onDone, onDirtyChange },
+}: {
+  asin: string;
+  wiring: EditorWiring;
+}) {
+  const [kind, setKind] = useState<Kind>("product");
+  const [opened, setOpened] = useState<readonly Kind[]>([kind]);
+  const [isProductDirty, setProductDirty] = useState(false);
+  const [isSellerDirty, setSellerDirty] = useState(false);
+  const isDirty = isProductDirty || isSellerDirty;
+  useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
   const { configured } = useOfferWatch();
+
+  function show(next: Kind) {
+    setKind(next);
+    setOpened([...opened, next]);
+  }
+  function goOnWith(other: Kind) {
+    setKind(other);
+    setOpened([other]);
+  }
+  const editor = (of: Kind, form: ReactNode) =>
+    opened.includes(of) && (
+      <div hidden={kind !== of} className="flex flex-1 flex-col">
+        {form}
+      </div>
+    );
+
   return (
     <>
       <div className="grid gap-4 px-5 pt-5 aura:px-6">
-        <SegmentSwitch
-          label="Kind of alert"
-          options={KINDS}
-          value={kind}
-          onChange={(next) => {
-            if (next !== kind) wiring.onDirtyChange(false);
-            setKind(next);
-          }}
-        />
+        <SegmentSwitch label="Kind of alert" options={KINDS} value={kind} onChange={show} />
         {kind === "seller" && configured && (
           <Callout role="status">
             Your workspace has one seller activity alert. Add sellers and products to it here.
           </Callout>
         )}
       </div>
-      {kind === "product" ? (
-        <AlertRuleForm inDrawer defaultAsin={asin} {...wiring} />
-      ) : (
-        <SellerActivityAlertEditor prefill={{ asin }} {...wiring} />
+      {editor(
+        "product",
+        <AlertRuleForm
+          inDrawer
+          defaultAsin={asin}
+          onDone={() => (isSellerDirty ? goOnWith("seller") : onDone())}
+          onDirtyChange={setProductDirty}
+        />,
+      )}
+      {editor(
+        "seller",
+        <SellerActivityAlertEditor
+          prefill={{ asin }}
+          onDone={() => (isProductDirty ? goOnWith("product") : onDone())}
+          onDirtyChange={setSellerDirty}
+        />,
       )}
     </>
   );

@@ -122,6 +122,22 @@ test("without Keepa the other plane's rules show, and no error", async () => {
   expect(document.activeElement).toBe(toggle);
 });
 
+test("a new alert keeps what was typed for either kind, and saving one leads to the other", async () => {
+  const page = await openPage("/alerts?asin=B0SB000001");
+  await page.user.type(await screen.findByLabelText("Value"), "7");
+  await page.user.click(screen.getByRole("radio", { name: "Seller activity" }));
+  await page.settled();
+  await page.user.type(screen.getByLabelText("Seller ID or link"), "A1B2C3");
+  await page.user.click(screen.getByRole("radio", { name: "A product condition" }));
+  expect(screen.getByLabelText<HTMLInputElement>("Value").value).toBe("7");
+  await page.user.clear(screen.getByLabelText("Value"));
+  await page.user.keyboard("{Escape}");
+  await page.user.click(screen.getByRole("button", { name: "Keep editing" }));
+  await page.user.type(screen.getByLabelText("Value"), "7{Enter}");
+  await page.settled();
+  expect(screen.getByLabelText<HTMLInputElement>("Seller ID or link").value).toBe("A1B2C3");
+});
+
 test("a watchlist gets its rules and the address is cleaned; an unknown one leads to a single rule", async () => {
   const page = await openPage("/alerts?watchlist=none");
   await page.user.click(await screen.findByRole("link", { name: "create a rule for one product" }));

@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
+import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
@@ -41,6 +42,16 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
   useLeaveGuard(isDirty, "your alert");
   useUnsavedChanges(isDirty, "Seller activity alert");
+
+  useCutOffWork(
+    () => "seller activity alert",
+    () => (isDirty ? { bases, value, typed } : undefined),
+    (left) => {
+      setBases([initial]);
+      setValue(withAllChanges(initial, left.bases, left.value));
+      setTyped(left.typed);
+    },
+  );
 
   const creating = bases[0]!.sellers.length === 0;
   const problems = problemsOf(value, typed);
