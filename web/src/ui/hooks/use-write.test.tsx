@@ -34,7 +34,7 @@ function open(options: Partial<WriteOptions<{ id: number }, string>> = {}) {
     act(async () => {
       for (const id of ids) result.current.write.run({ id });
     });
-  return { result, press, writes: writes.calls, reads: reads.calls };
+  return { cache, result, press, writes: writes.calls, reads: reads.calls };
 }
 
 test("two quick presses are one request, another row's is its own, and each keeps its state", async () => {
@@ -105,3 +105,19 @@ test("a read that began before the write doesn't replace its answer", async () =
   await waitFor(() => expect(result.current.write.pending).toBe(false));
   expect(result.current.data).toBe("after");
 });
+
+test.each([
+  [undefined, undefined],
+  [{ costs: true }, "before"],
+])(
+  "what a page that was left still reads is from before the write, and ends unless it costs (%#)",
+  async (meta, kept) => {
+    const { cache, press, writes } = open({ refreshes: [["left"]] });
+    const { promise, resolve } = Promise.withResolvers<string>();
+    void cache.prefetchQuery({ queryKey: ["left"], queryFn: () => promise, meta });
+    await press(1);
+    await act(async () => writes[0]!.resolve("saved"));
+    await act(async () => resolve("before"));
+    expect(cache.getQueryData(["left"])).toBe(kept);
+  },
+);

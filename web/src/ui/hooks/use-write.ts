@@ -222,9 +222,10 @@ export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise
   await Promise.all(
     refreshed.map((entry) => {
       const filters: QueryFilters = isKey(entry) ? { queryKey: entry } : entry;
-      // A first read that is under way would be left alone, and bring the state from before the write.
-      for (const query of cache.getQueryCache().findAll({ ...filters, type: "active" }))
-        if (query.state.data === undefined) void query.cancel({ revert: true });
+      // A first read that is under way, or one of a page that was left, would go on and bring the state from before.
+      for (const query of cache.getQueryCache().findAll(filters))
+        if (!query.meta?.costs && (query.state.data === undefined || !query.isActive()))
+          void query.cancel({ revert: true });
       return cache.invalidateQueries(filters);
     }),
   );
