@@ -121,13 +121,6 @@ export const qk = keyTable({
   storefrontFeed: (query: object = {}) => ["competitors", "storefront-feed", query],
   storefrontFeedIds: (query: object = {}) => ["competitors", "storefront-feed-ids", query],
   storefrontSnapshots: (id: string) => ["competitors", "storefront-snapshots", id],
-  storefrontLeadSaved: (sellerId: string, asin: string) => [
-    "competitors",
-    "storefront-lead-saved",
-    sellerId,
-    asin,
-  ],
-  storefrontCompareAll: ["competitors", "storefront-compare"],
   storefrontCompare: (id: string, since?: string | null) => ["competitors", "storefront-compare", id, since],
 
   keepaGraph: (asin: string, options: object = {}) => ["keepa", "graph", asin, options],
@@ -153,6 +146,3 @@ export const qk = keyTable({
   reviewOrders: (query: object = {}) => ["reviews", "orders", query],
   reviewBlocklist: ["reviews", "blocklist"],
 });
-
-/** The families that are added up from Amazon's postings and the buy costs. */
-export const MONEY_KEYS = [["finance"], qk.business, ["profit-analytics"]];

@@ -1,6 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useMemo } from "react";
 import { toast } from "sonner";
+import { after } from "#core/api/after.ts";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -101,7 +102,7 @@ export function useBulkEligibilityRun(place: Place): BulkCheckRun {
       } finally {
         if (isCurrent()) {
           put({ ...runnerAt(place), work: undefined });
-          void refresh(cache, [ungatingKeys.inventory, ungatingKeys.batches]);
+          void refresh(cache, after.eligibility);
         }
       }
     }

@@ -1,19 +1,16 @@
 import { Check, ChevronDown, Columns3, Plus, Swords, Tag } from "lucide-react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis, ProductCatalog } from "#core/api/records/research.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { CreateAlertButton } from "#features/alerts/create-alert-button.tsx";
 import { competitionLink } from "#features/market/market-links.ts";
 import { parseCostInput } from "#features/profit/product-helpers.ts";
 import { brandLink } from "#features/sellers/entity-format.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
-import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
+import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -40,12 +37,7 @@ export function ProductActionBar({
   salePrice,
   askFirst = false,
 }: ProductActionBarProps) {
-  const navigate = useAppNavigate();
-  const lead = useWrite({
-    send: endpoints.createLead,
-    refreshes: [qk.leadsAll],
-    onSuccess: (saved) => notifyLeadSaved(saved, navigate, "amazon"),
-  });
+  const lead = useSaveLead();
   const LeadMark = lead.answer ? Check : Plus;
   return (
     <div className="flex flex-wrap items-center justify-end gap-x-0.5 gap-y-1">

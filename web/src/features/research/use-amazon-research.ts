@@ -1,7 +1,7 @@
 import { hashKey, type QueryKey, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { isNotRun } from "#core/api/api-error.ts";
-import { useWrite, type Write } from "#ui/hooks/use-write.ts";
+import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 
 export interface AmazonResearchOptions<Kept, Vars> {
   queryKey: QueryKey;
@@ -11,6 +11,7 @@ export interface AmazonResearchOptions<Kept, Vars> {
   /** Where a run's answer belongs, if not under the key that was shown when it began. */
   keyFor?: (vars: Vars) => QueryKey;
   onRun?: (record: Kept, vars: Vars) => void;
+  refreshes?: WriteOptions<Vars, Kept>["refreshes"];
   /** Names the runs of this record, so that a view knows of those started elsewhere. */
   runKey?: QueryKey;
   /** Runs once by itself when the record was never made. */
@@ -41,13 +42,14 @@ export interface AmazonResearchState<Kept, Vars> {
 export function useAmazonResearch<Kept, Vars = void>(
   options: AmazonResearchOptions<Kept, Vars>,
 ): AmazonResearchState<Kept, Vars> {
-  const { queryKey, read, run, keyFor, onRun, runKey, runOnOpen, keepPrevious, enabled } = options;
+  const { queryKey, read, run, keyFor, onRun, refreshes, runKey, runOnOpen, keepPrevious, enabled } = options;
   const cache = useQueryClient();
   const stored = useQuery({ queryKey, queryFn: () => read().catch(nullIfNotRun), enabled });
   const write = useWrite({
     key: runKey,
     send: run,
     stores: (_record, vars) => keyFor?.(vars) ?? queryKey,
+    refreshes,
     onSuccess: onRun,
   });
 

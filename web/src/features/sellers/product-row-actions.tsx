@@ -1,12 +1,9 @@
 import { ChartLine, Check, Plus, ShoppingCart } from "lucide-react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
-import { useAppRouter } from "#core/session/router-hooks.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
-import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
+import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
-import { useWrite } from "#ui/hooks/use-write.ts";
 
 /** Where a row's product is analysed, by where the row comes from. */
 const ANALYSES = {
@@ -27,13 +24,7 @@ export function ProductRowActions({
   brand = null,
   origin = "keepa_seller_tracking",
 }: ProductRowActionsProps) {
-  const router = useAppRouter();
-  const save = useWrite({
-    send: endpoints.createLead,
-    refreshes: [qk.leadsAll],
-    fails: "Couldn't save the lead",
-    onSuccess: (lead) => notifyLeadSaved(lead, router.push),
-  });
+  const save = useSaveLead({ fails: "Couldn't save the lead" });
   const isWide = useMediaQuery("(min-width: 96rem)");
   const LeadIcon = save.answer ? Check : Plus;
   const { page, word, label, Icon } = ANALYSES[origin];

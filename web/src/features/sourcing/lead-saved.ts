@@ -1,12 +1,15 @@
 import { toast } from "sonner";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import { type DataPlane, planeOf } from "#core/api/plane.ts";
-import type { Lead, LeadCreated } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadCreated, NewLead } from "#core/api/records/sourcing.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 
 export const leadLink = (lead: Pick<Lead, "id" | "origin">, plane: DataPlane = planeOf(lead.origin)) =>
   `/leads?lead=${encodeURIComponent(lead.id)}${plane === "keepa" ? "&plane=keepa" : ""}`;
 
 /** Says what became of a product that was saved as a lead, and offers the way to it. */
-export function notifyLeadSaved(lead: LeadCreated, navigate: (to: string) => void, plane?: DataPlane): void {
+function notifyLeadSaved(lead: LeadCreated, navigate: (to: string) => void, plane: DataPlane): void {
   const onClick = () => navigate(leadLink(lead, plane));
   if (lead.existing) {
     toast.info("Already in your leads", {
@@ -20,4 +23,15 @@ export function notifyLeadSaved(lead: LeadCreated, navigate: (to: string) => voi
     action: { label: "Open lead", onClick },
   });
   for (const warning of lead.warnings) toast.warning(warning);
+}
+
+/** Saves a product as a lead, wherever it is shown. */
+export function useSaveLead(options?: Pick<WriteOptions<NewLead, LeadCreated>, "key" | "fails">) {
+  const navigate = useAppNavigate();
+  return useWrite({
+    ...options,
+    send: endpoints.createLead,
+    refreshes: after.lead,
+    onSuccess: (lead, { source }) => notifyLeadSaved(lead, navigate, planeOf(source)),
+  });
 }

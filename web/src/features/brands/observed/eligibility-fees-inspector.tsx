@@ -1,6 +1,5 @@
-import { useQueryClient } from "@tanstack/react-query";
 import { RefreshCw } from "lucide-react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
@@ -8,7 +7,6 @@ import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { formatCurrency, humanizeLabel } from "#ui/format.ts";
-import { refresh } from "#ui/hooks/use-write.ts";
 import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
@@ -27,13 +25,12 @@ export function EligibilityFeesInspector({
   product: Pick<ObservedBrandProduct, "asin" | "title">;
 }) {
   const { asin } = product;
-  const cache = useQueryClient();
   const { data, loading, running, runError, run } = useAmazonResearch({
     queryKey: qk.product(asin),
     read: () => endpoints.product(asin),
     run: () => endpoints.analyze(asin),
     // The analysis is an observation too, and checks the eligibility that the row shows.
-    onRun: () => void refresh(cache, [qk.brandsAll]),
+    refreshes: after.eligibility,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: undefined },
   });

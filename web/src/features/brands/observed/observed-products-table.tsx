@@ -1,6 +1,5 @@
-import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import type { NewLead } from "#core/api/records/sourcing.ts";
 import { observedEligibilityTone } from "#features/eligibility/vocabulary.ts";
 import { competitionLink } from "#features/market/market-links.ts";
 import { productPageLink } from "#features/research/product-links.ts";
@@ -12,11 +11,10 @@ import {
   formatRankOrUnknown,
 } from "#features/sellers/entity-format.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
-import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
+import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { humanizeLabel } from "#ui/format.ts";
-import { useWrite } from "#ui/hooks/use-write.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
@@ -87,26 +85,17 @@ const FEW_COLUMNS = COLUMNS.filter(
   ({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id),
 );
 
-function useSaveBrandLead(brand: string) {
-  const navigate = useAppNavigate();
-  return useWrite({
-    send: ({ asin, title, price }: ObservedBrandProduct) =>
-      endpoints.createLead({
-        asin,
-        title: title ?? null,
-        brand,
-        pack_quantity: 1,
-        sale_price: price ?? null,
-        status: "discovered",
-        tags: ["brand-research"],
-        source: SOURCE,
-        analyze: true,
-      }),
-    refreshes: [qk.leadsAll],
-    fails: "Couldn't save the lead. Try again.",
-    onSuccess: (lead) => notifyLeadSaved(lead, navigate),
-  });
-}
+const leadOf = ({ asin, title, price }: ObservedBrandProduct, brand: string): NewLead => ({
+  asin,
+  title: title ?? null,
+  brand,
+  pack_quantity: 1,
+  sale_price: price ?? null,
+  status: "discovered",
+  tags: ["brand-research"],
+  source: SOURCE,
+  analyze: true,
+});
 
 interface ObservedProductsTableProps {
   brand: string;
@@ -118,7 +107,7 @@ interface ObservedProductsTableProps {
 }
 
 export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }: ObservedProductsTableProps) {
-  const lead = useSaveBrandLead(brand);
+  const lead = useSaveLead({ fails: "Couldn't save the lead. Try again." });
 
   function actionsOf(product: ObservedBrandProduct): RowActionSet {
     const { asin } = product;
@@ -130,7 +119,7 @@ export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }:
         { label: "Open in Product Research", href: productPageLink(asin) },
         { label: "Buy Box & competition", href: competitionLink(asin) },
         "separator",
-        { label: "Save to Leads", onSelect: () => lead.run(product) },
+        { label: "Save to Leads", onSelect: () => lead.run(leadOf(product, brand)) },
         { label: "Eligibility & fees", onSelect: () => onCheck(product) },
         <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
       ],

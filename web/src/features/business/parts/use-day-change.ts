@@ -1,7 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
+import { after } from "#core/api/after.ts";
 import { isRecord, textOf } from "#core/api/api-error.ts";
-import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
 import { eachMinute } from "#ui/hooks/use-age.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
@@ -29,9 +29,9 @@ export function useDayChange(): void {
   useEffect(
     () =>
       eachMinute(() => {
-        const answers = MONEY_KEYS.flatMap((queryKey) => cache.getQueryCache().findAll({ queryKey }));
+        const answers = after.money.flatMap((queryKey) => cache.getQueryCache().findAll({ queryKey }));
         if (answers.some(({ state }) => !state.isInvalidated && isOfPastDay(state.data, state.dataUpdatedAt)))
-          void refresh(cache, MONEY_KEYS);
+          void refresh(cache, after.money);
       }),
     [cache],
   );

@@ -1,7 +1,6 @@
 import { RefreshCw } from "lucide-react";
 import { toast } from "sonner";
-import { endpoints, qk } from "#core/api/endpoints.ts";
-import { MONEY_KEYS } from "#core/api/query-keys.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { type MoneyContext, useMoneyContext } from "#ui/money/use-money-context.ts";
@@ -23,7 +22,7 @@ export function AmazonDataSection() {
   const sync = useWrite({
     key: ["business", "sync"],
     send: () => endpoints.businessSync(),
-    refreshes: [...MONEY_KEYS, qk.orders(), ["inventory"], ["reviews"]],
+    refreshes: [...after.stock, qk.orders(), qk.reviewsAll],
     fails: "The sync failed. Try again.",
     onSuccess: () =>
       toast.success("Amazon data synced", { description: "Orders, payouts and FBA stock are up to date." }),

@@ -1,5 +1,4 @@
-import { endpoints } from "#core/api/endpoints.ts";
-import { MONEY_KEYS } from "#core/api/query-keys.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
@@ -14,7 +13,7 @@ import { ErrorState } from "#ui/status/states.tsx";
 export function SettlementUpload() {
   const upload = useWrite({
     send: endpoints.importSettlement,
-    refreshes: MONEY_KEYS,
+    refreshes: after.money,
     says: ({ inserted }) => `Imported ${countOf(inserted, "settlement line")}`,
     fails: false,
   });

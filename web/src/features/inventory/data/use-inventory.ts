@@ -1,8 +1,7 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
-import { endpoints, qk } from "#core/api/endpoints.ts";
-import { MONEY_KEYS } from "#core/api/query-keys.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
@@ -22,8 +21,7 @@ const inputOf = (bundle: Bundle) => bundleBody(bundleValues(bundle));
 
 const readBundles = async () => (await endpoints.inventoryOverview()).bundles;
 
-/** Stock and buy costs are part of every profit figure. */
-const refreshes = [["inventory"], ...MONEY_KEYS];
+const refreshes = after.stock;
 
 /** A failure that is shown as a notice on the page, in place of a toast. */
 export const missingConnection = (error: unknown) => (needsConnection(error) ? error : null);

@@ -1,6 +1,6 @@
 import { Columns3, ListPlus } from "lucide-react";
 import { useMemo, useState } from "react";
-import { qk } from "#core/api/endpoints.ts";
+import { after } from "#core/api/endpoints.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaLeadsSaved, KeepaRow } from "#core/api/records/keepa.ts";
 import { BulkSaveToFolderButton } from "#features/sourcing/bulk-save-to-folder.tsx";
@@ -41,7 +41,7 @@ export function useKeepaResultActions(tag: string, answered: readonly KeepaRow[]
 
   const saveKeepaLeads = useWrite({
     send: (chosen: KeepaRow[]) => keepaApi.saveLeads(chosen, tag),
-    refreshes: [qk.leadsAll],
+    refreshes: after.lead,
     says: savedText,
     fails: keepaErrorText,
     onSuccess({ rejected }, chosen) {

@@ -1,3 +1,4 @@
+import { after } from "#core/api/after.ts";
 import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type {
   ListingBatch,
@@ -14,10 +15,22 @@ import { draftDeleted, isNotStored, toastListingError } from "./listing-errors.t
 
 type Definition<Input, Answer> = Pick<WriteOptions<Input, Answer>, "send" | "stores" | "refreshes">;
 
+const OWN = [listingsKeys.all];
+
 const write = <Input, Answer>(
   send: (input: Input) => Promise<Answer>,
   stores?: Definition<Input, Answer>["stores"],
-): Definition<Input, Answer> => ({ send, stores, refreshes: [listingsKeys.all] });
+): Definition<Input, Answer> => ({ send, stores, refreshes: OWN });
+
+/** What Amazon may take over. Other pages show it then, too. */
+const toAmazon = <Input, Answer>(
+  send: (input: Input) => Promise<Answer>,
+  { stores, onlyAsks }: Pick<Definition<Input, Answer>, "stores"> & { onlyAsks?(input: Input): boolean } = {},
+): Definition<Input, Answer> => ({
+  send,
+  stores,
+  refreshes: (input) => (onlyAsks?.(input) ? OWN : after.price),
+});
 
 const underItsId = ({ id }: ListingBatch) => listingsKeys.batch(id);
 
@@ -41,24 +54,27 @@ async function onDraft<Answer>(id: string | null, sent: Promise<Answer>): Promis
 
 /** Each is sent once, and all but the search refresh everything of the listings afterwards. */
 export const listingsMutations = {
-  offer: write((body: OfferRequest) => onDraft(body.draft_id, listingsApi.offer(body))),
+  offer: toAmazon((body: OfferRequest) => onDraft(body.draft_id, listingsApi.offer(body)), {
+    onlyAsks: ({ mode }) => mode === "validate",
+  }),
   saveDraft: write(listingsApi.saveDraft),
   updateDraft: write(({ id, body }: { id: string; body: OfferPayload }) =>
     onDraft(id, listingsApi.updateDraft(id, body)),
   ),
   deleteDraft: write(listingsApi.deleteDraft),
-  submitDraft: write(listingsApi.submitDraft),
+  submitDraft: toAmazon(listingsApi.submitDraft),
   validateDraft: write(listingsApi.validateDraft),
-  checkStatus: write(listingsApi.checkStatus),
-  importListings: write((_: undefined) => listingsApi.importListings()),
+  checkStatus: toAmazon(listingsApi.checkStatus),
+  importListings: toAmazon((_: undefined) => listingsApi.importListings()),
   lookupCatalog: write(listingsApi.lookupCatalog, (_, asin) => listingsKeys.catalog(asin)),
   fetchBuyBox: write(listingsApi.fetchBuyBox, (_, asin) => listingsKeys.buyBox(asin)),
   searchProductTypes: { send: listingsApi.searchProductTypes },
   fetchProductType: write(listingsApi.fetchProductType, (_, name) => listingsKeys.productType(name)),
-  changePrice: write(({ id, ...change }: PriceChange & { id: string }) =>
-    listingsApi.changePrice(id, change),
+  changePrice: toAmazon(
+    ({ id, ...change }: PriceChange & { id: string }) => listingsApi.changePrice(id, change),
+    { onlyAsks: ({ validate_only }) => validate_only },
   ),
-  deleteListing: write(({ id, confirmSku }: { id: string; confirmSku: string }) =>
+  deleteListing: toAmazon(({ id, confirmSku }: { id: string; confirmSku: string }) =>
     listingsApi.deleteListing(id, confirmSku),
   ),
   saveTemplate: write(
@@ -77,8 +93,8 @@ export const listingsMutations = {
     sendListed(template, listingsApi.templates, ({ pattern }) => ({ pattern }), listingsApi.deleteTemplate),
   ),
   uploadBatch: write(listingsApi.uploadBatch, underItsId),
-  submitBatch: write(listingsApi.submitBatch, underItsId),
-  retryBatch: write(listingsApi.retryBatch, underItsId),
+  submitBatch: toAmazon(listingsApi.submitBatch, { stores: underItsId }),
+  retryBatch: toAmazon(listingsApi.retryBatch, { stores: underItsId }),
 };
 
 interface PageOptions<Input, Answer> extends Pick<WriteOptions<Input, Answer>, "says" | "onSuccess" | "key"> {

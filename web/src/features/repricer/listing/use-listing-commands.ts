@@ -1,5 +1,6 @@
 import { toast } from "sonner";
-import { repricerApi } from "#core/api/operations/repricer.ts";
+import { after } from "#core/api/after.ts";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerDecision, RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 import { channelName, repricerMoney } from "../parts/vocabulary.ts";
@@ -12,6 +13,9 @@ function tellDecision({ status, new_price, error }: RepricerDecision, currency?:
   else toast(error || `Outcome: ${status}. Zanquill didn't retry.`);
 }
 
+/** A question leaves every price as it is. */
+const ASKED = [repricerKeys.all];
+
 export type ListingCommands = ReturnType<typeof useListingCommands>;
 
 export function useListingCommands(detail: RepricerListingDetail) {
@@ -22,6 +26,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
       event
         ? toast.success("Competitor offers refreshed from Amazon.")
         : toast(reason || "Amazon returned no offers."),
+    refreshes: ASKED,
     fails: "Couldn't read offers",
   });
   const replay = useRepricerWrite({
@@ -37,6 +42,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
           : `would price it at ${repricerMoney(decision.new_price, currency)}`;
       toast.success(`Replayed: the strategy ${outcome}.`);
     },
+    refreshes: (submits) => (submits ? after.price : ASKED),
     fails: "Replay failed",
   });
   const submit = useRepricerWrite({

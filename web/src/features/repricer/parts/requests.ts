@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
+import { after } from "#core/api/after.ts";
 import { isAbort } from "#core/api/api-error.ts";
-import { repricerKeys } from "#core/api/operations/repricer.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
@@ -9,17 +9,17 @@ import { repricerErrorMessage } from "./error-message.ts";
 
 export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });
 
-/** However it ends, all that the repricer shows is read anew. `fails` is for a failure without words of its own. */
+/** However it ends, the repricer and what else shows prices is read anew. `fails` is for a failure without words of its own. */
 export const repricerWrite = (fails = "That didn't work") => ({
-  refreshes: [repricerKeys.all],
+  refreshes: after.price,
   fails: (error: unknown) => repricerErrorMessage(error, fails),
 });
 
 export const useRepricerWrite = <Input = void, Answer = unknown>({
   fails,
   ...options
-}: Omit<WriteOptions<Input, Answer>, "fails" | "refreshes"> & { fails?: string }) =>
-  useWrite<Input, Answer>({ ...options, ...repricerWrite(fails) });
+}: Omit<WriteOptions<Input, Answer>, "fails"> & { fails?: string }) =>
+  useWrite<Input, Answer>({ ...repricerWrite(fails), ...options });
 
 interface PreviewState<Input, Answer> {
   /** The last answer and what it belongs to. It stays while the next is asked for, and when that fails. */

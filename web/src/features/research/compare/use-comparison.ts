@@ -1,6 +1,6 @@
 import { useQueries } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -55,8 +55,10 @@ export function useComparison(asins: readonly string[]) {
   const batch = useWrite({
     key: ["products", "compare", "analyze"],
     send: analyzeAll,
-    refreshes: (sent) =>
-      sent.flatMap(({ asin }) => [[...qk.productAll(asin), "analysis"], qk.eligibilityHistory(asin)]),
+    refreshes: (sent) => [
+      ...after.eligibility,
+      ...sent.flatMap(({ asin }) => [[...qk.productAll(asin), "analysis"], qk.eligibilityHistory(asin)]),
+    ],
     waitsForRefresh: true,
   });
   const [tried, setTried] = useState<readonly string[]>([]);

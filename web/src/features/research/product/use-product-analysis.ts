@@ -1,6 +1,6 @@
 import { hashKey, type QueryClient, type QueryKey, useQueryClient } from "@tanstack/react-query";
 import { useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { AnalyzeInput } from "#core/api/records/research.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
@@ -29,10 +29,8 @@ export function useProductAnalysis(asin: string) {
     read: () => endpoints.product(asin, asked),
     run: (sent: AnalyzeInput) => endpoints.analyze(asin, sent),
     keyFor: (sent) => qk.product(asin, sent),
-    onRun(_analysis, sent) {
-      dropOlderPricings(cache, qk.product(asin, sent));
-      void refresh(cache, [qk.eligibilityHistory(asin), qk.history(asin)]);
-    },
+    onRun: (_analysis, sent) => dropOlderPricings(cache, qk.product(asin, sent)),
+    refreshes: [...after.eligibility, qk.eligibilityHistory(asin), qk.history(asin)],
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: !askFirst && { vars },
     keepPrevious: () => true,

@@ -2,6 +2,7 @@ import { Check, Plus } from "lucide-react";
 import { useState } from "react";
 import type { StorefrontCompare } from "#core/api/records/seller-tracking.ts";
 import { researchLink } from "#features/research/product-links.ts";
+import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
@@ -10,7 +11,6 @@ import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
-import { useSaveStorefrontLead } from "./use-save-storefront-lead.ts";
 
 const FIRST_SHOWN = 25;
 
@@ -84,7 +84,12 @@ function SaveStorefrontLeadButton({
   sellerId: string;
   origin: string;
 }) {
-  const { saved, pending, save } = useSaveStorefrontLead(asin, sellerId, origin);
+  // One write for both buttons of a product that stands in two lists.
+  const { run, pending, last } = useSaveLead({
+    key: ["storefront-lead", sellerId, asin],
+    fails: `Couldn't save ${asin} as a lead`,
+  });
+  const saved = last?.status === "success";
   const canEdit = useCanEdit();
   const Icon = saved ? Check : Plus;
   return (
@@ -95,7 +100,17 @@ function SaveStorefrontLeadButton({
       aria-label={saved ? `${asin} saved as lead` : `Save ${asin} as lead`}
       loading={pending}
       disabled={!canEdit || pending || saved}
-      onClick={save}
+      onClick={() =>
+        run({
+          asin,
+          pack_quantity: 1,
+          status: "discovered",
+          tags: [`storefront:${sellerId}`],
+          notes: `Found on tracked seller ${sellerId}'s storefront.`,
+          source: origin,
+          analyze: origin !== TRACKING_SOURCE,
+        })
+      }
     >
       <Icon aria-hidden="true" />
       {saved ? "Saved" : "Save as lead"}

@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { after } from "#core/api/after.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { AmazonStep, AmazonStepAnswer, AmazonStepOutcome } from "#core/api/records/shipments.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -36,7 +37,7 @@ export function useAmazonStep(
   const write = useWrite<{ step: AmazonStep; body?: object }, AmazonStepAnswer>({
     send: ({ step, body }) => entry.write(() => shipmentsApi.amazon(planId, step, body)),
     // What is on its way and what has arrived count as stock.
-    refreshes: [["inventory"]],
+    refreshes: after.stock,
     fails: false,
     onSuccess: ({ outcome }, { step }) => showStepOutcome(`${planId}:${step}`, outcome),
     onError(error) {

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
+import { after } from "#core/api/after.ts";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
-import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type {
   CostLotsAnswer,
   NewPlanItem,
@@ -71,7 +71,7 @@ function useCostLotsWrite<Answer extends CostLotsAnswer>(
   return useWrite<void, Answer>({
     ...write,
     send: () => sendSeen(write.send),
-    refreshes: [["inventory"], ...MONEY_KEYS],
+    refreshes: after.stock,
     onSuccess: (answer) =>
       toast.success(says(answer), { description: answer.skipped?.join(" · ") || undefined }),
   });

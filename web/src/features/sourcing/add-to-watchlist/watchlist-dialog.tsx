@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
-import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, planeOf } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
@@ -72,7 +72,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
         return next(() => endpoints.addWatchItem(id, item, plane));
       });
     },
-    refreshes: [qk.watchlists],
+    refreshes: after.watchlist,
     says: `${asin} added to watchlist`,
     fails: unlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`),
     onSuccess: () => isSameOpening.current() && onOpenChange(false),

@@ -1,11 +1,10 @@
 import { useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
-import { AFTER_CRITERIA } from "./use-sourcing-settings-form.ts";
 
 const SCOPES = [
   { value: "personal", label: "My settings" },
@@ -46,7 +45,7 @@ export function SettingsScopeBar(props: SettingsScopeBarProps) {
   const reset = useWrite({
     send: () => endpoints.resetSourcingSettings(),
     stores: () => qk.settings,
-    refreshes: AFTER_CRITERIA,
+    refreshes: after.criteria,
     says: "You're back on the workspace defaults.",
     onSuccess: onReset,
   });

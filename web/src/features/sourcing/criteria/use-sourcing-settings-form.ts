@@ -1,6 +1,6 @@
 import type { QueryKey } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { sendEdit } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
@@ -17,9 +17,6 @@ export const SETTINGS_RECORDS: Record<
   personal: { queryKey: qk.settings, queryFn: () => endpoints.getSourcingSettings() },
   workspace: { queryKey: qk.settingsWorkspace, queryFn: () => endpoints.getWorkspaceSourcingSettings() },
 };
-
-/** What depends on the criteria in force. */
-export const AFTER_CRITERIA = [qk.settingsScope, qk.productsAll];
 
 const SAVED = {
   solo: "Settings saved. New analyses use them right away.",
@@ -51,7 +48,7 @@ export function useSourcingSettingsForm(
     saved: sourcingSettingsToForm,
     // The key of one's own settings is the beginning of two others.
     refreshes: [
-      ...AFTER_CRITERIA,
+      ...after.criteria,
       ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : []),
     ],
     says: SAVED[solo ? "solo" : scope],

@@ -1,5 +1,5 @@
 import { BellPlus, X } from "lucide-react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { TARGET_BUY_COST_LABEL, watchItemFacts } from "#features/alerts/item-facts.ts";
@@ -38,7 +38,7 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
   const rules = useWatchedAsinRuleCounts();
   const removal = useWrite({
     send: (item: string) => endpoints.deleteWatchItem(id, item, plane),
-    refreshes: [qk.watchlists],
+    refreshes: after.watchlist,
     waitsForRefresh: true,
   });
 

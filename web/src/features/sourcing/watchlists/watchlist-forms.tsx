@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { z } from "zod";
-import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { after, type DataPlane, endpoints } from "#core/api/endpoints.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -23,7 +23,7 @@ export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
     defaults: NO_NAME,
     send: ({ name }) => endpoints.createWatchlist(name, plane),
     saved: () => NO_NAME,
-    refreshes: [qk.watchlists],
+    refreshes: after.watchlist,
     says: ({ name }) => `Created “${name}”`,
   });
   return (
@@ -68,7 +68,7 @@ export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWat
     defaults: NO_ITEM,
     send: (item) => endpoints.addWatchItem(id, { ...item, source: TYPED_IN[plane].source }, plane),
     saved: () => NO_ITEM,
-    refreshes: [qk.watchlists],
+    refreshes: after.watchlist,
     says: ({ asin }) => `Watching ${asin}`,
   });
   const fields = [

@@ -1,5 +1,5 @@
 import { Bell, Trash2 } from "lucide-react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { Watchlist } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -21,7 +21,7 @@ export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
         ({ items }) => ({ items: items.map(({ id }) => ({ id })) }),
         () => endpoints.deleteWatchlist(id, plane),
       ),
-    refreshes: [qk.watchlists],
+    refreshes: after.watchlist,
     says: `Deleted “${name}”`,
   });
   const alertLabel = (

@@ -1,17 +1,16 @@
 import { Check, Plus } from "lucide-react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import type { NewLead } from "#core/api/records/sourcing.ts";
 import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
-import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
+import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { formatCurrency, humanizeLabel } from "#ui/format.ts";
-import { useWrite } from "#ui/hooks/use-write.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
 import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
@@ -29,6 +28,7 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
     queryKey: qk.product(asin),
     read: () => endpoints.product(asin),
     run: (input: object) => endpoints.analyze(asin, input),
+    refreshes: after.eligibility,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: {} },
   });
@@ -70,29 +70,24 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
   );
 }
 
+const leadOf = (product: OfferWatchProduct): NewLead => ({
+  asin: product.asin,
+  title: product.title,
+  brand: product.brand,
+  pack_quantity: 1,
+  sale_price: product.buy_box_price,
+  status: "discovered",
+  tags: ["competitor"],
+  notes: `Seen in Offer watch: ${product.competitor_name} offers it at ${offerPriceText(product.price)} (${offerFulfillmentLabel(product.fulfillment)}).`,
+  source: SOURCE,
+  analyze: true,
+});
+
 function SaveLeadButton({ product }: { product: OfferWatchProduct }) {
-  const { asin, title, brand, buy_box_price, competitor_name, price, fulfillment } = product;
-  const navigate = useAppNavigate();
-  const save = useWrite({
-    send: () =>
-      endpoints.createLead({
-        asin,
-        title,
-        brand,
-        pack_quantity: 1,
-        sale_price: buy_box_price,
-        status: "discovered",
-        tags: ["competitor"],
-        notes: `Seen in Offer watch: ${competitor_name} offers it at ${offerPriceText(price)} (${offerFulfillmentLabel(fulfillment)}).`,
-        source: SOURCE,
-        analyze: true,
-      }),
-    refreshes: [qk.leadsAll, qk.competitorsAll],
-    onSuccess: (lead) => notifyLeadSaved(lead, navigate),
-  });
+  const save = useSaveLead();
   const Icon = save.answer ? Check : Plus;
   return (
-    <Button type="button" disabled={save.pending} onClick={() => save.run()}>
+    <Button type="button" disabled={save.pending} onClick={() => save.run(leadOf(product))}>
       <Icon aria-hidden="true" />
       Save to leads
     </Button>

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import { profitAnalyticsKeys } from "#core/api/operations/business-analytics.ts";
 import { integrationsQuery, sourcingScopeQuery, sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
@@ -66,7 +66,7 @@ function useSourcingTemplate() {
         settings_template: id,
       }),
     stores: () => qk.settings,
-    refreshes: [qk.settingsWorkspace, qk.settingsScope, qk.productsAll],
+    refreshes: [...after.criteria, qk.settingsWorkspace],
     says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
   });
   return { templates, current: settings.data?.settings_template ?? "oa", apply };

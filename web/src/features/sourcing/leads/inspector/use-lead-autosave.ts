@@ -1,7 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { toast } from "sonner";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { mayPass } from "#core/session/recovery.ts";
@@ -129,7 +129,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       queueLeadTask(leadKey(lead), () =>
         sendSeen(0, countUnseen, () => endpoints.deleteLead(id, plane).then(autosave.forget)),
       ),
-    refreshes: [qk.leadsAll],
+    refreshes: after.lead,
     says: "Lead deleted",
   });
 
