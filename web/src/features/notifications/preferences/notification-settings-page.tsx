@@ -1,6 +1,6 @@
 import { Send } from "lucide-react";
-import { useState } from "react";
 import { toast } from "sonner";
+import { z } from "zod";
 import { API_CONFIG } from "#core/api/config.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { NotificationEmailStatus } from "#core/api/records/notifications.ts";
@@ -10,7 +10,11 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
-import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { FieldNote } from "#ui/form/form-field.tsx";
+import { numberText } from "#ui/form/number-text.ts";
+import { useField } from "#ui/form/use-field.ts";
+import { useForm } from "#ui/form/use-form.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -21,6 +25,9 @@ import { CategoryTable } from "./category-table.tsx";
 import { type PreferencesState, useNotificationPreferences } from "./use-notification-preferences.ts";
 
 const MOST_UNITS = 100_000;
+const THRESHOLD = z.object({
+  units: numberText(`Whole number from 0 to ${formatInteger(MOST_UNITS)}`, { max: MOST_UNITS, whole: true }),
+});
 
 export const NotificationSettingsPage = () => (
   <SettingsFrame sheet>
@@ -127,39 +134,41 @@ function EmailStatusBar(email: NotificationEmailStatus) {
 }
 
 function LowStockThresholdForm({ preferences: { low_stock_units: stored }, saving, save }: PreferencesState) {
-  const [text, setText] = useState(String(stored));
-  const units = Number(text);
-  const isValid = Number.isInteger(units) && units >= 0 && units <= MOST_UNITS;
-  const error = !isValid && `Whole number from 0 to ${formatInteger(MOST_UNITS)}`;
-  const canSave = isValid && units !== stored && !saving;
-  useUnsavedChanges(text !== String(stored), "Notification settings");
+  const form = useForm({
+    unsaved: "the low-stock threshold",
+    record: "low stock",
+    schema: THRESHOLD,
+    defaults: { units: String(stored) },
+    checks: "always",
+    onSubmit: ({ units }) => !saving && save({ low_stock_units: Number(units) }),
+  });
+  useUnsavedChanges(form.isDirty, "Notification settings");
+  const { value, onChange, frame, control } = useField({ form, name: "units", label: "Low-stock threshold" });
   return (
     <SettingsRow
-      label="Low-stock threshold"
+      label={frame.label}
       description="Alert me when fulfillable units drop to this or below."
-      htmlFor="low-stock"
+      htmlFor={control.id}
     >
-      <form
-        noValidate
-        className="flex flex-wrap items-center gap-2"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (canSave) save({ low_stock_units: units });
-        }}
-      >
+      <Form form={form} className="flex flex-wrap items-center gap-2">
         <Input
-          {...fieldA11yProps("low-stock", error)}
+          {...control}
           inputMode="numeric"
           autoComplete="off"
           className="w-28"
-          value={text}
-          onChange={({ target }) => setText(target.value)}
+          value={value}
+          onChange={onChange}
         />
-        <Button type="submit" size="sm" disabled={!canSave}>
+        <SubmitButton
+          form={form}
+          variant="quiet"
+          size="sm"
+          disabled={!form.isDirty || saving || Boolean(frame.error)}
+        >
           Save
-        </Button>
-        <FieldNote id="low-stock-error" error={error} />
-      </form>
+        </SubmitButton>
+        <FieldNote id={control["aria-describedby"]} error={frame.error} />
+      </Form>
     </SettingsRow>
   );
 }

@@ -35,6 +35,17 @@ test("overview and history tell one average, and a range that fails takes the fi
   expect(main.queryByText("Buy Box now")).toBeNull();
 });
 
+test("a note being written outlasts a look at another tab, and leaving the product asks", async () => {
+  const page = await open("?tab=notes");
+  await page.user.type(field("Note"), "Quote");
+  await page.user.click(screen.getByRole("tab", { name: /^Offers/ }));
+  await page.user.click(screen.getByRole("tab", { name: /^Notes/ }));
+  expect(field("Note").value).toBe("Quote");
+  await page.user.click(screen.getByRole("tab", { name: /^Offers/ }));
+  await page.go("/leads");
+  screen.getByText(/^You have unsaved changes to your note/);
+});
+
 test("what is typed while a note is saved stays, and the overview knows of the note", async () => {
   const page = await open("?tab=notes");
   const saving = page.hold(`POST ${PRODUCT}/notes`);

@@ -24,16 +24,11 @@ const schema = z.object({
 });
 const BLANK = { body: "", tags: "" };
 
-export const ProductNotesTab = ({ asin }: { asin: string }) => (
-  <div className="grid gap-4">
-    <AddNote asin={asin} />
-    <Notes asin={asin} />
-  </div>
-);
-
-function AddNote({ asin }: { asin: string }) {
-  const form = useForm({
+/** The form of a new note. The page holds it, so what was typed outlasts a look at another tab. */
+export const useNewNote = (asin: string) =>
+  useForm({
     unsaved: "your note",
+    record: asin,
     schema,
     defaults: BLANK,
     send: (note) => endpoints.addNote(asin, note),
@@ -41,6 +36,20 @@ function AddNote({ asin }: { asin: string }) {
     refreshes: [qk.notes(asin)],
     says: "Note added",
   });
+
+interface ProductNotesTabProps {
+  asin: string;
+  newNote: ReturnType<typeof useNewNote>;
+}
+
+export const ProductNotesTab = ({ asin, newNote }: ProductNotesTabProps) => (
+  <div className="grid gap-4">
+    <AddNote form={newNote} />
+    <Notes asin={asin} />
+  </div>
+);
+
+function AddNote({ form }: { form: ProductNotesTabProps["newNote"] }) {
   const isBlank = useWatch({ control: form.control, compute: ({ body }) => body.trim() === "" });
   return (
     <Panel
