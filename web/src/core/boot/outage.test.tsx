@@ -32,6 +32,19 @@ test("an open page keeps up with what goes on, but spends nothing for it", async
   expect(reads()).toEqual([free! + 1, dear]);
 });
 
+test.each([
+  ["/research/B0SB000001?tab=history", "GET /products/*/history"],
+  ["/notifications", "GET /notifications"],
+  ["/alerts", "GET /alerts/rules"],
+])("what is on screen stays when reading it anew fails: %s", async (address, read) => {
+  const page = await openPage(address);
+  const reads = page.sent(read).length;
+  fail(page);
+  await page.pass(11 * MINUTE_MS);
+  expect(page.sent(read).length).toBeGreaterThan(reads);
+  expect(page.main.queryAllByText(/couldn't( be)? load/i)).toEqual([]);
+});
+
 test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {
   const page = await openPage("/settings/about");
   await page.go(`/sellers/${page.control.service.world.sellers[1]!.id}`);

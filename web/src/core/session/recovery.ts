@@ -52,12 +52,15 @@ export function useRecovery(): void {
   }, [cache]);
 }
 
-/** The cache's own way would put a skeleton in place of the failure at each attempt, and take the focus with it. */
+/**
+ * Unseen by the page. The cache's own way would show each attempt, and put a skeleton or a failure in place of what
+ * is on screen, which takes the focus with it.
+ */
 async function askAgain(client: QueryClient, query: Query): Promise<unknown> {
   const { state, queryKey, meta, options } = query;
   const { queryFn } = options;
-  if (state.data !== undefined || typeof queryFn !== "function") return query.fetch();
   const isPaged = "initialPageParam" in options;
+  if (typeof queryFn !== "function" || (isPaged && state.data !== undefined)) return query.fetch();
   const pageParam = isPaged ? options.initialPageParam : undefined;
   try {
     const answer = await queryFn({ client, queryKey, meta, pageParam, signal: new AbortController().signal });

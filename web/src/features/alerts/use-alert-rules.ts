@@ -25,7 +25,7 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
     ({ isLoading, isFetched }) => isLoading && (!isFetched || reads.every(({ data }) => !data)),
   ),
   isError: reads.every(({ isError }) => isError),
-  error: reads.find(({ error }) => error)?.error ?? null,
+  error: reads.find(({ data, error }) => error && !data)?.error ?? null,
   refetch() {
     for (const read of reads) void read.refetch();
   },

@@ -19,8 +19,8 @@ function usePlane(plane: DataPlane, { show, group }: FeedFilter) {
     refetchOnWindowFocus: true,
   });
   const items = read.data?.pages.flatMap((page) => page.items.map((item) => ({ ...item, plane }))) ?? [];
-  // While it is tried again it still counts as failed, so the other plane's rows stay.
-  const hasFailed = read.isError || (read.isLoading && read.isFetched);
+  // Rows that are there outlast a failed refresh. While a first read is tried again it still counts as failed.
+  const hasFailed = (read.isError && !read.isRefetchError) || (read.isLoading && read.isFetched);
   return { plane, read, items, hasFailed, hasMore: read.hasNextPage };
 }
 
