@@ -112,12 +112,20 @@ test.each([
   else expect((await reading).records[0]!.values).toEqual({ purchase_date: outcome });
 });
 
-test("a workbook's amount that is shown in another currency is refused", async () => {
-  const bytes = edited("xl/styles.xml", /\[\$\$-409\]/g, "[$€-407]");
-  const unitCost = async (currency: string) =>
-    (await readRecords(new Blob([bytes]), { unit_cost: { holds: "amount" } }, { currency })).records[0];
-  expect(await unitCost("USD")).toMatchObject({ refused: expect.stringContaining("“1250.5€” isn't in USD") });
-  expect(await unitCost("EUR")).toMatchObject({ values: { unit_cost: "1250.5" } });
+test.each([
+  ["[$€-407]", "€", "EUR"],
+  ["[$CHF-807]", "CHF", "CHF"],
+])("a workbook's amount that is shown with %s is refused in another currency", async (format, sign, its) => {
+  const bytes = edited("xl/styles.xml", /\[\$\$-409\]/g, format);
+  const unitCost = async (currency: string) => {
+    // Each row may have its own.
+    const options = { currency: () => currency };
+    return (await readRecords(new Blob([bytes]), { unit_cost: { holds: "amount" } }, options)).records[0];
+  };
+  expect(await unitCost("USD")).toMatchObject({
+    refused: expect.stringContaining(`“1250.5${sign}” isn't in USD`),
+  });
+  expect(await unitCost(its)).toMatchObject({ values: { unit_cost: "1250.5" } });
 });
 
 test.each([

@@ -13,7 +13,7 @@ export interface TableRow {
 interface Table {
   /** Null for a workbook. */
   separator: string | null;
-  rows: (TableRow & { numbers?: boolean[] })[];
+  rows: (TableRow & { numbers?: (string | undefined)[] })[];
 }
 
 /** A column of an import: a text, unless said. */
@@ -33,13 +33,9 @@ export type TableRecord<Name extends string> = {
 );
 
 /** Reads a CSV, TSV or XLSX (its first sheet) into trimmed texts, without the empty rows; else 422. */
-async function readTable(
-  file: Blob,
-  isKnown: (heading: string) => boolean,
-  foreign: (text: string) => string | undefined = () => undefined,
-): Promise<Table> {
+async function readTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
   const isWorkbook = (await file.slice(0, 4).text()) === "PK\x03\x04";
-  const table = isWorkbook ? await workbookTable(file, foreign) : textTable(await fileText(file), isKnown);
+  const table = isWorkbook ? await workbookTable(file) : textTable(await fileText(file), isKnown);
   return { ...table, rows: table.rows.filter(({ cells }) => cells.some(Boolean)) };
 }
 
@@ -69,8 +65,7 @@ export async function readRecords<Name extends string>(
 ) {
   const names = Object.keys(columns) as Name[];
   const isKnown = (heading: string) => names.some((name) => namesColumn(name, columns[name], heading));
-  const shown = typeof currency === "string" ? foreignSign(currency) : undefined;
-  const { separator, rows: all } = await readTable(file, isKnown, shown);
+  const { separator, rows: all } = await readTable(file, isKnown);
   const [header, ...rows] = all;
   if (!header) refuse(422, "This file is empty.");
   if (rows.length > mostRows) refuse(422, `A file may have up to ${mostRows.toLocaleString("en-US")} rows.`);
@@ -95,7 +90,7 @@ export async function readRecords<Name extends string>(
   const signs = new Map<string, ReturnType<typeof foreignSign>>();
   function isForeign(cell: string, own: string) {
     if (!signs.has(own)) signs.set(own, foreignSign(own));
-    return signs.get(own)!(cell) !== undefined;
+    return signs.get(own)!(cell);
   }
   const surplus = surplusOf(header, rows, separator);
   const amounts = new Set(
@@ -119,11 +114,12 @@ export async function readRecords<Name extends string>(
       const { holds } = columns[name];
       const cell = written[name]!;
       if (!holds || !cell) continue;
-      if (holds !== "day" && row.numbers?.[place]) continue;
-      const value = holds === "day" ? readDay(cell) : readNumber(cell, holds);
+      const number = row.numbers?.[place];
+      const shown = number ?? cell;
+      const value = holds === "day" ? readDay(cell) : number ? cell : readNumber(cell, holds);
       if (value === null) reasons.push(`${header.cells[place]}: ${twoMeanings(cell)}`);
-      else if (holds === "amount" && isForeign(cell, own) && Number(value) !== 0)
-        reasons.push(`${header.cells[place]}: “${cell}” isn't in ${own}, and nothing is converted.`);
+      else if (holds === "amount" && Number(value) && isForeign(shown, own))
+        reasons.push(`${header.cells[place]}: “${shown}” isn't in ${own}, and nothing is converted.`);
       else if (holds === "count" && isSplit(row, place))
         reasons.push(`“${row.cells[place - 1]},${cell}” was read as two cells. ${inQuotes(separator)}`);
       else if (value !== cell) read[name] = value;
@@ -201,10 +197,10 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
   return { separator, rows };
 }
 
-async function workbookTable(file: Blob, foreign: (text: string) => string | undefined): Promise<Table> {
+async function workbookTable(file: Blob): Promise<Table> {
   const { sheetRows } = await import("./workbook.ts");
   try {
-    return { separator: null, rows: sheetRows(new Uint8Array(await file.arrayBuffer()), foreign) };
+    return { separator: null, rows: sheetRows(new Uint8Array(await file.arrayBuffer())) };
   } catch (error) {
     if (error instanceof Refusal) throw error;
     return refuse(422, "This file can't be read as a workbook. Save the sheet as a CSV file.");

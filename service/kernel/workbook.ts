@@ -12,8 +12,8 @@ const MOST_CELLS = 20_000_000;
 interface SheetRow {
   line: number;
   cells: string[];
-  /** Which cells are numbers, not texts that look like one. */
-  numbers: boolean[];
+  /** Of cells that are numbers, not texts that look like one: with the currency sign that is shown. */
+  numbers: (string | undefined)[];
 }
 
 type Attributes = Record<string, string | undefined>;
@@ -51,11 +51,8 @@ function columnOf(place: string): number {
   return column;
 }
 
-/**
- * Its rows with a value. An error is a text ("#N/A"), a share is the percentage that is shown, and an amount has the
- * currency sign that `foreign` finds in its format.
- */
-export function sheetRows(workbook: Uint8Array, foreign: (format: string) => string | undefined): SheetRow[] {
+/** Its rows with a value. An error is a text ("#N/A"), and so is a share: the percentage that is shown. */
+export function sheetRows(workbook: Uint8Array): SheetRow[] {
   let size = 0;
   const files = unzipSync(workbook, {
     filter({ name, originalSize }) {
@@ -77,28 +74,23 @@ export function sheetRows(workbook: Uint8Array, foreign: (format: string) => str
     partOf(({ Type }) => Type?.endsWith("/sharedStrings")).matchAll(/<(\w+:)?si(?:\s*\/>|>(.*?)<\/\1si>)/gs),
     ([, , inside = ""]) => textOf(inside),
   );
-  const formats = formatsOf(
-    partOf(({ Type }) => Type?.endsWith("/styles")),
-    foreign,
-  );
+  const formats = formatsOf(partOf(({ Type }) => Type?.endsWith("/styles")));
   const epoch = /\bdate1904="(1|true)"/.test(about) ? 24_107 : 25_569;
 
-  function read(type = "n", style: string | undefined, inside: string): string | number {
-    if (type === "inlineStr") return textOf(inside);
+  function read(type = "n", format: string | undefined, inside: string): [text: string, number?: string] {
+    if (type === "inlineStr") return [textOf(inside)];
     const value = plain(/<(?:\w+:)?v(?:\s[^>]*)?>([^<]*)</.exec(inside)?.[1] ?? "");
-    if (type === "s") return texts[Number(value)] ?? "";
-    if (type === "b") return String(value === "1");
-    if (type === "d") return value.replace(/T00:00:00.*/, "");
-    if (type !== "n" || value === "") return value;
-    const format = formats[Number(style)];
-    if (format === DAY || format === TIME) {
-      const time = new Date(Math.round((Number(value) - epoch) * 86_400) * 1000);
-      if (Number.isNaN(time.getTime())) return Number(value);
-      const written = time.toISOString().slice(0, 19).replace("T", " ");
-      return format === DAY ? written.replace(" 00:00:00", "") : written;
-    }
-    if (format === "%") return `${decimalCell(new Decimal(value).times(100).toFixed())}%`;
-    return format ? value + format : Number(value);
+    if (type === "s") return [texts[Number(value)] ?? ""];
+    if (type === "b") return [String(value === "1")];
+    if (type === "d") return [value.replace(/T00:00:00.*/, "")];
+    if (type !== "n" || value === "") return [value];
+    if (format === "%") return [`${decimalCell(new Decimal(value).times(100).toFixed())}%`];
+    const number = String(Number(value));
+    if (format !== DAY && format !== TIME) return [number, number + (format ?? "")];
+    const time = new Date(Math.round((Number(value) - epoch) * 86_400) * 1000);
+    if (Number.isNaN(time.getTime())) return [number, number];
+    const written = time.toISOString().slice(0, 19).replace("T", " ");
+    return [format === DAY ? written.replace(" 00:00:00", "") : written];
   }
 
   const rows: SheetRow[] = [];
@@ -116,8 +108,8 @@ export function sheetRows(workbook: Uint8Array, foreign: (format: string) => str
     if (!inside) continue;
     const { r: place, t: type, s: style } = attributesOf(cell!);
     if (place) column = columnOf(place);
-    const value = read(type, style, inside);
-    if (value === "") continue;
+    const [text, number] = read(type, formats[Number(style)], inside);
+    if (text === "") continue;
     widest = Math.max(widest, column);
     if (line * widest > MOST_CELLS)
       refuse(
@@ -127,8 +119,8 @@ export function sheetRows(workbook: Uint8Array, foreign: (format: string) => str
     if (rows.at(-1)?.line !== line) rows.push({ line, cells: [], numbers: [] });
     const { cells, numbers } = rows.at(-1)!;
     while (cells.length < column) cells.push("");
-    cells[column - 1] = String(value).trim();
-    numbers[column - 1] = typeof value === "number";
+    cells[column - 1] = text.trim();
+    numbers[column - 1] = number;
   }
   return rows;
 }
@@ -145,8 +137,8 @@ function usualFormat(id: number): string | undefined {
   return isWithin(14, 17) || isWithin(27, 36) || isWithin(50, 58) ? DAY : undefined;
 }
 
-/** By a cell's style: `DAY`, `TIME`, "%" or a foreign currency's sign. "[$" begins any currency. */
-function formatsOf(xml: string, foreign: (format: string) => string | undefined): (string | undefined)[] {
+/** By a cell's style: `DAY`, `TIME`, "%" or a currency: "€", or "CHF" from "[$CHF-807]". */
+function formatsOf(xml: string): (string | undefined)[] {
   const own = new Map(
     tags(xml, "numFmt").map(({ numFmtId, formatCode = "" }) => [numFmtId, plain(formatCode)]),
   );
@@ -156,6 +148,7 @@ function formatsOf(xml: string, foreign: (format: string) => string | undefined)
     if (format === undefined) return usualFormat(Number(id));
     const signs = format.replace(/"[^"]*"|[\\_*].|\[(?!(h+|m+|s+)\])[^\]]*\]/gi, "");
     if (/[ymdhs]/i.test(signs)) return /h/i.test(signs) ? TIME : DAY;
-    return signs.includes("%") ? "%" : foreign(format.replaceAll("[$", "["));
+    if (signs.includes("%")) return "%";
+    return (/\[\$([^\]-]+)/.exec(format)?.[1] ?? /\p{Sc}/u.exec(format.replaceAll("[$", "["))?.[0])?.trim();
   });
 }

@@ -35,13 +35,13 @@ export function numberReader(numbers: readonly string[], separator: string | nul
   };
 }
 
-/** Finds an amount's currency sign that stands for another currency. */
+/** Tells whether an amount, such as "€8.50" or "8.5CHF", is in another currency. */
 export function foreignSign(currency: string) {
   const style = { style: "currency", currency, currencyDisplay: "narrowSymbol" } as const;
-  const own = new Intl.NumberFormat("en-US", style).format(0);
-  return (cell: string): string | undefined => {
-    const [sign] = /\p{Sc}/u.exec(cell) ?? [];
-    return sign && !own.includes(sign) ? sign : undefined;
+  const own = currency + new Intl.NumberFormat("en-US", style).format(0);
+  return (amount: string): boolean => {
+    const [sign] = /\p{Sc}|\p{L}+$/u.exec(amount) ?? [];
+    return sign !== undefined && !own.includes(sign);
   };
 }
 
