@@ -1,4 +1,4 @@
-import { isApiError } from "#core/api/api-error.ts";
+import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { isSame } from "./values.ts";
 
@@ -31,7 +31,8 @@ export function createOnce<Body, Made>(
       if (earlier && (earlier.made || !isSame(earlier.body, body))) {
         try {
           const { record } = await make(earlier);
-          await next(() => change(record, body));
+          const changed = await next(() => change(record, body));
+          if (isRecord(changed)) earlier.made = { record: { ...record, ...changed } };
         } catch (error) {
           if (!(earlier.made ? isGone(error) : isRefusal(error))) throw error;
           begun = undefined;

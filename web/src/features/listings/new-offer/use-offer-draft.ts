@@ -1,5 +1,7 @@
 import { useEffect, useReducer, useRef, useState } from "react";
+import { listingsApi } from "#core/api/operations/listings.ts";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
+import { createOnce } from "#ui/form/create-once.ts";
 import { createPlaces } from "#ui/form/places.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
@@ -35,12 +37,16 @@ export type OfferFlow = ReturnType<typeof useOfferDraft>;
 
 const say = (message: Message | null) => message && tellOutcome("new-offer", ...message);
 
+const newDraft = () =>
+  createOnce(listingsApi.saveDraft, ({ id }, body: OfferPayload) => listingsApi.updateDraft(id, body));
+
 /** One offer on its way to Amazon: what is typed, and the steps, of which each is one request. */
 export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const [{ form, revealed }, edit] = useReducer(nextForm, asin, startForm);
   const [state, advance] = useReducer(nextStep, NEW_OFFER);
   const [places] = useState(createPlaces);
-  const saveDraft = useListingsMutation(listingsMutations.saveDraft);
+  const [create] = useState(newDraft);
+  const saveDraft = useListingsMutation({ ...listingsMutations.saveDraft, send: create });
   const updateDraft = useListingsMutation(listingsMutations.updateDraft);
   const offer = useListingsMutation(listingsMutations.offer);
   const checkStatus = useListingsMutation(listingsMutations.checkStatus, { fallback: "Check failed" });
