@@ -47,7 +47,10 @@ export const deleteAlertRule = (id: string, plane?: DataPlane) =>
   apiClient.delete(pathOn(plane)`/alerts/rules/${id}`);
 
 export const evaluateAlerts = () =>
-  apiClient.post<AlertEvaluationAnswer>("/alerts/evaluate", { onlyAsks: true });
+  apiClient.post<AlertEvaluationAnswer>("/alerts/evaluate", {
+    onlyAsks: true,
+    about: ["/alerts/rules", "/keepa/alerts/rules"],
+  });
 
 export const competitorStatus = () => apiClient.get<OfferWatchStatus>("/competitors/status");
 
@@ -83,7 +86,10 @@ export const competitorHistory = (id: string, asin: string) =>
 
 /** Gives nothing when there is nothing to check. */
 export const checkCompetitorsNow = () =>
-  apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check", { onlyAsks: true });
+  apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check", {
+    onlyAsks: true,
+    about: "/competitors",
+  });
 
 export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competitors/asins");
 

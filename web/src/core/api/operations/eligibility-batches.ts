@@ -29,6 +29,7 @@ export const ungatingApi = {
   openWorkflow: ({ asin, approval_url, reason }: ApprovalWorkflowRequest) =>
     apiClient.post<ApprovalWorkflowResult>("/ungating/approval-workflow", {
       body: { asin, approval_url, reason },
+      sets: true,
     }),
 };
 

@@ -60,7 +60,7 @@ export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
   apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, {
     body: { lead_ids: leadIds },
     onlyAsks: true,
-    about: LEADS,
+    about: [path`/sheets/targets/${id}`, ...LEADS],
   });
 
 export const putDiscord = (webhookUrl: string) =>

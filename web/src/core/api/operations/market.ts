@@ -40,7 +40,7 @@ export const analyzeListing = (asin: string, keywords: string[]) =>
 export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywords/reports");
 
 export const requestSearchTermReport = (kind: SearchTermReportKind, asins: string[] = []) =>
-  apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins } });
+  apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins }, onlyAsks: true });
 
 /** Kinds of keyword data that can't be had, with a sentence each. */
 export const keywordGaps = () => apiClient.get<Record<string, string>>("/keywords/unavailable");

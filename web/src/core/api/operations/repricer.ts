@@ -109,9 +109,9 @@ export const repricerApi = {
   },
   decisions: (query?: object) => apiClient.get("/repricer/decisions", { query }),
   events: (query?: object) => apiClient.get("/repricer/events", { query }),
-  submitDecision: (id: string) =>
+  submitDecision: (id: string, listing: string) =>
     apiClient.post<RepricerDecision>(path`/repricer/decisions/${id}/submit`, {
-      about: [LISTINGS, STRATEGIES],
+      about: [path`/repricer/listings/${listing}`, STRATEGIES],
     }),
 
   strategies: (channel?: RepricerChannel) =>

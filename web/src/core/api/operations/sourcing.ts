@@ -86,8 +86,9 @@ export const createWatchlist = (name: string, plane?: DataPlane) =>
 export const deleteWatchlist = (id: string, plane?: DataPlane) =>
   apiClient.delete(pathOn(plane)`/watchlists/${id}`);
 
+/** What the list has already takes the cost and the note. */
 export const addWatchItem = (listId: string, item: WatchItemInput, plane?: DataPlane) =>
-  apiClient.post<WatchItem>(pathOn(plane)`/watchlists/${listId}/items`, { body: item });
+  apiClient.post<WatchItem>(pathOn(plane)`/watchlists/${listId}/items`, { body: item, sets: true });
 
 export const deleteWatchItem = (listId: string, itemId: string, plane?: DataPlane) =>
   apiClient.delete(pathOn(plane)`/watchlists/${listId}/items/${itemId}`);

@@ -46,7 +46,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
     fails: "Replay failed",
   });
   const submit = useRepricerWrite({
-    send: repricerApi.submitDecision,
+    send: (decision: string) => repricerApi.submitDecision(decision, id),
     onSuccess: (decision) => tellDecision(decision, currency),
     fails: "Not sent",
   });
