@@ -1,5 +1,6 @@
 /** For pages that send what was typed and show a refusal as it comes: it names the field in words. */
 import { z } from "zod";
+import { unclearMoney } from "#ui/controls/typed-number.ts";
 import { capitalize } from "#ui/format.ts";
 import { check } from "./plain-words.ts";
 import { refuse } from "./refusal.ts";
@@ -54,3 +55,13 @@ export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unkn
 
 export const typedBody = <Schema extends z.ZodType>({ body }: Pick<Context, "body">, schema: Schema) =>
   typedValue(schema, body(z.looseObject({})));
+
+/** An amount of money as people type it, which may not mean 1250 or 1.25. What is stored already was meant. */
+export const typedMoney = <Output, Input>(amounts: z.ZodType<Output, Input>, stored: object | null = null) =>
+  z
+    .custom<Input>()
+    .refine(
+      (text) => typeof text !== "string" || !unclearMoney(text) || Object.values(stored ?? {}).includes(text),
+      { error: ({ input }) => unclearMoney(String(input)) },
+    )
+    .pipe(amounts);

@@ -12,7 +12,7 @@ import { check } from "#service/kernel/plain-words.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
-import { typedBody } from "#service/kernel/typed-values.ts";
+import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import {
   type Changes,
@@ -26,7 +26,6 @@ import {
   noteText,
   objection,
   priceCents,
-  typed,
 } from "./changes.ts";
 import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
@@ -38,7 +37,7 @@ const tally = <Result extends { ok: boolean }>(results: Result[]) => {
 };
 
 /** Null leaves a limit alone here: the page sends it for every input that stayed empty. */
-const limit = typed(priceCents)
+const limit = typedMoney(priceCents)
   .nullish()
   .transform((cents) => cents ?? undefined);
 

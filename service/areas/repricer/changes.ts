@@ -4,7 +4,6 @@ import type { Prices } from "#service/account/sku.ts";
 import { task } from "#service/kernel/due.ts";
 import { amount } from "#service/kernel/fields.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { unclearMoney } from "#ui/controls/typed-number.ts";
 import { lookSoon } from "./automation.ts";
 import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
@@ -26,15 +25,6 @@ export const cost = amount.refine((text) => !(Number(text) > 100_000), "Enter at
 export const price = cost.refine((text) => !(Number(text) < 0.01), "Enter at least 0.01");
 export const costCents = cost.transform(centsOf);
 export const priceCents = price.transform(centsOf);
-/** For an amount as people type it; those of a file have been read by then. What is stored already was meant. */
-export const typed = <Output, Input>(amounts: z.ZodType<Output, Input>, stored: object | null = null) =>
-  z
-    .custom<Input>()
-    .refine(
-      (text) => typeof text !== "string" || !unclearMoney(text) || Object.values(stored ?? {}).includes(text),
-      { error: ({ input }) => unclearMoney(String(input)) },
-    )
-    .pipe(amounts);
 export const noteText = z.string().max(2000);
 
 /** Those of the changes that differ from what stands. */

@@ -6,7 +6,7 @@ import { offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, patch, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
-import { typedBody } from "#service/kernel/typed-values.ts";
+import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
 import {
   change,
   cost,
@@ -16,7 +16,6 @@ import {
   noteText,
   objection,
   priceCents,
-  typed,
 } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
 import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
@@ -36,7 +35,7 @@ const rule = z.object({
 });
 
 const feesBeside = (stored: CostOverrides | null) => {
-  const fee = typed(cost, stored).nullable().default(null);
+  const fee = typedMoney(cost, stored).nullable().default(null);
   return z.object({
     referral_pct: amount
       .refine((text) => !(Number(text) >= 100), "Enter less than 100")
@@ -48,8 +47,8 @@ const feesBeside = (stored: CostOverrides | null) => {
   });
 };
 
-const limit = typed(priceCents).nullable();
-const unitCost = typed(costCents).nullable();
+const limit = typedMoney(priceCents).nullable();
+const unitCost = typedMoney(costCents).nullable();
 
 const changesBeside = (stored: CostOverrides | null) =>
   z
@@ -85,8 +84,8 @@ const questionBeside = (stored: CostOverrides | null) =>
   z.object({
     rule,
     costs: feesBeside(stored).extend({
-      buy_cost: typed(costCents).optional(),
-      additional_costs: typed(costCents).optional(),
+      buy_cost: typedMoney(costCents).optional(),
+      additional_costs: typedMoney(costCents).optional(),
     }),
   });
 
@@ -144,7 +143,7 @@ export const listingRoutes = [
   command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now }) => {
     const fixed = typedBody(
       { body },
-      z.object({ price: typed(priceCents), until: moment.nullable().default(null) }),
+      z.object({ price: typedMoney(priceCents), until: moment.nullable().default(null) }),
     );
     if (fixed.until !== null && fixed.until <= now) refuse(422, "Choose a time in the future.");
     return decisionRecord(fixPrice(listing, fixed, now, "manual"));

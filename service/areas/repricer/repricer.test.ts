@@ -355,6 +355,20 @@ test("typed money that has two meanings is refused, unless it stands already", a
     [`PATCH ${path}`, { buy_cost_override: "1.250" }, "Buy cost"],
     [`POST ${path}/manual-price`, { price: "1.250" }, "Price"],
     ["POST /repricer/workflows", { ...workflow, actions: [{ ...pause, price: "1.250" }] }, "Action 1 price"],
+    [
+      "POST /repricer/workflows",
+      { ...workflow, filters: { price_min: "1.250" }, actions: [{ type: "disable" }] },
+      "Price min",
+    ],
+    [
+      "POST /repricer/strategies",
+      {
+        name: "A",
+        channel: "amazon",
+        config: { no_competition: { mode: "custom", custom_price: "1.250" } },
+      },
+      "No competition custom price",
+    ],
   ] as const)
     expect(await call(request, body)).toMatchObject({
       status: 422,

@@ -5,7 +5,7 @@ import { normalizeStrategyConfig } from "#features/repricer/strategy-config.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
-import { typedBody, typedValue } from "#service/kernel/typed-values.ts";
+import { typedBody, typedMoney, typedValue } from "#service/kernel/typed-values.ts";
 import { price } from "./changes.ts";
 import { optimiserUsage } from "./plan.ts";
 import { strategyRecords } from "./records.ts";
@@ -44,7 +44,6 @@ const ranges = z.object({
   conditions: z
     .array(z.object({ when: z.record(z.string(), z.union([z.boolean(), count]).nullable()).optional() }))
     .max(20),
-  no_competition: z.object({ custom_price: price.nullable() }),
   liquidation: z.object({
     schedule: z.array(z.object({ after_days: count, position_pct: pct })),
     step_pct: pct,
@@ -63,9 +62,10 @@ const ranges = z.object({
   stale_after_minutes: count,
 });
 
-function checkedConfig(sent: unknown): StrategyConfig {
+function checkedConfig(sent: unknown, standing?: StrategyConfig): StrategyConfig {
   const config = normalizeStrategyConfig(sent);
-  typedValue(ranges, config);
+  const custom_price = typedMoney(price, standing?.no_competition).nullable();
+  typedValue(ranges.extend({ no_competition: z.object({ custom_price }) }), config);
   if (config.no_competition.mode === "custom" && config.no_competition.custom_price === null)
     refuse(422, "A fixed price without competition needs the price to use.");
   return config;
@@ -78,9 +78,12 @@ const fields = z.object({
   config: z.looseObject({}),
 });
 
-function checked({ workspace, body }: Context, standing: Pick<StoredStrategy, "id" | "channel">) {
+function checked(
+  { workspace, body }: Context,
+  standing: Pick<StoredStrategy, "id" | "channel"> & Partial<StoredStrategy>,
+) {
   const sent = typedBody({ body }, fields);
-  const config = checkedConfig(sent.config);
+  const config = checkedConfig(sent.config, standing.config);
   const nameOf = ({ name }: { name: string }) => name.trim().toLowerCase();
   if (
     strategies(workspace).some(

@@ -368,9 +368,10 @@ test("refused freight names each field once, as the form counts its pallets", as
       { ...pallet, weight: "1,200" },
     ],
     freight_class: null,
-    declared_value: null,
+    declared_value: "1.250",
   });
   expect(body).toEqual({
-    detail: "Pallet 1 quantity: Enter a whole number. Pallet 2 weight: Enter a number.",
+    detail:
+      "Pallet 1 quantity: Enter a whole number. Pallet 2 weight: Enter a number. Declared value: “1.250” can mean 1250 or 1.25. Write the one you mean.",
   });
 });

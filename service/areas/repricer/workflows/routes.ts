@@ -6,9 +6,9 @@ import { amount } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
-import { typedBody } from "#service/kernel/typed-values.ts";
+import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { price, typed } from "../changes.ts";
+import { price } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
 import { selects } from "./actions.ts";
@@ -30,22 +30,23 @@ function isZone(zone: string): boolean {
   }
 }
 
-const filters = z.object({
-  sku_pattern: z.string().nullish(),
-  fulfillment: z.enum(["FBA", "FBM"]).nullish(),
-  has_cost: z.boolean().nullish(),
-  inventory_age_min: count.nullish(),
-  inventory_age_max: count.nullish(),
-  price_min: amount.nullish(),
-  price_max: amount.nullish(),
-  skus: texts,
-  asins: texts,
-  tags: texts,
-});
+const filtersBeside = (stored: unknown[]) =>
+  z.object({
+    sku_pattern: z.string().nullish(),
+    fulfillment: z.enum(["FBA", "FBM"]).nullish(),
+    has_cost: z.boolean().nullish(),
+    inventory_age_min: count.nullish(),
+    inventory_age_max: count.nullish(),
+    price_min: typedMoney(amount, stored).nullish(),
+    price_max: typedMoney(amount, stored).nullish(),
+    skus: texts,
+    asins: texts,
+    tags: texts,
+  });
 
 const actionBeside = (stored: unknown[]) => {
-  const amount = typed(price, stored);
-  const limit = typed(price, stored).nullish();
+  const amount = typedMoney(price, stored);
+  const limit = typedMoney(price, stored).nullish();
   return z.discriminatedUnion("type", [
     z.object({ type: z.literal("assign_strategy"), strategy_id: strategyId }),
     z.object({ type: z.literal("enable") }),
@@ -80,12 +81,13 @@ const fieldsBeside = (stored: unknown[]) =>
         })
         .nullable(),
     }),
-    filters,
+    filters: filtersBeside(stored),
     actions: z.array(actionBeside(stored)).min(1).max(20),
   });
 
 function checkedBody({ workspace, body, now }: Context, standing?: StoredWorkflow): WorkflowBody {
-  const sent = typedBody({ body }, fieldsBeside(standing?.actions.flatMap(Object.values) ?? []));
+  const stored = standing ? [standing.filters, ...standing.actions].flatMap(Object.values) : [];
+  const sent = typedBody({ body }, fieldsBeside(stored));
   const { type, schedule } = sent.trigger;
   if ((type === "schedule") !== (schedule !== null))
     refuse(422, "Only a scheduled workflow has a schedule, and it needs one.");
@@ -143,7 +145,7 @@ export const workflowRoutes = [
     "/repricer/workflows/preview",
     { right: "repricer.preview", audit: false },
     ({ workspace, body }): WorkflowPreview => {
-      const asked = typedBody({ body }, filters);
+      const asked = typedBody({ body }, filtersBeside([]));
       const matching = listingsOf(workspace).filter((it) => selects(asked, it));
       return { matched: matching.length, sample: matching.slice(0, 20).map(({ settings }) => settings.sku) };
     },

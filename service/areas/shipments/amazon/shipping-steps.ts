@@ -6,6 +6,7 @@ import { iso } from "#service/kernel/clock.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
+import { typedMoney } from "#service/kernel/typed-values.ts";
 import { countOf } from "#ui/format.ts";
 import { boxesOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";
@@ -32,7 +33,7 @@ const freightFields = z.object({
     }),
   ),
   freight_class: z.string().nullable(),
-  declared_value: amount.nullable(),
+  declared_value: typedMoney(amount).nullable(),
 });
 
 const ofShipment = z.object({ shipment_id: z.string() });
