@@ -40,9 +40,8 @@ export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmSte
   const runner = useAmazonStep(plan.id, async (step) => {
     if (step !== "create" && step !== "packing") return true;
     // These two steps take what is saved to Amazon.
-    const isAsShown = await check.isAsShown();
     const isSaved = step === "packing" || (await saveItemsFirst(edits));
-    return isAsShown && isSaved && saveBoxesFirst(store, undefined, onBack);
+    return isSaved && (await saveBoxesFirst(store, undefined, onBack)) && check.isAsShown();
   });
   const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
   const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;
