@@ -22,9 +22,9 @@ export interface Edit<Whole> {
 const idOfText = (entry: unknown) => (typeof entry === "string" ? entry : undefined);
 
 /**
- * Sends an edited record: only the edited fields overwrite, and of a list of texts, such as tags, only the edited
- * entries. So `edited` holds lists, where the form holds them as one text. Of a record that is gone, the write's
- * answer tells.
+ * Sends an edited record: only the edited fields overwrite, and of a list of texts, such as tags, or of records with an
+ * `idOf`, only the edited entries. So `edited` holds lists, where the form holds them as one text. Of a record that is
+ * gone, the write's answer tells.
  */
 export const sendEdit = <Whole, Answer>(
   { edited, before }: Edit<Whole>,
@@ -35,7 +35,10 @@ export const sendEdit = <Whole, Answer>(
   sendWhole(
     async () => (await read()) ?? edited,
     write,
-  )((stored) => keepEdits(edited, before, stored, { idOf: idOfText, ...parts }));
+  )((stored) => {
+    const idOf = (entry: never) => idOfText(entry) ?? parts?.idOf?.(entry);
+    return keepEdits(edited, before, stored, { ...parts, idOf });
+  });
 
 /**
  * Sends a press that names its record only by an id, such as "Submit" or "Delete", unless a colleague has changed

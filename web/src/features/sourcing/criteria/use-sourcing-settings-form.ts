@@ -1,7 +1,11 @@
 import type { QueryKey } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
-import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
+import type {
+  SettingsScope,
+  SheetsFormulaColumn,
+  StoredSourcingSettings,
+} from "#core/api/records/sourcing.ts";
 import { sendEdit } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -43,6 +47,7 @@ export function useSourcingSettingsForm(
         },
         async () => sourcingSettingsFromForm(sourcingSettingsToForm(await SETTINGS_RECORDS[scope].queryFn())),
         (whole) => endpoints.putSourcingSettings(whole, scope),
+        { idOf: ({ header }: SheetsFormulaColumn) => header },
       ),
     stores: () => SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,
