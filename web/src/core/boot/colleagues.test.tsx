@@ -1,6 +1,7 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
@@ -84,6 +85,15 @@ const EDITORS: Record<string, Editor> = {
     opens: ({ name }) => [`Edit ${name}`],
     colleague: ({ id }) => [`PATCH /reviews/campaigns/${id}`, { exclude_skus: ["THEIRS"] }],
     types: [/^Name/, "Mine", { name: "Mine" }],
+    saves: "Save changes",
+  },
+  "an alert rule": {
+    address: "/alerts",
+    read: first("/alerts/rules"),
+    opens: ({ name }) => [`Edit rule ${name}`],
+    colleague: ({ id }) => [`PATCH /alerts/rules/${id}`, { threshold: 3 }],
+    takesParts: true,
+    types: ["Rule name", "Mine", { name: "Mine" }],
     saves: "Save changes",
   },
   "a SKU format": {
@@ -170,7 +180,37 @@ test.each(Object.entries(EDITORS))(
   },
 );
 
-test("a tick in an approval's checklist leaves a colleague's tick and their new step", async () => {
+test.each([
+  "an approval",
+  "a keyword list",
+  "a bundle",
+  "a strategy",
+  "a workflow",
+  "a review campaign",
+  "an alert rule",
+])("after a colleague has deleted %s, saving says so, and saving again makes a new one", async (name) => {
+  const editor = EDITORS[name]!;
+  const [, text, mine] = editor.types;
+  const page = await openEditor(editor);
+  page.type(text);
+  const path = editor.colleague(page.record)[0].split(" ")[1]!;
+  if (name === "a strategy") {
+    const [, other] = await page.ask<Stored[]>("GET /repricer/strategies?channel=amazon");
+    await page.ask(`POST /repricer/strategies/${other!.id}/make-default`);
+  }
+  await page.ask(`DELETE ${path}`);
+  const made = () => page.sent(`POST ${path.slice(0, path.lastIndexOf("/"))}`);
+  await page.save();
+  expect(page.toasts()).toContainEqual(expect.stringMatching(/^Somebody else deleted this meanwhile/));
+  expect(made()).toEqual([]);
+  await page.save();
+  expect(made()).toMatchObject([{ body: mine }]);
+});
+
+test.each([
+  ["beside the list", [], []],
+  ["in the editor", ["Edit approval for Oru"], ["Save changes"]],
+])("a tick %s of approvals leaves a colleague's tick and their new step", async (_, opens, saves) => {
   const steps = (...done: boolean[]) => done.map((done, place) => ({ label: `Step ${place}`, done }));
   const page = await openPage("/ungating", {
     workspace: "setup",
@@ -178,9 +218,30 @@ test("a tick in an approval's checklist leaves a colleague's tick and their new 
       ask("POST /approvals", { scope: "brand", scope_value: "Oru", checklist: steps(false, false) }),
   });
   const read = async () => (await page.ask<Stored[]>("GET /approvals"))[0]!;
-  await page.user.click(screen.getByRole("button", { name: "Oru" }));
+  const press = async (names: string[]) => {
+    for (const name of names) await page.user.click(screen.getAllByRole("button", { name })[0]!);
+    await page.settled();
+  };
+  await press(["Oru", ...opens]);
   await page.ask(`PATCH /approvals/${(await read()).id}`, { checklist: steps(false, true, false) });
   await page.user.click(screen.getAllByRole("checkbox")[0]!);
-  await page.settled();
+  await press(saves);
   expect((await read()).checklist).toEqual(steps(true, true, false));
+});
+
+test("formula columns of the sheets that two people add at once are both kept", async () => {
+  const page = await openPage("/settings/sheets");
+  const press = async (name: RegExp) => {
+    await page.user.click(screen.getAllByRole("button", { name })[0]!);
+    await page.settled();
+  };
+  await press(/^Add a formula column/);
+  fireEvent.change(screen.getByLabelText("Formula 1 header"), { target: { value: "Mine" } });
+  fireEvent.change(screen.getByLabelText("Formula 1"), { target: { value: "=L{row}" } });
+  const theirs = { header: "Theirs", template: "=K{row}" };
+  const stored = await page.ask<SourcingSettings>("GET /settings/sourcing");
+  await page.ask("PUT /settings/sourcing", { ...stored, sheets_formulas: [theirs] });
+  await press(/^Save/);
+  const { sheets_formulas } = await page.ask<SourcingSettings>("GET /settings/sourcing");
+  expect(sheets_formulas).toEqual([theirs, { header: "Mine", template: "=L{row}" }]);
 });

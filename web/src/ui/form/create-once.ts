@@ -1,4 +1,4 @@
-import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { ApiError, isApiError, isRecord } from "#core/api/api-error.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { isSame } from "./values.ts";
 
@@ -50,4 +50,30 @@ export function createOnce<Body, Made>(
         throw error;
       }
     });
+}
+
+/**
+ * The `send` of an editor, which changes the record that it was opened with, or else creates one. If a colleague has
+ * deleted that record, the first press says so, and the next makes a new one.
+ */
+export function changeOrCreate<Opened, Input, Changed, Made>(
+  opened: Opened | undefined,
+  change: (opened: Opened, input: Input) => Promise<Changed>,
+  create: (input: Input) => Promise<Made>,
+): (input: Input) => Promise<Changed | Made> {
+  let isDeleted = false;
+  return async (input) => {
+    if (opened === undefined || isDeleted) return create(input);
+    try {
+      return await change(opened, input);
+    } catch (error) {
+      if (!isGone(error)) throw error;
+      isDeleted = true;
+      throw new ApiError(
+        "not_found",
+        404,
+        "Somebody else deleted this meanwhile. What you typed is still here: saving again makes a new one.",
+      );
+    }
+  };
 }

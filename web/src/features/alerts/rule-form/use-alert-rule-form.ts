@@ -6,8 +6,8 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import { inSteps } from "#core/api/write-line.ts";
-import { createOnce } from "#ui/form/create-once.ts";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
+import { type Edit, sendWhole } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
@@ -46,13 +46,13 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   const choiceOf = (one: AlertConditionType) => metricChoice(one, subject, keepaAvailable);
   const choice = choiceOf(type);
 
-  const [create] = useState(() => createOnce(bulk ? createForAll(bulk.asins) : createForOne, changeAll));
+  const [send] = useState(() => ruleSaver(subject));
   const form = useForm({
     unsaved: "your alert",
     record: rule?.id,
     schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
-    send: (values, unedited) => save(values, unedited, subject, create),
+    send: (edited, before) => save({ edited, before }, subject, send),
     refreshes: [qk.alertRules],
     closes: onDone,
     saved: ({ values }): AlertRuleFormValues =>
@@ -115,26 +115,34 @@ const changeAll = (rules: AlertRule[], values: AlertRuleFormValues) =>
     for (const rule of rules) await next(() => endpoints.updateAlertRule(rule.id, changes, rulePlane(rule)));
   });
 
+function ruleSaver({ rule, bulk }: RuleSubject) {
+  const create = createOnce(bulk ? createForAll(bulk.asins) : createForOne, changeAll);
+  return changeOrCreate(
+    rule,
+    async (opened, edit: Edit<AlertRuleFormValues>) => [await update(opened, edit)],
+    ({ edited }) => create(edited),
+  );
+}
+
 /** Sends what the form is for, and words the outcome. */
 async function save(
-  values: AlertRuleFormValues,
-  unedited: AlertRuleFormValues,
+  edit: Edit<AlertRuleFormValues>,
   { rule, bulk }: RuleSubject,
-  create: (values: AlertRuleFormValues) => Promise<AlertRule[]>,
+  send: ReturnType<typeof ruleSaver>,
 ): Promise<{ values: AlertRuleFormValues; title: string; description?: string }> {
+  const made = await send(edit);
+  const values = edit.edited;
   if (rule) {
-    const saved = alertRuleToForm(await update(rule, values, unedited));
+    const saved = alertRuleToForm(made[0]!);
     return { values: saved, title: `Rule “${saved.name}” saved` };
   }
   if (bulk) {
-    const made = await create(values);
     return {
       values,
       title: `${countOf(made.length, "rule")} created for ${bulk.label}`,
       description: "This rule skips products you add to the list later.",
     };
   }
-  await create(values);
   return {
     values,
     title: `Rule “${values.name}” created`,
@@ -142,15 +150,11 @@ async function save(
   };
 }
 
-function update(
-  rule: AlertRule,
-  edited: AlertRuleFormValues,
-  unedited: AlertRuleFormValues,
-): Promise<AlertRule> {
+function update(rule: AlertRule, { edited, before }: Edit<AlertRuleFormValues>): Promise<AlertRule> {
   const plane = rulePlane(rule);
   return sendWhole(
     // Of a rule that is gone, the service tells when it is written.
     async () => alertRuleToForm((await endpoints.alertRules(plane)).find(({ id }) => id === rule.id) ?? rule),
     (values) => endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), plane),
-  )((held) => keepRuleEdits(edited, unedited, held));
+  )((held) => keepRuleEdits(edited, before, held));
 }

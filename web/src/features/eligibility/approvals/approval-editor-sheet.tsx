@@ -2,10 +2,10 @@ import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { createOnce } from "#ui/form/create-once.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
@@ -34,6 +34,27 @@ interface EditorProps {
   onClose: () => void;
 }
 
+const update = (id: string, values: ApprovalFormValues) =>
+  endpoints.patchApproval(id, approvalPatchBody(values));
+
+function approvalSaver(opened?: string) {
+  const create = createOnce(
+    (values: ApprovalFormValues) => endpoints.createApproval(approvalBody(values)),
+    ({ id }, values) => update(id, values),
+  );
+  return changeOrCreate(
+    opened,
+    (id, edit: Edit<ApprovalFormValues>) =>
+      sendEdit(
+        edit,
+        readListed(endpoints.approvals, id, approvalFormFromRecord),
+        (values) => update(id, values),
+        { idOf: ({ label }: ApprovalFormValues["checklist"][number]) => label },
+      ),
+    ({ edited }) => create(edited),
+  );
+}
+
 /** Every opening is a form of its own, which neither an earlier save nor a reloaded list can touch. */
 export const ApprovalEditorSheet = ({ open, ...editor }: EditorProps & { open: boolean }) =>
   open && <Editor key={editor.record?.id} {...editor} />;
@@ -42,12 +63,7 @@ function Editor({ record, onClose }: EditorProps) {
   const formId = useId();
   const [defaults] = useState(record ? approvalFormFromRecord(record) : APPROVAL_FORM_DEFAULTS);
   const [isAsking, setAsking] = useState(false);
-  const [create] = useState(() =>
-    createOnce(
-      (values: ApprovalFormValues) => endpoints.createApproval(approvalBody(values)),
-      ({ id }, values) => endpoints.patchApproval(id, approvalPatchBody(values)),
-    ),
-  );
+  const [save] = useState(() => approvalSaver(record?.id));
 
   const form: FormHandle<ApprovalFormValues> = useForm({
     unsaved: "this approval",
@@ -60,15 +76,10 @@ function Editor({ record, onClose }: EditorProps) {
             edited,
             before,
             readListed(endpoints.approvals, record.id, ({ notes }) => notes),
-            () =>
-              sendEdit(
-                { edited, before },
-                readListed(endpoints.approvals, record.id, approvalFormFromRecord),
-                (values) => endpoints.patchApproval(record.id, approvalPatchBody(values)),
-              ),
+            () => save({ edited, before }),
           )
-        : create(edited),
-    says: record ? "Approval updated" : "Approval request added",
+        : save({ edited, before }),
+    says: ({ id }) => (id === record?.id ? "Approval updated" : "Approval request added"),
     fails: "Couldn't save",
     refreshes: APPROVAL_READERS,
     closes: onClose,

@@ -1,10 +1,8 @@
 import { memo, useId, useState } from "react";
 import { z } from "zod";
-import { endpoints } from "#core/api/endpoints.ts";
-import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
+import type { Bundle, InventoryRow } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
-import { createOnce } from "#ui/form/create-once.ts";
 import { FieldRows } from "#ui/form/field-rows.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
@@ -18,7 +16,7 @@ import {
   SheetHeader,
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
-import type { InventoryMutations } from "../data/use-inventory.ts";
+import { bundleSaver, type InventoryMutations } from "../data/use-inventory.ts";
 import { bundleBody, bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
 
 const NEW_PART = { seller_sku: "", quantity: "1" };
@@ -42,9 +40,7 @@ interface BundleEditorProps {
 export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps) {
   const id = useId();
   const [skuList, problemId] = [`${id}-skus`, `${id}-problem`];
-  const [create] = useState(() =>
-    createOnce(endpoints.createBundle, (made, body: BundleInput) => endpoints.updateBundle(made.id, body)),
-  );
+  const [send] = useState(() => bundleSaver(bundle?.id));
   const form = useForm({
     unsaved: false,
     record: bundle?.id,
@@ -52,7 +48,7 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
     defaults: bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
     maySend: (): boolean => problem === null,
     send: (edited, before) =>
-      save.runAsync({ id: bundle?.id, create, edited: bundleBody(edited), before: bundleBody(before) }),
+      save.runAsync({ id: bundle?.id, send, edited: bundleBody(edited), before: bundleBody(before) }),
     fails: false,
     closes: onClose,
   });

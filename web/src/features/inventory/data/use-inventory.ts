@@ -3,6 +3,7 @@ import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
 import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
@@ -20,6 +21,20 @@ export const useSkuCostLots = (sku: string) =>
 const inputOf = (bundle: Bundle) => bundleBody(bundleValues(bundle));
 
 const readBundles = async () => (await endpoints.inventoryOverview()).bundles;
+
+export function bundleSaver(opened?: string) {
+  const create = createOnce(endpoints.createBundle, ({ id }, body: BundleInput) =>
+    endpoints.updateBundle(id, body),
+  );
+  return changeOrCreate(
+    opened,
+    (id, edit: Edit<BundleInput>) =>
+      sendEdit(edit, readListed(readBundles, id, inputOf), (body) => endpoints.updateBundle(id, body), {
+        idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku,
+      }),
+    ({ edited }) => create(edited),
+  );
+}
 
 const refreshes = after.stock;
 
@@ -104,19 +119,8 @@ export function useInventoryMutations() {
       fails: "Couldn't remove the buy cost",
     }),
     saveBundle: useWrite({
-      send: ({
-        id,
-        create,
-        ...edit
-      }: { id?: string; create: typeof endpoints.createBundle } & Edit<BundleInput>) =>
-        id
-          ? sendEdit(
-              edit,
-              readListed(readBundles, id, inputOf),
-              (bundle) => endpoints.updateBundle(id, bundle),
-              { idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku },
-            )
-          : create(edit.edited),
+      send: ({ send, ...edit }: Edit<BundleInput> & { id?: string; send: ReturnType<typeof bundleSaver> }) =>
+        send(edit),
       refreshes,
       says: (_, { id }) => (id ? "Bundle updated" : "Bundle created"),
       fails: "Couldn't save the bundle",

@@ -4,9 +4,9 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList, KeywordListInput } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
-import { createOnce } from "#ui/form/create-once.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
@@ -23,6 +23,20 @@ export const keywordListBody = ({ name, keywords, asins }: KeywordList) => ({
   asins: asins ?? [],
 });
 
+function keywordListSaver(opened?: string) {
+  const create = createOnce(endpoints.createKeywordList, ({ id }, body: KeywordListInput) =>
+    endpoints.updateKeywordList(id, body),
+  );
+  return changeOrCreate(
+    opened,
+    (id, edit: Edit<KeywordListInput>) =>
+      sendEdit(edit, readListed(endpoints.keywordLists, id, keywordListBody), (body) =>
+        endpoints.updateKeywordList(id, body),
+      ),
+    ({ edited }) => create(edited),
+  );
+}
+
 const GROWS = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
 
 interface KeywordListEditorProps {
@@ -32,11 +46,7 @@ interface KeywordListEditorProps {
 }
 
 export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
-  const [create] = useState(() =>
-    createOnce(endpoints.createKeywordList, ({ id }, edited: KeywordListInput) =>
-      endpoints.updateKeywordList(id, edited),
-    ),
-  );
+  const [save] = useState(() => keywordListSaver(list?.id));
   const form = useForm({
     unsaved: false,
     record: list?.id,
@@ -46,14 +56,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
       keywords: list?.keywords?.join("\n") ?? "",
       asins: list?.asins?.join("\n") ?? "",
     },
-    send: (edited, unedited) =>
-      list
-        ? sendEdit(
-            { edited, before: schema.parse(unedited) },
-            readListed(endpoints.keywordLists, list.id, keywordListBody),
-            (body) => endpoints.updateKeywordList(list.id, body),
-          )
-        : create(edited),
+    send: (edited, unedited) => save({ edited, before: schema.parse(unedited) }),
     refreshes: [qk.keywordLists],
     says: "Keyword list saved",
     fails: "Couldn't save the list",

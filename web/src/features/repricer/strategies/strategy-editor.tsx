@@ -4,7 +4,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Strategy, StrategyBody } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
-import { createOnce } from "#ui/form/create-once.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
@@ -47,30 +47,29 @@ const bodyOf = ({ name, description, config }: Draft) => ({ name, description: d
 
 const update = (id: string, draft: Draft) => repricerApi.updateStrategy(id, bodyOf(draft));
 
-const newStrategy = () =>
-  createOnce(
+/** An amount goes with its mode: one person's $5 must not become the other's 5%. */
+const PARTS = { isOneField: (part: object) => "mode" in part };
+
+function strategySaver(opened?: string) {
+  const create = createOnce(
     (draft: Draft) => repricerApi.createStrategy({ ...bodyOf(draft), channel: draft.channel }),
     ({ id }, draft) => update(id, draft),
   );
-
-/** An amount goes with its mode: one person's $5 must not become the other's 5%. */
-const PARTS = { isOneField: (part: object) => "mode" in part };
+  return changeOrCreate(
+    opened,
+    (id, edit: Edit<Draft>) =>
+      sendEdit(edit, readListed(repricerApi.strategies, id, draftOf), (whole) => update(id, whole), PARTS),
+    ({ edited }) => create(edited),
+  );
+}
 
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
   const inCurrency = useInCurrency();
   const { id } = start;
-  const [create] = useState(newStrategy);
+  const [send] = useState(() => strategySaver(id));
   const [open, setOpen] = useState<readonly Step["key"][]>(["basics"]);
   const save = useRepricerWrite({
-    send: (change: Edit<Draft>) =>
-      id
-        ? sendEdit(
-            change,
-            readListed(repricerApi.strategies, id, draftOf),
-            (whole) => update(id, whole),
-            PARTS,
-          )
-        : create(change.edited),
+    send,
     says: (_, { edited: { name } }) =>
       `Saved “${name}”. Listings on it are recalculated on their next event.`,
     fails: "Not saved",

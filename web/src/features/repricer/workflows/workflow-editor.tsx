@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
-import { createOnce } from "#ui/form/create-once.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -32,23 +32,27 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
 /** Halves of two people's schedules would make a third. */
 const PARTS = { isOneField: (part: object) => "schedule" in part };
 
-const newWorkflow = () =>
-  createOnce(repricerApi.createWorkflow, ({ id }, body: WorkflowBody) =>
+function workflowSaver(opened?: string) {
+  const create = createOnce(repricerApi.createWorkflow, ({ id }, body: WorkflowBody) =>
     repricerApi.updateWorkflow(id, body),
   );
+  return changeOrCreate(
+    opened,
+    (id, edit: Edit<WorkflowBody>) =>
+      sendEdit(
+        edit,
+        readListed(repricerApi.workflows, id, (stored) => draftOf(workflowBody(stored))),
+        (body) => repricerApi.updateWorkflow(id, body),
+        PARTS,
+      ),
+    ({ edited }) => create(edited),
+  );
+}
 
 export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
-  const [create] = useState(newWorkflow);
+  const [send] = useState(() => workflowSaver(id));
   const save = useRepricerWrite({
-    send: (change: Edit<WorkflowBody>) =>
-      id
-        ? sendEdit(
-            change,
-            readListed(repricerApi.workflows, id, (stored) => draftOf(workflowBody(stored))),
-            (body) => repricerApi.updateWorkflow(id, body),
-            PARTS,
-          )
-        : create(change.edited),
+    send,
     switches: ({ edited }) => edited.enabled !== false || undefined,
     says: (_, { edited: { name } }) => `Saved “${name}”.`,
     fails: "Not saved",

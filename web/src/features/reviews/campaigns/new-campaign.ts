@@ -1,6 +1,8 @@
 import { endpoints } from "#core/api/endpoints.ts";
-import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
-import { createOnce } from "#ui/form/create-once.ts";
+import type { ReviewCampaign, ReviewCampaignSettings } from "#core/api/records/reviews.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { campaignToForm, refuseIfScopeMoved, toCampaignInput } from "./campaign-form.ts";
 
 interface NewCampaign {
   settings: ReviewCampaignSettings;
@@ -22,3 +24,22 @@ export function newCampaign() {
     },
   );
 }
+
+export const settingsOf = (campaign: ReviewCampaign) => toCampaignInput(campaignToForm(campaign));
+
+/** Saves the campaign that an editor was opened with. One that is made in its place is turned off. */
+export const campaignSaver = (opened: string | undefined, create: SaveNewCampaign) =>
+  changeOrCreate(
+    opened,
+    (id, edit: Edit<ReviewCampaignSettings>): Promise<unknown> =>
+      sendEdit(
+        edit,
+        readListed(endpoints.reviewCampaigns, id, (campaign) => {
+          const stored = settingsOf(campaign);
+          refuseIfScopeMoved(edit, stored);
+          return stored;
+        }),
+        (campaign) => endpoints.updateReviewCampaign(id, campaign),
+      ),
+    ({ edited }) => create({ settings: edited, turnsOn: false }),
+  );

@@ -25,7 +25,7 @@ import {
   toCampaignInput,
   validateCampaignForm,
 } from "./campaign-form.ts";
-import { newCampaign } from "./new-campaign.ts";
+import { campaignSaver, newCampaign } from "./new-campaign.ts";
 import { ReviewCampaignPreviewPanel } from "./review-campaign-preview.tsx";
 
 /** The problems of this form stand in one list, not at its fields. */
@@ -39,7 +39,8 @@ interface ReviewCampaignEditorProps extends ReviewTabProps {
 
 export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
   const id = useId();
-  const [save] = useState(newCampaign);
+  const [create] = useState(newCampaign);
+  const [save] = useState(() => campaignSaver(campaign?.id, create));
   const [opening, setOpening] = useState(campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS);
   const [attempts, setAttempts] = useState(0);
   const form = useForm({
@@ -51,11 +52,15 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
     send: (edited, before) =>
       campaign
         ? actions.updateCampaign.runAsync({
-            id: campaign.id,
+            save,
             edited: toCampaignInput(edited),
             before: toCampaignInput(before),
           })
-        : actions.createCampaign.runAsync({ save, settings: toCampaignInput(edited), turnsOn: false }),
+        : actions.createCampaign.runAsync({
+            save: create,
+            settings: toCampaignInput(edited),
+            turnsOn: false,
+          }),
     fails: false,
     onError: (error) => error instanceof OvertakenEdit && setOpening(campaignToForm(error.stored)),
     closes: onClose,
@@ -73,7 +78,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
   function saveAndTurnOn(): void {
     if (attempt())
       actions.createCampaign.run(
-        { save, settings: toCampaignInput(values), turnsOn: true },
+        { save: create, settings: toCampaignInput(values), turnsOn: true },
         { onSuccess: onClose },
       );
   }

@@ -9,11 +9,10 @@ import type {
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
-import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
+import { type Edit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { campaignToForm, refuseIfScopeMoved, toCampaignInput } from "../campaigns/campaign-form.ts";
-import type { SaveNewCampaign } from "../campaigns/new-campaign.ts";
+import { type campaignSaver, type SaveNewCampaign, settingsOf } from "../campaigns/new-campaign.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 
 export interface ReviewActionOutcome {
@@ -36,8 +35,6 @@ export interface ReviewTabProps {
   overview: ReviewOverview;
   actions: ReviewActions;
 }
-
-const settingsOf = (campaign: ReviewCampaign) => toCampaignInput(campaignToForm(campaign));
 
 const NOT_SENT = "Couldn't send the request";
 
@@ -87,16 +84,8 @@ export function useReviewActions() {
     }),
     updateCampaign: useWrite({
       ...write("Couldn't update the campaign"),
-      send: ({ id, ...edit }: { id: string } & Edit<ReviewCampaignSettings>) =>
-        sendEdit(
-          edit,
-          readListed(endpoints.reviewCampaigns, id, (campaign) => {
-            const stored = settingsOf(campaign);
-            refuseIfScopeMoved(edit, stored);
-            return stored;
-          }),
-          (campaign) => endpoints.updateReviewCampaign(id, campaign),
-        ),
+      send: ({ save, ...edit }: Edit<ReviewCampaignSettings> & { save: ReturnType<typeof campaignSaver> }) =>
+        save(edit),
       says: "Campaign updated",
     }),
     activate: useWrite({

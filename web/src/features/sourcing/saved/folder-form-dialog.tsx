@@ -5,7 +5,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedFolderInput } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SwitchField } from "#ui/form/choice-fields.tsx";
-import { createOnce } from "#ui/form/create-once.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -40,9 +40,12 @@ const changesTo = (
 
 /** Edits a folder; without one it creates one. */
 export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; onClose: () => void }) {
-  const [create] = useState(() =>
-    createOnce(endpoints.createWorkspace, ({ id }, values: SavedFolderInput) =>
-      endpoints.updateWorkspace(id, values),
+  const [send] = useState(() =>
+    changeOrCreate(
+      folder,
+      (opened, values: SavedFolderInput): Promise<unknown> =>
+        endpoints.updateWorkspace(opened.id, changesTo(opened, values)),
+      createOnce(endpoints.createWorkspace, ({ id }, values) => endpoints.updateWorkspace(id, values)),
     ),
   );
   const form = useForm({
@@ -54,8 +57,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
       description: folder?.description ?? "",
       shared: folder?.shared ?? false,
     },
-    send: (values): Promise<unknown> =>
-      folder ? endpoints.updateWorkspace(folder.id, changesTo(folder, values)) : create(values),
+    send,
     refreshes: SAVED_KEYS,
     says: folder ? "Folder updated" : "Folder created",
     fails: "Couldn't save the folder",
