@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { setConfigPath } from "#features/repricer/strategy-config.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 interface Stored {
@@ -206,6 +207,31 @@ test.each([
   await page.save();
   expect(made()).toMatchObject([{ body: mine }]);
 });
+
+const CONDITION = setConfigPath({ when: { only_seller: true } }, "then.action", "max");
+
+test.each([
+  ["a workflow", ["Add an action"], "actions", { type: "disable" }],
+  ["a strategy", ["5. Advanced", "Add a condition"], "conditions", { name: "Theirs", ...CONDITION }],
+])(
+  "where two people change the list of %s, both see it whole before it is saved",
+  async (name, adds, list, entry) => {
+    const editor = EDITORS[name]!;
+    const page = await openEditor(editor);
+    const { config }: Stored = page.record;
+    for (const button of adds) await page.user.click(screen.getByRole("button", { name: button }));
+    const change = { [list]: [entry] };
+    const [call] = editor.colleague(page.record);
+    await page.ask(call, { ...page.record, ...(config ? { config: { ...config, ...change } } : change) });
+    await page.save();
+    expect(page.sent(call)).toEqual([]);
+    expect(page.toasts().join()).toMatch(/Somebody else changed the same list/);
+    await page.save();
+    const stored = (await editor.read(page)) as Stored;
+    const entries = (stored.config as Stored | undefined)?.[list] ?? stored[list];
+    expect(entries).toMatchObject([entry, config ? CONDITION : { type: "enable" }]);
+  },
+);
 
 test.each([
   ["beside the list", [], []],

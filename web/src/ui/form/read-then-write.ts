@@ -23,7 +23,8 @@ const idOfText = (entry: unknown) => (typeof entry === "string" ? entry : undefi
 
 /**
  * Sends an edited record: only the edited fields overwrite, and of a list of texts, such as tags, or of records with an
- * `idOf`, only the edited entries. So `edited` holds lists, where the form holds them as one text. Of a record that is
+ * `idOf`, only the edited entries. So `edited` holds lists, where the form holds them as one text. Where both people
+ * have changed another list, nothing is sent: `OvertakenEdit` brings what the editor has to show. Of a record that is
  * gone, the write's answer tells.
  */
 export const sendEdit = <Whole, Answer>(
@@ -36,8 +37,22 @@ export const sendEdit = <Whole, Answer>(
     async () => (await read()) ?? edited,
     write,
   )((stored) => {
-    const idOf = (entry: never) => idOfText(entry) ?? parts?.idOf?.(entry);
-    return keepEdits(edited, before, stored, { ...parts, idOf });
+    let isOvertaken = false;
+    const merged = keepEdits(edited, before, stored, {
+      ...parts,
+      idOf: (entry: never) => idOfText(entry) ?? parts?.idOf?.(entry),
+      join(own, old, theirs) {
+        isOvertaken = true;
+        const known = [...old, ...theirs];
+        return [...theirs, ...own.filter((entry) => !known.some((other) => isSame(entry, other)))];
+      },
+    });
+    if (!isOvertaken) return merged;
+    throw new OvertakenEdit(
+      "Somebody else changed the same list meanwhile, so nothing was saved. It shows their entries now, and after them yours: check it, then save again.",
+      stored,
+      merged,
+    );
   });
 
 /**
@@ -80,9 +95,12 @@ export const sendListed = <Listed extends { id: string }, Answer>(
 /** Nothing was sent: the edit makes no sense for what a colleague has made of the record, so the editor shows that. */
 export class OvertakenEdit<Whole> extends ApiError {
   readonly stored: Whole;
-  constructor(message: string, stored: Whole) {
+  /** What is stored, with the edits that make sense for it. */
+  readonly merged: Whole;
+  constructor(message: string, stored: Whole, merged = stored) {
     super("conflict", 409, message);
     this.stored = stored;
+    this.merged = merged;
   }
 }
 

@@ -56,6 +56,8 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   submit(): Promise<void>;
   /** Back to the defaults, or to what was saved last. */
   discard(): void;
+  /** Shows other values as edits of a record that a colleague has changed. */
+  restart(stored: Values, edited: Values): void;
   /** Also after a save without an answer, until one is answered. */
   isDirty: boolean;
   saving: boolean;
@@ -244,10 +246,18 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     form.reset(baseline.current);
   });
 
+  const restart = useLatestCallback((stored: Values, edited: Values) => {
+    trust();
+    begun.current = stored;
+    rebase(stored, form.getValues(), true);
+    show(edited, form.getValues());
+  });
+
   return {
     ...form,
     submit,
     discard,
+    restart,
     isDirty,
     saving: save.pending,
     isClosing: save.pending && Boolean(write.closes),

@@ -56,7 +56,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
       keywords: list?.keywords?.join("\n") ?? "",
       asins: list?.asins?.join("\n") ?? "",
     },
-    send: (edited, unedited) => save({ edited, before: schema.parse(unedited) }),
+    send: (edited, unedited) => save({ edited, before: list ? schema.parse(unedited) : edited }),
     refreshes: [qk.keywordLists],
     says: "Keyword list saved",
     fails: "Couldn't save the list",
