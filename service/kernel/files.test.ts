@@ -32,6 +32,7 @@ test.each([
 });
 
 const saved = readFileSync(new URL("saved-by-a-spreadsheet.xlsx", import.meta.url));
+const SHEET = "xl/worksheets/sheet1.xml";
 
 /** The same workbook with "<x:c>" for "<c>". */
 function prefixed(workbook: Uint8Array) {
@@ -51,6 +52,7 @@ function prefixed(workbook: Uint8Array) {
 test.each([
   ["a workbook", saved],
   ["one whose tags have a prefix", prefixed(saved)],
+  ["a calculated one", edited(SHEET, "<v>0.1</v>", "<v>0.10000000000000002</v>")],
 ])("%s gives percentages and errors as they are shown, and takes no text for an amount", async (_, bytes) => {
   const file = new Blob([bytes]);
   const { records } = await readRecords(
@@ -91,7 +93,6 @@ function swollen() {
   return new Uint8Array(bytes);
 }
 
-const SHEET = "xl/worksheets/sheet1.xml";
 const far = (cell: string) => edited(SHEET, "</sheetData>", `<row r="1048576">${cell}</row></sheetData>`);
 
 test.each([

@@ -84,8 +84,9 @@ export function sheetRows(workbook: Uint8Array): SheetRow[] {
     if (type === "b") return [String(value === "1")];
     if (type === "d") return [value.replace(/T00:00:00.*/, "")];
     if (type !== "n" || value === "") return [value];
-    if (format === "%") return [`${decimalCell(new Decimal(value).times(100).toFixed())}%`];
-    const number = String(Number(value));
+    // 3 × 8.1 is kept as 24.299999999999997.
+    const number = String(Number(Number(value).toPrecision(15)));
+    if (format === "%") return [`${decimalCell(new Decimal(number).times(100).toFixed())}%`];
     if (format !== DAY && format !== TIME) return [number, number + (format ?? "")];
     const time = new Date(Math.round((Number(value) - epoch) * 86_400) * 1000);
     if (Number.isNaN(time.getTime())) return [number, number];
