@@ -14,12 +14,14 @@ import { useLayout } from "#ui/layout/store.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
 import { formatCompactCount, formatTopPercent, offersText } from "./feed-words.ts";
 import { KeepaHistoryChart } from "./keepa-history-chart.tsx";
 import { SaveFeedLeadButton } from "./save-feed-lead-button.tsx";
 
 interface FeedProductRowProps {
+  marks: RowMarks;
   item: StorefrontFeedItem;
   elig: EligibilityCellsHandle;
   namesSeller: boolean;
@@ -27,11 +29,12 @@ interface FeedProductRowProps {
   onOpen: (asin: string) => void;
 }
 
-export function FeedProductRow({ item, elig, namesSeller, showsChart, onOpen }: FeedProductRowProps) {
+export function FeedProductRow({ marks, item, elig, namesSeller, showsChart, onOpen }: FeedProductRowProps) {
   const { asin, title } = item;
   const isAura = useLayout().layout === "aura";
   return (
     <li
+      {...marks}
       ref={elig.observe(asin)}
       className="flex flex-col gap-3 border-rule border-t px-panel py-2.5 @3xl:flex-row"
     >

@@ -11,6 +11,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { ChartSwitch, FeedToolbar } from "./feed-controls.tsx";
 import { FeedDetails } from "./feed-details.tsx";
 import { FeedProductRow } from "./feed-product-row.tsx";
@@ -89,6 +90,9 @@ function Feed({ sellerId }: { sellerId?: string }) {
   );
 }
 
+/** A product has some fifty elements. */
+const MOST_DRAWN = 10;
+
 interface FeedContentProps {
   paging: FeedPaging;
   filters: ListFilters<FeedFilters>;
@@ -140,16 +144,23 @@ function FeedContent({ paging, filters, noteId, onOpen }: FeedContentProps) {
       </p>
       {items.length > 0 ? (
         <ul ref={steppedRows} aria-busy={updating}>
-          {items.map((item) => (
-            <FeedProductRow
-              key={`${item.competitor_id} ${item.asin}`}
-              item={item}
-              elig={elig}
-              namesSeller={seller === null}
-              showsChart={showsCharts}
-              onOpen={onOpen}
-            />
-          ))}
+          <RowsInView
+            as="li"
+            rows={items}
+            rowKey={({ competitor_id, asin }) => `${competitor_id} ${asin}`}
+            most={MOST_DRAWN}
+          >
+            {(item, marks) => (
+              <FeedProductRow
+                marks={marks}
+                item={item}
+                elig={elig}
+                namesSeller={seller === null}
+                showsChart={showsCharts}
+                onOpen={onOpen}
+              />
+            )}
+          </RowsInView>
         </ul>
       ) : progress && !updating ? (
         <NoMatches className="border-rule border-t">{noMatchText(progress, eligibility)}</NoMatches>
