@@ -97,7 +97,8 @@ export const listingsMutations = {
   retryBatch: toAmazon(listingsApi.retryBatch, { stores: underItsId }),
 };
 
-interface PageOptions<Input, Answer> extends Pick<WriteOptions<Input, Answer>, "says" | "onSuccess" | "key"> {
+interface PageOptions<Input, Answer>
+  extends Pick<WriteOptions<Input, Answer>, "says" | "onSuccess" | "key" | "waitsForRefresh"> {
   /** The toast of a failure that brings no words. */
   fallback?: string;
 }

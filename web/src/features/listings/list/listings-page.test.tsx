@@ -70,6 +70,24 @@ test("a new price doesn't send back the limits from before a colleague's", async
   expect(page.sent("POST /listings/items/*")).toMatchObject([{ body: { price: "45.67", ...limits } }]);
 });
 
+test("a price that Amazon has taken isn't sent again with a later limit, and a refused one stays typed", async () => {
+  const page = await openPage("/listings");
+  const { id } = await openListing(page);
+  const type = (label: RegExp, value: string) =>
+    fireEvent.change(panel().getByLabelText(label), { target: { value } });
+  page.control.flip({ amazon: ["refused", "accepted"] });
+  type(/^Price/, "40.29");
+  await press(page, "Change price on Amazon");
+  await press(page, "Change price on Amazon");
+  await page.ask(`POST /listings/items/${id}/price`, { price: "41.29", validate_only: false });
+  type(/^Minimum/, "1.23");
+  await press(page, "Change price on Amazon");
+  expect(panel().getByLabelText(/^Price/)).toHaveProperty("value", "41.29");
+  await press(page, "Change price on Amazon");
+  const prices = page.sent("POST /listings/items/*").map(({ body }) => (body as { price: string }).price);
+  expect(prices).toEqual(["40.29", "40.29", "41.29"]);
+});
+
 test("a removal that Amazon refuses leaves the panel open, an accepted one closes it", async () => {
   const page = await openPage("/listings");
   const { sku } = await openListing(page);

@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { sendSeen } from "#ui/form/read-then-write.ts";
+import { editsOf } from "#ui/form/values.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
@@ -13,7 +14,7 @@ import { AmazonStatusBadge, BadgeRow, SubmissionStatusBadge } from "../../parts/
 import { AmazonIssueList } from "../../parts/issue-list.tsx";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
-import { issuesOrPreview } from "../../parts/statuses.ts";
+import { isAccepted, issuesOrPreview } from "../../parts/statuses.ts";
 import { tellSent } from "../../parts/tell-sent.ts";
 import { ANSWER_LOST } from "../../parts/words.ts";
 import { DetailSection } from "../chosen-rows.tsx";
@@ -64,19 +65,27 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
   });
   const values = valuesFor(listing);
   const errors = PANEL.errorsOf(values);
+  const bodyOf = ({ price, min, max }: PriceValues) => ({
+    price,
+    min_price: min || null,
+    max_price: max || null,
+  });
   const { changePrice } = listingsMutations;
   // All three are sent, so a limit that wasn't typed and has moved meanwhile would go back to what it was.
-  const send = (input: Parameters<typeof changePrice.send>[0]) =>
-    sendSeen(
-      values,
-      async () => valuesFor(await listingsApi.listing(listing.id)),
-      () => changePrice.send(input),
-    );
+  function send(input: Parameters<typeof changePrice.send>[0]) {
+    let body = bodyOf(values);
+    const read = async () => {
+      body = bodyOf(valuesFor(await listingsApi.listing(listing.id)));
+      return body;
+    };
+    return sendSeen(body, read, () => changePrice.send({ ...input, ...body }));
+  }
   const change = useListingsMutation(
     { ...changePrice, send },
     {
       key: ["listings", "price", listing.id],
       fallback: "Price change failed",
+      waitsForRefresh: true,
       onSuccess(answer, { validate_only }) {
         if (validate_only) toast.success(PANEL.validated(answer));
         else
@@ -93,13 +102,15 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
     disabled: change.pending || !values.price || Object.keys(errors).length > 0,
     loading: change.running.some((input) => input.validate_only === validate_only),
     onClick: () =>
-      change.run({
-        id: listing.id,
-        price: values.price,
-        min_price: values.min || null,
-        max_price: values.max || null,
-        validate_only,
-      }),
+      change.run(
+        { id: listing.id, ...bodyOf(values), validate_only },
+        // What Amazon has taken is sent no more: the listing goes on from there.
+        {
+          onSuccess(answer) {
+            if (!validate_only && isAccepted(answer)) setTyped((now) => editsOf(now, typed));
+          },
+        },
+      ),
   });
 
   if (!canDraft) {
