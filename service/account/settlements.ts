@@ -12,7 +12,8 @@ export interface Settlement {
   payout: Cents;
 }
 
-const idOf = (from: Day) => String(20_000_000_000 + from * 104_729);
+const FIRST_ID = 20_000_000_000;
+const IDS_A_DAY = 104_729;
 
 const DAYS = 14;
 const DAYS_TO_BANK = 2;
@@ -24,8 +25,8 @@ export const settledThrough = (postedThrough: Day): Day => FIRST_DAY + countClos
 
 /** Whether Amazon brings this one by itself, or will once its last days are posted. */
 export function isOwn({ hasAmazon, through }: Books, id: string): boolean {
-  const place = (Number(id) - Number(idOf(FIRST_DAY))) / (Number(idOf(DAYS)) - Number(idOf(0)));
-  return hasAmazon && Number.isInteger(place) && place >= 0 && place < countClosed(through);
+  const from = (Number(id) - FIRST_ID) / IDS_A_DAY;
+  return hasAmazon && from >= FIRST_DAY && from <= settledThrough(through) && (from - FIRST_DAY) % DAYS === 0;
 }
 
 /** The closed ones that Amazon brought, oldest first. Uploads have deposits of their own. */
@@ -42,6 +43,8 @@ export function settlementsOf(books: Books, postedThrough: Day): Settlement[] {
       lines -= uploaded?.lines ?? 0;
       payout -= uploaded?.cash ?? 0;
     }
-    return lines ? { id: idOf(from), from, to, paid: to + DAYS_TO_BANK, payout } : [];
+    return lines
+      ? { id: String(FIRST_ID + from * IDS_A_DAY), from, to, paid: to + DAYS_TO_BANK, payout }
+      : [];
   });
 }

@@ -2,7 +2,7 @@ import { parse } from "csv-parse/sync";
 import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
 import { twoMeanings, ungrouped } from "#ui/controls/typed-number.ts";
 import { Refusal, refuse } from "./refusal.ts";
-import { dayReader, foreignSign, type NumberKind, numberReader } from "./written-values.ts";
+import { dayReader, isForeign, type NumberKind, numberReader } from "./written-values.ts";
 
 export interface TableRow {
   /** Where it begins in the file, counted from 1. */
@@ -76,31 +76,20 @@ export async function readRecords<Name extends string>(
       chosen[name] ? heading === chosen[name] : plainHeading(heading) === plainHeading(name),
     );
     const place = own < 0 && !chosen[name] ? placeOf((it) => namesColumn(name, columns[name], it)) : own;
-    return place < 0 ? [] : [{ name, place }];
+    return place < 0 ? [] : [{ name, place, heading: header.cells[place]!, holds: columns[name].holds }];
   });
-  const textsIn = (isIncluded: (column: Column) => boolean) =>
-    places
-      .filter(({ name }) => isIncluded(columns[name]))
-      .flatMap(({ place }) => rows.flatMap((row) => (row.numbers?.[place] ? [] : (row.cells[place] ?? []))));
-  const readNumber = numberReader(
-    textsIn(({ holds }) => holds !== undefined && holds !== "day"),
-    separator,
-  );
-  const readDay = dayReader(textsIn(({ holds }) => holds === "day"));
-  const signs = new Map<string, ReturnType<typeof foreignSign>>();
-  function isForeign(cell: string, own: string) {
-    if (!signs.has(own)) signs.set(own, foreignSign(own));
-    return signs.get(own)!(cell);
-  }
+  const textsIn = (those: typeof places) =>
+    those.flatMap(({ place }) =>
+      rows.flatMap((row) => (row.numbers?.[place] ? [] : (row.cells[place] ?? []))),
+    );
+  const readNumber = numberReader(textsIn(places.filter(({ holds }) => holds && holds !== "day")), separator);
+  const readDay = dayReader(textsIn(places.filter(({ holds }) => holds === "day")));
   const surplus = surplusOf(header, rows, separator);
-  const amounts = new Set(
-    places.flatMap(({ name, place }) => (columns[name].holds === "amount" ? place : [])),
-  );
   /** 1,250.00 without quotes fills an amount and the count behind it. */
   const isSplit = ({ cells }: TableRow, place: number) =>
     separator === "," &&
     cells.length < header.cells.length &&
-    amounts.has(place - 1) &&
+    places.some((it) => it.place === place - 1 && it.holds === "amount") &&
     Boolean(cells[place]?.includes(".")) &&
     isOneAmount(cells[place - 1], cells[place]);
 
@@ -110,16 +99,15 @@ export async function readRecords<Name extends string>(
     const reasons: string[] = [];
     for (const { name, place } of places) written[name] = row.cells[place] ?? "";
     const own = typeof currency === "string" ? currency : currency(written);
-    for (const { name, place } of places) {
-      const { holds } = columns[name];
+    for (const { name, place, heading, holds } of places) {
       const cell = written[name]!;
       if (!holds || !cell) continue;
       const number = row.numbers?.[place];
       const shown = number ?? cell;
       const value = holds === "day" ? readDay(cell) : number ? cell : readNumber(cell, holds);
-      if (value === null) reasons.push(`${header.cells[place]}: ${twoMeanings(cell)}`);
+      if (value === null) reasons.push(`${heading}: ${twoMeanings(cell)}`);
       else if (holds === "amount" && Number(value) && isForeign(shown, own))
-        reasons.push(`${header.cells[place]}: “${shown}” isn't in ${own}, and nothing is converted.`);
+        reasons.push(`${heading}: “${shown}” isn't in ${own}, and nothing is converted.`);
       else if (holds === "count" && isSplit(row, place))
         reasons.push(`“${row.cells[place - 1]},${cell}” was read as two cells. ${inQuotes(separator)}`);
       else if (value !== cell) read[name] = value;
@@ -138,7 +126,7 @@ export async function readRecords<Name extends string>(
       : [],
   );
   const headings: TableRecord<Name>["written"] = {};
-  for (const { name, place } of places) headings[name] = header.cells[place];
+  for (const { name, heading } of places) headings[name] = heading;
   return { headings, records, unread };
 }
 

@@ -1,5 +1,6 @@
 /** Amounts and days as spreadsheets write them into text files. */
 import { EITHER, ungrouped } from "#ui/controls/typed-number.ts";
+import { currencySign } from "#ui/format.ts";
 
 /** An amount may name its currency, a percentage its sign; a count is whole. */
 export type NumberKind = "amount" | "percentage" | "count";
@@ -35,14 +36,10 @@ export function numberReader(numbers: readonly string[], separator: string | nul
   };
 }
 
-/** Tells whether an amount, such as "€8.50" or "8.5CHF", is in another currency. */
-export function foreignSign(currency: string) {
-  const style = { style: "currency", currency, currencyDisplay: "narrowSymbol" } as const;
-  const own = currency + new Intl.NumberFormat("en-US", style).format(0);
-  return (amount: string): boolean => {
-    const [sign] = /\p{Sc}|\p{L}+$/u.exec(amount) ?? [];
-    return sign !== undefined && !own.includes(sign);
-  };
+/** Whether an amount, such as "€8.50" or "8.5CHF", is in another currency. */
+export function isForeign(amount: string, currency: string): boolean {
+  const [sign] = /\p{Sc}|\p{L}+$/u.exec(amount) ?? [];
+  return sign !== undefined && !(currency + currencySign(currency)).includes(sign);
 }
 
 export type DayOrder = "day first" | "month first";
