@@ -153,6 +153,14 @@ test.each([
   });
 });
 
+test.each(["-$1,250.00", "($1,250.00)", "$(1,250.00)", "(1.250,00)", "-1.250,00 $"])(
+  "%s is below zero",
+  async (amount) => {
+    const { records } = await readRecords(new Blob([`fee\n"${amount}"`]), { fee: { holds: "amount" } }, USD);
+    expect(records[0]!.values).toEqual({ fee: "-1250.00" });
+  },
+);
+
 test("a file's mark counts for more than a broken letter", async () => {
   expect(await fileText(new Blob(["\ufeffOrée", new Uint8Array([0xe4])]))).toBe("Orée\ufffd");
 });

@@ -5,12 +5,14 @@ import { currencySign } from "#ui/format.ts";
 /** An amount may name its currency, a percentage its sign; a count is whole. */
 export type NumberKind = "amount" | "percentage" | "count";
 
-const SIGNS = { amount: /^\p{Sc}\s*|\s*\p{Sc}$/gu, percentage: /\s*%$/, count: "" };
+const SIGNS = { amount: /(?<=^-?)\p{Sc}\s*|\s*\p{Sc}$/gu, percentage: /\s*%$/, count: "" };
 
 const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
 /** "$ -", as spreadsheets write a 0 among amounts. */
 const NOTHING = /^(\p{Sc}\s*-|-\s*\p{Sc})$/u;
 
+/** "$(3.22)" and "($3.22)" as "-$3.22". */
+const signed = (cell: string) => cell.replace(/^(\p{Sc}?)\s*\(([^()]+)\)$/u, "-$1$2");
 const pointed = (text: string) => (PLAIN.test(ungrouped(text)) ? ungrouped(text) : null);
 /** "1.250,50" as "1,250.50". */
 const swapped = (text: string) => text.replace(/[.,]/g, (sign) => (sign === "." ? "," : "."));
@@ -22,7 +24,7 @@ const swapped = (text: string) => text.replace(/[.,]/g, (sign) => (sign === "." 
  */
 export function numberReader(numbers: readonly string[], separator: string | null) {
   const telling = numbers
-    .map((cell) => cell.replace(SIGNS.amount, "").replace(SIGNS.percentage, ""))
+    .map((cell) => signed(cell).replace(SIGNS.amount, "").replace(SIGNS.percentage, ""))
     .filter((text) => /[.,]/.test(text) && !EITHER.test(text));
   const hasPoints = telling.some(pointed);
   const hasCommas = telling.some((text) => !pointed(text) && pointed(swapped(text)));
@@ -30,7 +32,7 @@ export function numberReader(numbers: readonly string[], separator: string | nul
   const [usual, other] = hasCommas && !hasPoints ? [swapped, String] : [String, swapped];
   return (cell: string, kind: NumberKind): string | null => {
     if (kind === "amount" && NOTHING.test(cell)) return "0";
-    const text = cell.replace(SIGNS[kind], "");
+    const text = signed(cell).replace(SIGNS[kind], "");
     if (isOpen && EITHER.test(text) && !(kind === "count" && text.includes(","))) return null;
     return pointed(usual(text)) ?? pointed(other(text)) ?? cell;
   };
