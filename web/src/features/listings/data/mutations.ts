@@ -8,6 +8,7 @@ import type {
   SkuTemplate,
   SkuTemplateFields,
 } from "#core/api/records/listings.ts";
+import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
 import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -40,6 +41,13 @@ const changeTemplate = (id: string, edit: Edit<SkuTemplateFields>) =>
   sendEdit(edit, readListed(listingsApi.templates, id, templateFields), (body) =>
     listingsApi.updateTemplate(id, body),
   );
+
+export function templateSaver(opened?: string) {
+  const create = createOnce(listingsApi.createTemplate, ({ id }, fields: SkuTemplateFields) =>
+    listingsApi.updateTemplate(id, fields),
+  );
+  return changeOrCreate(opened, changeTemplate, ({ edited }) => create(edited));
+}
 
 /** A step of a saved draft. A 404 tells that it is gone, or only the SKU format that it names. */
 async function onDraft<Answer>(id: string | null, sent: Promise<Answer>): Promise<Answer> {
@@ -78,12 +86,7 @@ export const listingsMutations = {
     listingsApi.deleteListing(id, confirmSku),
   ),
   saveTemplate: write(
-    ({
-      id,
-      create,
-      ...edit
-    }: { id?: string; create: typeof listingsApi.createTemplate } & Edit<SkuTemplateFields>) =>
-      id ? changeTemplate(id, edit) : create(edit.edited),
+    ({ send, ...edit }: Edit<SkuTemplateFields> & { send: ReturnType<typeof templateSaver> }) => send(edit),
   ),
   makeDefaultTemplate: write((template: SkuTemplate) => {
     const before = templateFields(template);

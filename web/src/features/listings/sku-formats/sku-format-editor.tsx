@@ -1,19 +1,16 @@
 import { useEffect, useId, useRef, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
-import { listingsApi } from "#core/api/operations/listings.ts";
 import type { SkuTemplate, SkuTemplateFields } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { CheckboxField, SwitchField } from "#ui/form/choice-fields.tsx";
-import { createOnce } from "#ui/form/create-once.ts";
 import { Form } from "#ui/form/form.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { Callout } from "#ui/status/callout.tsx";
-import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
+import { listingsMutations, templateSaver, useListingsMutation } from "../data/mutations.ts";
 import { useSkuExample } from "../data/use-sku-example.ts";
 import { SKU_LENGTH } from "../offer-terms.ts";
 import { BadgeRow, Code } from "../parts/badges.tsx";
@@ -32,7 +29,7 @@ const DefaultField = byLayout(CheckboxField<SkuTemplateFields>, SwitchField<SkuT
 interface EditorProps {
   /** Null for a new one. */
   template: SkuTemplate | null;
-  /** Somebody has deleted it since. What was typed stays until it is closed. */
+  /** Somebody has deleted it since. What was typed can be saved as a new one. */
   isDeleted: boolean;
   /** The workspace has no format yet. */
   isFirst: boolean;
@@ -50,30 +47,31 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
     pattern: template?.pattern ?? EDITOR.newPattern,
     is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
   };
-  const [create] = useState(() =>
-    createOnce(listingsApi.createTemplate, ({ id }, fields: SkuTemplateFields) =>
-      listingsApi.updateTemplate(id, fields),
-    ),
-  );
+  const [send] = useState(() => templateSaver(template?.id));
   const form = useForm({
     unsaved: false,
     record: template?.id,
     schema,
     defaults,
     maySend: (): boolean => canSave,
-    send: (edited, before) => save.runAsync({ id: template?.id, create, edited, before }),
+    send: (edited, before) => save.runAsync({ send, edited, before }),
     fails: false,
     closes: onDone,
   });
   const [name, pattern] = useWatch({ control: form.control, name: ["name", "pattern"] });
   const { example, loading } = useSkuExample(
     pattern.trim()
-      ? { pattern: pattern.trim(), condition: "new_new", fulfillment: "FBA", template_id: template?.id }
+      ? {
+          pattern: pattern.trim(),
+          condition: "new_new",
+          fulfillment: "FBA",
+          template_id: isDeleted ? undefined : template?.id,
+        }
       : null,
   );
   const problem = example && !example.ok ? example.error || "This pattern can't be used." : null;
   const fieldError = judgesPattern ? problem : null;
-  const canSave = !isDeleted && !save.pending && name.trim() !== "" && pattern.trim() !== "" && !fieldError;
+  const canSave = !save.pending && name.trim() !== "" && pattern.trim() !== "" && !fieldError;
 
   const isDone = isDeleted && !form.isDirty;
   useEffect(() => {
@@ -105,11 +103,6 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
       className="grid gap-4 rounded-card p-panel inset-ring inset-ring-line"
     >
       {title && <h2 className="font-semibold text-ink text-section">{title}</h2>}
-      {isDeleted && (
-        <Callout variant="caution">
-          This format has been deleted, so it can't be saved. What you typed stays here until you close it.
-        </Callout>
-      )}
       <TextField form={form} name="name" label="Name" maxLength={80} autoFocus />
       <FormField label={EDITOR.pattern.label} htmlFor={id} hint={EDITOR.pattern.hint} error={fieldError}>
         <Input

@@ -46,7 +46,7 @@ test("making a format the default keeps what a colleague changed in it", async (
   ]);
 });
 
-test("what was typed into a format that a colleague deletes stays until it is closed", async () => {
+test("what was typed into a format that a colleague deletes is saved as a new one", async () => {
   const page = await openPage(ADDRESS);
   const { id } = (await page.ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
   await page.user.click(page.main.getAllByText("Edit")[1]!);
@@ -54,8 +54,9 @@ test("what was typed into a format that a colleague deletes stays until it is cl
   await page.ask(`DELETE /listings/sku-templates/${id}`);
   await page.user.click(page.main.getByText("Save changes"));
   await page.settled();
-  page.main.getByText(/^This format has been deleted/);
-  expect(page.main.getByLabelText<HTMLInputElement>("Name").value).toMatch(/ for toys$/);
-  await page.user.click(page.main.getByText("Cancel"));
+  expect(page.toasts().at(-1)).toMatch(/^Somebody else deleted this meanwhile/);
+  await page.user.click(page.main.getByText("Save changes"));
+  await page.settled();
   expect(page.main.queryByLabelText("Name")).toBeNull();
+  page.main.getByText(/ for toys$/);
 });
