@@ -48,6 +48,15 @@ test.skipIf(process.platform === "win32")("a start that is broken off ends nobod
   expect(await lockInstance(folder, [], heard)).toBe(false);
 });
 
+test.skipIf(process.platform === "win32")("the folder that it is started from may be gone", async () => {
+  const before = process.cwd();
+  const place = join(folder, "data");
+  process.chdir(mkdtempSync(join(folder, "old-")));
+  rmSync(process.cwd(), { recursive: true });
+  const hasStarted = await lockInstance(place, [], () => true).finally(() => process.chdir(before));
+  expect(hasStarted).toBe(true);
+});
+
 /** Another process with `lockInstance` at hand. It has said something once this is done. */
 async function start(work: string): Promise<ChildProcessByStdio<Writable, Readable, null>> {
   const program = `const { lockInstance } = await import(process.argv[1]); const folder = process.argv[2]; ${work}`;

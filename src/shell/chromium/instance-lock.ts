@@ -7,13 +7,17 @@ import { DatabaseSync } from "node:sqlite";
 import { setTimeout as sleep } from "node:timers/promises";
 
 const SOCKET = "instance";
+/** The longest path that a socket may have everywhere, in bytes. */
+const MAX_SOCKET_PATH = 100;
 
-/** Goes to the running instance's address. A socket's path may be too long to name but from its own folder. */
+/** Goes to the running instance's address, by its short name where the whole path is too long for a socket. */
 function atAddress<T>(folder: string, go: (address: string) => T): T {
   if (process.platform === "win32") {
     const name = createHash("sha256").update(folder).digest("hex").slice(0, 24);
     return go(`\\\\.\\pipe\\${name}`);
   }
+  const socket = join(folder, SOCKET);
+  if (Buffer.byteLength(socket) <= MAX_SOCKET_PATH) return go(socket);
   const before = process.cwd();
   process.chdir(folder);
   try {
