@@ -15,7 +15,7 @@ import {
   type Units,
   unseen,
   unseenDeposits,
-  withoutRenamed,
+  withoutAltered,
 } from "./changes.ts";
 import { type Calendar, calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { foreseeOrders } from "./foresee.ts";
@@ -390,7 +390,7 @@ export class Account {
    * the ended days aren't.
    */
   importLines(all: readonly ImportedLine[], paid: readonly Deposit[] = []): number {
-    const lines = structuredClone(withoutRenamed(this.#books, unseen(this.#books, all), all));
+    const lines = structuredClone(withoutAltered(this.#books, unseen(this.#books, all), all));
     const deposits = structuredClone(unseenDeposits(this.#books, paid));
     if (lines.length + deposits.length > 0) this.#change({ type: "import", lines, deposits });
     return lines.length;

@@ -191,10 +191,6 @@ function namedIn(key: string): { settlement?: string; description?: string } {
   return { settlement, description };
 }
 
-const SKU = /"sku":("(?:[^"\\]|\\.)*")/;
-const skuIn = (key: string): string => JSON.parse(SKU.exec(key)?.[1] ?? '""');
-const withoutSku = (key: string) => key.replace(SKU, "").replace(/\d+$/, "");
-
 /** The lines that the record doesn't hold yet, and can hold. */
 export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLine[] {
   const fresh = lines.filter(
@@ -208,20 +204,35 @@ export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLi
   return [...new Map(fresh.map((line) => [line.key, line])).values()];
 }
 
-/** Leaves out what the record holds for a SKU that a spreadsheet has changed since, or had changed then. */
-export function withoutRenamed(
+/** A key's line, and what a spreadsheet leaves as it is. */
+function partsOf(key: string) {
+  const [settlement, description, line] = JSON.parse(key.slice(0, key.lastIndexOf(" ")));
+  const { day, sku, ...rest }: ImportedLine = line;
+  return { day, sku, rest: JSON.stringify([settlement, description, rest]) };
+}
+
+/**
+ * Leaves out the lines that the record holds as a spreadsheet has changed them, or had: with a SKU that it took for
+ * something else, or an order's on the next day, as its time was lost.
+ */
+export function withoutAltered(
   { imported }: Books,
-  fresh: readonly ImportedLine[],
+  fresh: ImportedLine[],
   all: readonly ImportedLine[],
 ): ImportedLine[] {
   const sent = new Set(all.map(({ key }) => key));
   const settlements = new Set(fresh.map(({ key }) => namedIn(key).settlement));
-  const isLacking = (key: string) => !sent.has(key) && settlements.has(namedIn(key).settlement);
-  const lacking = Map.groupBy([...imported].filter(isLacking), withoutSku);
-  return fresh.filter(({ key, sku }) => {
-    const others = lacking.get(withoutSku(key)) ?? [];
-    const place = others.findIndex((other) => sku !== null && isMadeOf(sku, skuIn(other)));
-    if (place >= 0) others.splice(place, 1);
+  const lacking = [...imported].filter((key) => settlements.has(namedIn(key).settlement) && !sent.has(key));
+  if (lacking.length === 0) return fresh;
+  const held = Map.groupBy(lacking.map(partsOf), ({ rest }) => rest);
+  return fresh.filter(({ key, day, sku, order }) => {
+    const alike = held.get(partsOf(key).rest) ?? [];
+    const place = alike.findIndex(
+      (it) =>
+        Math.abs(it.day - day) <= (order ? 1 : 0) &&
+        (it.sku === sku || (it.sku !== null && sku !== null && isMadeOf(it.sku, sku))),
+    );
+    if (place >= 0) alike.splice(place, 1);
     return place < 0;
   });
 }

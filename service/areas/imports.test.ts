@@ -242,13 +242,14 @@ test("a SKU that a spreadsheet damaged is refused by name, and one that nobody k
 test("a settlement that a spreadsheet has saved counts nothing twice", async () => {
   const upload = (...rows: string[]) => {
     const header =
-      "settlement-id;transaction-type;amount-type;amount-description;amount;posted-date-time;sku";
+      "settlement-id;transaction-type;order-id;amount-type;amount-description;amount;posted-date-time;sku";
     const file = new File([[header, ...rows].join("\n")], "a.csv");
     return ask<SettlementImportResult>("POST /finance/settlements/import", file, { in: "setup" });
   };
-  const sale = (sku: string, time: string) => `7;Order;ItemPrice;Principal;20;${time};${sku}`;
+  const sale = (sku: string, time: string) => `7;Order;1-1;ItemPrice;Principal;20;${time};${sku}`;
   await upload(sale("0012345", "2025-02-10 03:15:00"));
-  expect(await upload(sale("0012345", "10.02.2025 03:15"))).toMatchObject({ duplicates_skipped: 1 });
+  for (const time of ["10.02.2025 03:15", "10.02.2025"])
+    expect(await upload(sale("0012345", time))).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
   expect(await upload(sale("12345", "10.02.2025 03:15"), sale("1,23457E+11", "2025-02-10"))).toMatchObject({
     inserted: 0,
     errors: [
