@@ -68,13 +68,11 @@ export interface NotedChange {
 export function notedChange(listing: Listing, wanted: Changes): NotedChange[] {
   const { workspace, settings, prices } = listing;
   const changes = differences(listing, wanted);
+  const names = Object.keys(changes);
+  if (names.length === 0) return [];
   const standing: Record<string, unknown> = { ...settings, ...prices };
-  const before: Changes = Object.fromEntries(Object.keys(changes).map((name) => [name, standing[name]]));
-  const [from, to] = [before, changes].map((it) => described(workspace, it)) as [
-    NotedChange["from"],
-    NotedChange["to"],
-  ];
-  return Object.keys(changes).length > 0 ? [{ sku: settings.sku, from, to }] : [];
+  const before: Changes = Object.fromEntries(names.map((name) => [name, standing[name]]));
+  return [{ sku: settings.sku, from: described(workspace, before), to: described(workspace, changes) }];
 }
 
 /** Why the listing can't take these changes, if it can't. The same checks hold for people, files and workflows. */

@@ -77,7 +77,7 @@ test("over weeks, each price is one that a person set or that stands in the log 
       expect([turn, sku, settings.current_price]).toEqual([turn, sku, sent[0]?.new_price ?? last.price]);
 
       const { min_price, max_price } = settings.computed_limits ?? {};
-      const limits = [min_price, max_price, settings.map_price];
+      const limits = [min_price ?? "0", max_price ?? "Infinity", settings.map_price];
       for (const { reason_code, new_price } of sent.filter((it) => Date.parse(it.created_at) > since)) {
         const [min, max, map] = limits.map(Number) as [number, number, number];
         const isFixed = reason_code === "fixed_price";
