@@ -87,11 +87,14 @@ export const ShipmentCheckIn = ({
 }: {
   shipment: InboundShipment;
   className?: string;
-}) => (
-  <CheckInProgress
-    shipped={shipment.shipped_units}
-    received={shipment.received_units}
-    closed={shipment.status === "CLOSED"}
-    className={className}
-  />
-);
+}) =>
+  shipment.status === "CANCELLED" ? (
+    <div className={mergeClasses("text-ink-3 text-label", className)}>Cancelled</div>
+  ) : (
+    <CheckInProgress
+      shipped={shipment.shipped_units}
+      received={shipment.received_units}
+      closed={shipment.status === "CLOSED"}
+      className={className}
+    />
+  );
