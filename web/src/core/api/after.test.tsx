@@ -2,9 +2,10 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { APP_ROUTE_PATTERNS } from "#shared/app-routes.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import type { InventoryEligibilityList } from "./records/eligibility.ts";
 import type { ListingList } from "./records/listings.ts";
 import type { RepricerDashboard } from "./records/repricer.ts";
-import type { StorefrontFeedPage } from "./records/seller-tracking.ts";
+import type { StorefrontFeedPage, TrackedSeller } from "./records/seller-tracking.ts";
 
 /** An answer without what moves with time. */
 const figuresOf = (answer: unknown) =>
@@ -27,30 +28,38 @@ async function wronglyFresh({ cache }: OpenPage): Promise<string[]> {
 
 test("whatever is changed on one page, no other goes on showing what was", async () => {
   const page = await openPage("/settings/about");
-  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?channel=amazon&enabled=true");
-  const { sku, settings_id } = items[0]!;
-  const [listing] = (await page.ask<ListingList>(`GET /listings?q=${sku}`)).items;
-  const feed = await page.ask<StorefrontFeedPage>("GET /keepa/competitors/storefront/feed");
+  const { ask } = page;
+  const repriced = await ask<RepricerDashboard>("GET /repricer/dashboard?channel=amazon&enabled=true");
+  const { sku, settings_id } = repriced.items[0]!;
+  const [listing] = (await ask<ListingList>(`GET /listings?q=${sku}`)).items;
+  const feed = await ask<StorefrontFeedPage>("GET /keepa/competitors/storefront/feed");
   const [lead, watched] = feed.items.filter((it) => !it.in_leads && !it.in_watchlist);
+  const [seller] = await ask<TrackedSeller[]>("GET /keepa/competitors");
+  const checks = await ask<InventoryEligibilityList>("GET /ungating/inventory");
+  const unchecked = checks.items.find((it) => !it.fresh && it.asin !== listing!.asin);
 
-  const changes: [address: string, fields: Record<string, string>, button: string][] = [
-    [`/listings?listing=${listing!.id}`, { Price: "31.49" }, "Change price on Amazon"],
-    [`/inventory?sku=${sku}&tab=costs`, { Units: "5", "Unit cost": "3.33" }, "Add buy cost"],
-    [`/research/${lead!.asin}`, {}, "Save as lead"],
-    ["/watchlists", { ASIN: watched!.asin }, "Add product"],
-    ["/settings", { "Minimum profit ($)": "12" }, "Save changes"],
+  const changes: [address: string, fields: Record<string, string>, button: string, says: RegExp][] = [
+    [`/listings?listing=${listing!.id}`, { Price: "31.49" }, "Change price on Amazon", /^Amazon accepted/],
+    [`/inventory?sku=${sku}&tab=costs`, { Units: "5", "Unit cost": "3.33" }, "Add buy cost", /added$/],
+    [`/research/${lead!.asin}`, {}, "Save as lead", /^Saved/],
+    ["/watchlists", { ASIN: watched!.asin }, "Add product", /^Watching/],
+    [`/competitors/${seller!.id}?tab=settings`, { "Your name for this seller": "Rival" }, "Save", /^Saved/],
+    ["/settings", { "Minimum profit ($)": "12" }, "Save changes", /saved/],
   ];
-  const others = APP_ROUTE_PATTERNS.filter((route) => !/:|^\/settings\//.test(route));
-  for (const [address] of changes) await page.go(address);
-  for (const address of [`/repricer/listings/${settings_id}`, ...others]) await page.go(address);
+  const lists = APP_ROUTE_PATTERNS.filter((route) => !/:|^\/settings\//.test(route));
+  const records = [`/repricer/listings/${settings_id}`, `/sellers/${seller!.seller_id}`];
+  // The last is analysed as it opens, which is a change, too.
+  for (const address of [...lists, ...changes.map(([it]) => it), ...records, `/research/${unchecked!.asin}`])
+    await page.go(address);
   expect(await wronglyFresh(page)).toEqual([]);
 
-  for (const [address, fields, button] of changes) {
+  for (const [address, fields, button, says] of changes) {
     await page.go(address);
     for (const [label, value] of Object.entries(fields))
-      fireEvent.change(screen.getAllByLabelText(label)[0]!, { target: { value } });
-    await page.user.click(screen.getAllByText(button, { selector: "button" })[0]!);
+      fireEvent.change(screen.getAllByLabelText(label).at(-1)!, { target: { value } });
+    await page.user.click(screen.getAllByText(button, { selector: "button" }).at(-1)!);
     await page.settled();
+    expect(page.toasts().at(-1)).toMatch(says);
     expect.soft(await wronglyFresh(page), button).toEqual([]);
   }
 });

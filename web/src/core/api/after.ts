@@ -1,7 +1,6 @@
 import { qk } from "./query-keys.ts";
 
 const money = [["finance"], qk.business, ["profit-analytics"]];
-const eligibility = [["ungating"], qk.brandsAll, qk.leadsAll];
 
 /**
  * What is old after a change that shows outside its own area. A write says `refreshes: after.price`.
@@ -15,10 +14,12 @@ export const after = {
   stock: [["inventory"], ["listings"], ["repricer"], ...money],
   /** An offer, its price or its limits. */
   price: [["listings"], ["repricer"], ["inventory"], qk.business],
-  /** What a check or an analysis of a product finds. */
-  eligibility,
-  /** A product becomes a lead, which may analyse it, or no longer is one. */
-  lead: [...eligibility, qk.competitorsAll],
+  /** Amazon was asked about a product: who sells it, and whether one may do so oneself. */
+  analysis: [["ungating"], qk.brandsAll, ["sellers"], qk.leadsAll],
+  /** A product becomes a lead, or no longer is one. */
+  lead: [qk.leadsAll, qk.competitorsAll],
+  /** A seller is tracked, under another name or no longer. */
+  trackedSeller: [qk.competitorsAll, qk.discoverAll, ["sellers"]],
   watchlist: [qk.watchlists, qk.competitorsAll],
   /** What a product has to earn. */
   criteria: [qk.settingsScope, qk.productsAll],

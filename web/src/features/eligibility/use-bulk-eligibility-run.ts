@@ -102,7 +102,7 @@ export function useBulkEligibilityRun(place: Place): BulkCheckRun {
       } finally {
         if (isCurrent()) {
           put({ ...runnerAt(place), work: undefined });
-          void refresh(cache, after.eligibility);
+          void refresh(cache, after.analysis);
         }
       }
     }

@@ -1,6 +1,6 @@
 import { createContext, use } from "react";
 import { toast } from "sonner";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SellerImportResult } from "#core/api/records/seller-tracking.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -50,7 +50,7 @@ export function useTrackSellers() {
         tags: [],
         update_existing: false,
       }),
-    refreshes: [qk.competitorsAll, qk.discoverAll, qk.sellers()],
+    refreshes: after.trackedSeller,
     fails: "Couldn't track these sellers",
     onSuccess(outcome, { ids }) {
       here.add(trackedBy(outcome, ids));

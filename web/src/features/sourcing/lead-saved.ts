@@ -31,7 +31,7 @@ export function useSaveLead(options?: Pick<WriteOptions<NewLead, LeadCreated>, "
   return useWrite({
     ...options,
     send: endpoints.createLead,
-    refreshes: after.lead,
+    refreshes: ({ analyze }) => (analyze ? [...after.lead, ...after.analysis] : after.lead),
     onSuccess: (lead, { source }) => notifyLeadSaved(lead, navigate, planeOf(source)),
   });
 }

@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
@@ -54,9 +54,9 @@ export function useOfferWatchRights() {
 export const choicesOf = ({ max_daily_asin_budget: _, ...choices }: OfferWatchSettings): OfferWatchChoices =>
   choices;
 
-/** Every write of the alert refreshes all that is shown of it. */
+/** Every write of the alert refreshes all that is shown of it and its sellers. */
 export const useOfferWatchWrite = <Input = void, Answer = unknown>(options: WriteOptions<Input, Answer>) =>
-  useWrite({ refreshes: [qk.competitorsAll], ...options });
+  useWrite({ refreshes: after.trackedSeller, ...options });
 
 const changeSettings = sendWhole(
   () => endpoints.competitorSettings().then(choicesOf),

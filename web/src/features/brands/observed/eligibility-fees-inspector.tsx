@@ -30,7 +30,7 @@ export function EligibilityFeesInspector({
     read: () => endpoints.product(asin),
     run: () => endpoints.analyze(asin),
     // The analysis is an observation too, and checks the eligibility that the row shows.
-    refreshes: after.eligibility,
+    refreshes: after.analysis,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: undefined },
   });

@@ -1,6 +1,6 @@
 import { Search } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
@@ -34,7 +34,7 @@ export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandD
     // Runs are limited, and the page may be left and come back to meanwhile.
     key: ["brands", "research", "amazon"],
     send: endpoints.researchBrand,
-    refreshes: [qk.brandsAll],
+    refreshes: after.analysis,
     says: ({ brand }) => (isShown() ? undefined : `Researched ${brand}`),
     onSuccess: ({ brand }) => isShown() && onDone?.(brand),
   });

@@ -56,7 +56,7 @@ export function useComparison(asins: readonly string[]) {
     key: ["products", "compare", "analyze"],
     send: analyzeAll,
     refreshes: (sent) => [
-      ...after.eligibility,
+      ...after.analysis,
       ...sent.flatMap(({ asin }) => [[...qk.productAll(asin), "analysis"], qk.eligibilityHistory(asin)]),
     ],
     waitsForRefresh: true,

@@ -30,7 +30,7 @@ export function useProductAnalysis(asin: string) {
     run: (sent: AnalyzeInput) => endpoints.analyze(asin, sent),
     keyFor: (sent) => qk.product(asin, sent),
     onRun: (_analysis, sent) => dropOlderPricings(cache, qk.product(asin, sent)),
-    refreshes: [...after.eligibility, qk.eligibilityHistory(asin), qk.history(asin)],
+    refreshes: [...after.analysis, qk.eligibilityHistory(asin), qk.history(asin)],
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: !askFirst && { vars },
     keepPrevious: () => true,

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
 import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { isSame } from "#ui/form/values.ts";
@@ -105,7 +105,7 @@ export function useSellerImport(isOpen: boolean, onResumed: () => void) {
       });
       return { result, already: alreadyTrackedRows(rows, result, trackedNow()), updated: updatesExisting };
     },
-    refreshes: [qk.competitorsAll],
+    refreshes: after.trackedSeller,
     says: ({ result, already, updated }) => trackingResultText(result.created, already.length, updated),
     fails: unlessRefused("Import failed"),
   });

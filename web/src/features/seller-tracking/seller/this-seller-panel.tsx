@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
@@ -30,7 +30,7 @@ function WatchSwitch({ seller }: OfSeller) {
   const change = useWrite({
     send: (isOn: boolean) => endpoints.updateTrackedSeller(seller.id, watchPatch(isOn)),
     switches: (isOn) => isOn,
-    refreshes: [qk.competitorsAll],
+    refreshes: after.trackedSeller,
     says: (_, isOn) => (isOn ? "Tracking resumed" : "Tracking paused"),
     fails: "Couldn't change tracking",
   });
@@ -78,7 +78,7 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
             : endpoints.updateTrackedSeller(id, patch),
       );
     },
-    refreshes: [qk.competitorsAll],
+    refreshes: after.trackedSeller,
     says: "Saved",
     fails: "Couldn't save",
     fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),

@@ -1,4 +1,4 @@
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SellerBulkRequest } from "#core/api/records/seller-tracking.ts";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -8,7 +8,7 @@ export function useBulkSellerAction(onDone?: () => void) {
   const { run, runAsync, pending } = useWrite({
     send: (request: SellerBulkRequest) => endpoints.bulkSellers({ tags: [], ...request }),
     switches: ({ action }) => (action === "resume" ? true : action === "pause" ? false : undefined),
-    refreshes: [qk.competitorsAll],
+    refreshes: after.trackedSeller,
     says: ({ updated, removed }, { action }) =>
       action === "remove"
         ? `Stopped tracking ${countOf(removed, "seller")}`

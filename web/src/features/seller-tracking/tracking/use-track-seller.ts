@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints } from "#core/api/endpoints.ts";
 import type { ParsedSellerInput } from "#core/api/records/alerts.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
@@ -26,7 +26,7 @@ export function useTrackSeller() {
   const parse = useWrite({ send: endpoints.parseCompetitor, fails: false });
   const track = useWrite({
     send: endpoints.trackSeller,
-    refreshes: [qk.competitorsAll],
+    refreshes: after.trackedSeller,
     fails: false,
     onSuccess: (seller) =>
       toast.success(`Tracking ${seller.display_name || seller.seller_id}`, {

@@ -75,7 +75,7 @@ test("reads that failed don't pass for nothing to show", async () => {
   const page = await open(250, "tracking", {
     layout: "aura",
     before: ({ control }) => {
-      control.fault({ path: "/sellers/*", status: 500, times: 3 });
+      control.fault({ path: "/sellers/*", status: 500, times: 4 });
       control.fault({ path: "/keepa/competitors/storefront/events", status: 500, times: 2 });
     },
   });

@@ -28,7 +28,7 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
     queryKey: qk.product(asin),
     read: () => endpoints.product(asin),
     run: (input: object) => endpoints.analyze(asin, input),
-    refreshes: after.eligibility,
+    refreshes: after.analysis,
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: { vars: {} },
   });

@@ -111,6 +111,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       );
     },
     ...writing,
+    refreshes: after.analysis,
     says: "Lead saved and re-analyzed",
     fails: "Couldn't re-analyze the lead",
     onSuccess({ warnings }) {
