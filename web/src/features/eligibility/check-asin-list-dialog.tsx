@@ -6,6 +6,7 @@ import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
 import { countOf } from "#ui/format.ts";
@@ -97,6 +98,7 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
   const id = useId();
   const [draft, setDraft] = useState(initial);
   const change = (changes: Partial<Draft>) => setDraft((now) => ({ ...now, ...changes }));
+  useTypedWork("your list of ASINs", draft.text.shown.trim() ? draft : undefined, setDraft);
 
   // While the beginning of a long text is typed in, it is read at the pauses and not at every key.
   const [read, setRead] = useState(draft.text);

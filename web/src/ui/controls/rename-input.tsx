@@ -1,6 +1,5 @@
-import { type ComponentProps, useEffect, useState } from "react";
-import { beforeLeaving } from "#core/session/leaving.ts";
-import { useLatestCallback } from "../hooks/use-latest-callback.ts";
+import { type ComponentProps, useState } from "react";
+import { useLastWrite } from "../hooks/use-last-write.ts";
 import { Input } from "./input.tsx";
 
 interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | "onChange"> {
@@ -29,15 +28,7 @@ export function RenameInput({ name, onRename, ...attributes }: RenameInputProps)
     onRename(next);
   }
 
-  // A field that goes with the focus in it gets no blur.
-  const renameLast = useLatestCallback(() => typed?.trim() !== sent && rename());
-  useEffect(() => {
-    const stopGuarding = beforeLeaving(renameLast);
-    return () => {
-      stopGuarding();
-      renameLast();
-    };
-  }, [renameLast]);
+  useLastWrite(() => typed?.trim() !== sent && rename());
 
   return (
     <Input

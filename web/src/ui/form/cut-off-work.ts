@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { sessionStore, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
+import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { isSame } from "./values.ts";
 
 interface CutOffWork {
@@ -44,4 +45,22 @@ export function useCutOffWork<Work>(
     cutOff.set(cutOff.get().filter((it) => it !== found));
     restore(found.work as Work);
   });
+}
+
+/**
+ * For an editor without a `useForm`: leaving asks about the `work`, and the session's end doesn't cost it. A `record`
+ * tells it from the same work on another one.
+ */
+export function useTypedWork<Work>(
+  what: string,
+  work: Work | undefined,
+  restore: (work: Work) => void,
+  record?: string,
+): void {
+  useLeaveGuard(work !== undefined, what);
+  useCutOffWork(
+    () => [what, record],
+    () => work,
+    restore,
+  );
 }

@@ -3,6 +3,7 @@ import { Plus } from "lucide-react";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useToday } from "#ui/hooks/use-age.ts";
@@ -81,7 +82,9 @@ function ApprovalList({
   onEdit: (record: ApprovalRecord) => void;
 }) {
   const [filter, setFilter] = useState<ApprovalFilter>("all");
-  const [selected, select] = useState(useSearchParams().get("record"));
+  const [selected, setSelected] = useState(useSearchParams().get("record"));
+  /** A document that is being added goes with the record. */
+  const select = async (id: string | null) => (await mayLeave()) && setSelected(id);
   const shown = filterApprovals(records, filter, useToday());
   const record = records.find(({ id }) => id === selected);
 
@@ -117,7 +120,7 @@ function ApprovalList({
                   key={record.id}
                   record={record}
                   onEdit={() => onEdit(record)}
-                  onDeleted={() => select((now) => (now === record.id ? null : now))}
+                  onDeleted={() => setSelected((now) => (now === record.id ? null : now))}
                 />
                 <InvoiceRouteGuide />
               </>

@@ -3,6 +3,7 @@
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ReactNode, useCallback, useMemo, useState } from "react";
 import type { ListPage } from "#core/api/records/common.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import type { ListAnswer } from "#ui/hooks/use-list.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -97,7 +98,9 @@ export function RowsWithDetail<Row extends { id: string }>({
   detailLabel,
   caption,
 }: RowsViewProps<Row>) {
-  const { rows, shown, list, chosenId, onChoose } = state;
+  const { rows, shown, list, chosenId } = state;
+  /** What is typed in the details goes with them. */
+  const onChoose = async (id: string | null) => (await mayLeave()) && state.onChoose(id);
   const { offset = 0 } = list.shown;
   const total = list.answer?.total ?? 0;
   const hasDetails = Boolean(shown);

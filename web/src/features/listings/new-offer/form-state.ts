@@ -16,6 +16,7 @@ export type FormEvent =
   | { type: "typed"; patch: Partial<OfferDraft> }
   /** With what Amazon or the catalog says of this ASIN. */
   | { type: "filled"; patch: Partial<OfferDraft>; asin: string }
+  | { type: "resumed"; form: OfferDraft }
   | { type: "revealed"; fields?: readonly FieldName[] };
 
 export const startForm = (asin?: string): FormState => ({
@@ -35,6 +36,7 @@ export function nextForm(state: FormState, event: FormEvent): FormState {
       revealed: event.fields && revealed !== "all" ? [...revealed, ...event.fields] : "all",
     };
   }
+  if (event.type === "resumed") return { ...startForm(event.form.asin), form: event.form };
   const { patch } = event;
   const isFilled = event.type === "filled";
   if (isFilled && event.asin !== normalizeAsin(state.form.asin)) return state;

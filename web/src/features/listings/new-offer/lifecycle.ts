@@ -54,6 +54,7 @@ export type Step =
   | { type: "failed"; error: unknown }
   | { type: "lost"; lost: LostSubmit }
   | { type: "traced"; sub: ListingSubmission }
+  | { type: "resumed"; state: Lifecycle }
   | { type: "ended" };
 
 export function nextStep(state: Lifecycle, step: Step): Lifecycle {
@@ -97,6 +98,8 @@ export function nextStep(state: Lifecycle, step: Step): Lifecycle {
       return { ...state, lost: step.lost };
     case "traced":
       return { ...state, lost: null, draftId: null, unknownId: step.sub.id, ownSku: step.sub.sku };
+    case "resumed":
+      return step.state;
     case "ended":
       return { ...state, busy: null };
   }

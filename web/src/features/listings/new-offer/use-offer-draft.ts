@@ -2,6 +2,7 @@ import { useEffect, useReducer, useRef, useState } from "react";
 import { listingsApi } from "#core/api/operations/listings.ts";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
 import { createOnce } from "#ui/form/create-once.ts";
+import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { createPlaces } from "#ui/form/places.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
@@ -62,6 +63,16 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const differsFrom = (other: OfferPayload | null) => other !== null && !isSameBody(body, other);
   const dirty = differsFrom(state.saved);
   useUnsavedChanges(dirty, "Offer draft");
+
+  // Sent again, a step that was under way could make a second offer.
+  useCutOffWork(
+    () => `new offer ${asin}`,
+    () => (state.busy ? undefined : { form, state }),
+    (left) => {
+      edit({ type: "resumed", form: left.form });
+      advance({ type: "resumed", state: left.state });
+    },
+  );
 
   // Holds from the press until the step's end is drawn, so that no press acts on the state from before it.
   const isBusy = useRef(false);

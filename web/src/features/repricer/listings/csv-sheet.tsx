@@ -7,6 +7,7 @@ import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import {
   Sheet,
   SheetBody,
@@ -67,6 +68,7 @@ function CsvEdit({
   });
   const checked = check.shown;
   const result = apply.answer?.result;
+  useTypedWork("your CSV", csv.trim() && !result ? csv : undefined, setCsv);
 
   /** A check belongs to its text and channel: with either gone, so is its answer, even one still on its way. */
   function startOver() {

@@ -1,10 +1,9 @@
 import { useRef, useState } from "react";
 import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
-import { useCutOffWork } from "#ui/form/cut-off-work.ts";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { unlessRefused } from "../prefs/refused-prefs.ts";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
@@ -45,16 +44,11 @@ export function useSellerImport(isOpen: boolean, onResumed: () => void) {
   const trackedNow = useLatestCallback(() => tracked);
 
   const hasWork = outcome === undefined && (review !== undefined || !isSame(inputs, NO_INPUTS));
-  useLeaveGuard(isOpen && hasWork, "your list of sellers");
-  useCutOffWork(
-    () => "seller import",
-    () => (hasWork ? { inputs, review } : undefined),
-    (left) => {
-      setInputs(left.inputs);
-      setReview(left.review);
-      onResumed();
-    },
-  );
+  useTypedWork("your list of sellers", hasWork ? { inputs, review } : undefined, (left) => {
+    setInputs(left.inputs);
+    setReview(left.review);
+    onResumed();
+  });
 
   const rows = review?.rows ?? [];
   const { updatesExisting } = inputs;

@@ -4,6 +4,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontSettings } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FieldNote, FormField } from "#ui/form/form-field.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -34,6 +35,7 @@ export function MonitoringBudgetForm({
         );
     },
   });
+  useTypedWork("the monitoring budget", text === saved ? undefined : text, setTyped);
   const canSave = text !== saved && !save.pending;
 
   function submit(event: FormEvent) {

@@ -7,6 +7,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -25,6 +26,10 @@ export function InviteForm({ roles }: { roles: WorkspaceRole[] }) {
     says: (invitation) => `Invitation sent to ${invitation.email}`,
     // The next address may have been begun already.
     onSuccess: (_, sent) => setEmail((typed) => (typed.trim() === sent.email ? "" : typed)),
+  });
+  useTypedWork("your invitation", email.trim() ? { email, role } : undefined, (left) => {
+    setEmail(left.email);
+    setRole(left.role);
   });
   const isReady = email.trim() !== "" && !invite.pending;
 

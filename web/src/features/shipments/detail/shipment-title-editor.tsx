@@ -4,6 +4,7 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { useLastWrite } from "#ui/hooks/use-last-write.ts";
 import { usePlanChoices } from "../parts/use-plan-writes.ts";
 
 export const LONGEST_NAME = 40;
@@ -19,6 +20,12 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
   } | null>(null);
   /** The field was closed by a key: its blur commits nothing, and the pencil takes the focus. */
   const wasClosedByKey = useRef(false);
+
+  const name = draft?.text.trim();
+  const rename = () => {
+    if (name && name !== draft?.before && name !== shown) update.run({ name });
+  };
+  useLastWrite(rename);
 
   if (!draft) {
     return (
@@ -46,10 +53,9 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
     );
   }
 
-  const name = draft.text.trim();
   const commit = () => {
     setDraft(name ? null : { ...draft, message: "Give the shipment a name" });
-    if (name && name !== draft.before && name !== shown) update.run({ name });
+    rename();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if ((event.key !== "Enter" && event.key !== "Escape") || event.nativeEvent.isComposing) return;

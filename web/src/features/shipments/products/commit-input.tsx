@@ -1,7 +1,7 @@
-import { type ComponentProps, useEffect, useId, useState } from "react";
-import { beforeLeaving } from "#core/session/leaving.ts";
+import { type ComponentProps, useId, useState } from "react";
 import { Input } from "#ui/controls/input.tsx";
 import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { useLastWrite } from "#ui/hooks/use-last-write.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 
 type Value = string | number | null;
@@ -64,15 +64,8 @@ export function CommitInput({
     setTimeout(() => setTyped((now) => (now === sent ? next : now)));
   });
 
-  // A field that goes with the focus in it gets no blur, and can't tell an emptied date from a half typed one.
-  const commitLast = useLatestCallback(() => void commit(typed?.text === ""));
-  useEffect(() => {
-    const stopGuarding = beforeLeaving(commitLast);
-    return () => {
-      stopGuarding();
-      commitLast();
-    };
-  }, [commitLast]);
+  // By then nothing tells an emptied date from a half typed one.
+  useLastWrite(() => void commit(typed?.text === ""));
 
   return (
     <>

@@ -9,6 +9,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
+import { Locked } from "#ui/controls/use-disabled.ts";
 import { NewerNotes } from "#ui/form/newer-notes.tsx";
 import { readListed } from "#ui/form/read-then-write.ts";
 import { formatDate } from "#ui/format.ts";
@@ -165,14 +166,16 @@ function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { is
   if (mayChange && edit.isOpen) {
     return (
       <div className="mt-1 grid justify-items-end gap-2">
-        <Textarea
-          ref={field}
-          aria-label="Notes"
-          rows={3}
-          maxLength={5000}
-          value={text}
-          onChange={({ target }) => onEdit({ draft: { before: notes, ...draft, text: target.value } })}
-        />
+        <Locked value={save.pending}>
+          <Textarea
+            ref={field}
+            aria-label="Notes"
+            rows={3}
+            maxLength={5000}
+            value={text}
+            onChange={({ target }) => onEdit({ draft: { before: notes, ...draft, text: target.value } })}
+          />
+        </Locked>
         {draft && draft.before !== notes && notes !== typed && notes !== sent && <NewerNotes notes={notes} />}
         <div className="flex gap-2">
           <Button type="button" variant="ghost" size="sm" onClick={close}>

@@ -5,6 +5,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedEntityType, SavedFolder } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -38,6 +39,10 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   const rights = useSavedRights();
   const [chosenKind, setKind] = useState<SavedEntityType | null>(null);
   const [edits, setEdits] = useState<ReadonlyMap<string, NotesEdit>>(new Map());
+  const hasDraft = [...edits.values()].some(
+    ({ isOpen, draft }) => isOpen && draft && draft.text !== (draft.before ?? ""),
+  );
+  useTypedWork("your notes", hasDraft ? edits : undefined, setEdits);
   const byKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
   // A kind that this list lacks would leave it empty, with no filter in sight to undo that.
   const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;

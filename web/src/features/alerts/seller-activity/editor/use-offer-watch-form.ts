@@ -2,10 +2,9 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
-import { useCutOffWork } from "#ui/form/cut-off-work.ts";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import type { EditorWiring } from "../../rule-list/alert-rule-editor-sheet.tsx";
 import { useOfferWatchRights } from "../use-offer-watch.ts";
@@ -40,18 +39,13 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   const hasTyped = Object.values(typed).some((text) => text.trim() !== "");
   const isDirty = hasTyped || bases.some((base) => !isSame(base, value));
   useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
-  useLeaveGuard(isDirty, "your alert");
   useUnsavedChanges(isDirty, "Seller activity alert");
 
-  useCutOffWork(
-    () => "seller activity alert",
-    () => (isDirty ? { bases, value, typed } : undefined),
-    (left) => {
-      setBases([initial]);
-      setValue(withAllChanges(initial, left.bases, left.value));
-      setTyped(left.typed);
-    },
-  );
+  useTypedWork("your alert", isDirty ? { bases, value, typed } : undefined, (left) => {
+    setBases([initial]);
+    setValue(withAllChanges(initial, left.bases, left.value));
+    setTyped(left.typed);
+  });
 
   const creating = bases[0]!.sellers.length === 0;
   const problems = problemsOf(value, typed);

@@ -4,9 +4,10 @@ import { listingsApi } from "#core/api/operations/listings.ts";
 import type { Listing, ListingSubmission } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { sendSeen } from "#ui/form/read-then-write.ts";
-import { editsOf } from "#ui/form/values.ts";
+import { editsOf, isSame } from "#ui/form/values.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
@@ -53,17 +54,20 @@ const PANEL = byLayout(
   },
 );
 
+const storedValues = ({ price, min_price, max_price }: Listing): PriceValues => ({
+  price: String(price ?? ""),
+  min: String(min_price ?? ""),
+  max: String(max_price ?? ""),
+});
+
 export function ChangePricePanel({ listing }: { listing: Listing }) {
   const { canDraft, canSubmit } = useListingPermissions();
   const id = useId();
   const [typed, setTyped] = useState<Partial<PriceValues>>({});
-  const valuesFor = ({ price, min_price, max_price }: Listing): PriceValues => ({
-    price: String(price ?? ""),
-    min: String(min_price ?? ""),
-    max: String(max_price ?? ""),
-    ...typed,
-  });
+  const valuesFor = (stored: Listing): PriceValues => ({ ...storedValues(stored), ...typed });
   const values = valuesFor(listing);
+  const isUnsent = !isSame(values, storedValues(listing));
+  useTypedWork("this listing's price", isUnsent ? typed : undefined, setTyped, listing.id);
   const errors = PANEL.errorsOf(values);
   const bodyOf = ({ price, min, max }: PriceValues) => ({
     price,
