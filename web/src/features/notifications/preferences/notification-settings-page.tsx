@@ -133,12 +133,12 @@ function EmailStatusBar(email: NotificationEmailStatus) {
   );
 }
 
-function LowStockThresholdForm({ preferences: { low_stock_units: stored }, saving, save }: PreferencesState) {
+function LowStockThresholdForm({ stored, saving, save }: PreferencesState) {
   const form = useForm({
     unsaved: "the low-stock threshold",
     record: "low stock",
     schema: THRESHOLD,
-    defaults: { units: String(stored) },
+    defaults: { units: String(stored.low_stock_units) },
     checks: "always",
     onSubmit: ({ units }) => !saving && save({ low_stock_units: Number(units) }),
   });
@@ -163,7 +163,7 @@ function LowStockThresholdForm({ preferences: { low_stock_units: stored }, savin
           form={form}
           variant="quiet"
           size="sm"
-          disabled={!form.isDirty || saving || Boolean(frame.error)}
+          disabled={value === String(stored.low_stock_units) || saving || Boolean(frame.error)}
         >
           Save
         </SubmitButton>

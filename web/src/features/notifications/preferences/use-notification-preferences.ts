@@ -6,6 +6,8 @@ import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
 export interface PreferencesState {
+  stored: NotificationPreferences;
+  /** With the change that is on its way. */
   preferences: NotificationPreferences;
   saving: boolean;
   save: (changes: Partial<NotificationPreferences>) => void;
@@ -27,8 +29,10 @@ export function useNotificationPreferences() {
     says: "Notification settings saved",
     fails: "Couldn't save notification settings",
   });
-  const preferences = write.running.at(-1)?.edited ?? read.data?.preferences;
-  const state: PreferencesState | undefined = preferences && {
+  const stored = read.data?.preferences;
+  const preferences = write.running.at(-1)?.edited ?? stored!;
+  const state: PreferencesState | undefined = stored && {
+    stored,
     preferences,
     saving: write.pending,
     save: (changes) => write.run({ edited: { ...preferences, ...changes }, before: preferences }),
