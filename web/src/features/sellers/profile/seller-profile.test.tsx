@@ -75,14 +75,15 @@ test("reads that failed don't pass for nothing to show", async () => {
   const page = await open(250, "tracking", {
     layout: "aura",
     before: ({ control }) => {
-      control.fault({ path: "/sellers/*", status: 500, times: 4 });
-      control.fault({ path: "/keepa/competitors/storefront/events", status: 500, times: 2 });
+      control.fault({ path: "/sellers/*", status: 500 });
+      control.fault({ path: "/keepa/competitors/storefront/events", status: 500 });
     },
   });
   await page.user.click(await page.main.findByRole("button", { name: "Track in Seller Tracking" }));
   await page.openTab("Changes");
   page.main.getByText("Your Amazon connection · couldn't load");
   await page.main.findByText("Couldn't load the storefront changes.");
+  page.control.clearFaults();
   for (const button of page.main.getAllByRole("button", { name: "Try again" })) await page.user.click(button);
   await page.main.findByText("No storefront changes in the last 90 days.");
   expect(page.main.queryByText(/couldn't load/i)).toBeNull();
