@@ -46,9 +46,12 @@ export function isForeign(amount: string, currency: string): boolean {
 
 export type DayOrder = "day first" | "month first";
 
-const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
-const monthOf = (word: string) => MONTHS.indexOf(word.slice(0, 3).toLowerCase()) + 1;
-const DAY = /^(\d{1,4}|[a-z]{3,9})\.?([-/. ]) ?(\d{1,2}|[a-z]{3,9})[-/., ]+(\d{4}|\d\d?)(?!\d)(.*)$/is;
+/** In English and German. */
+const MONTHS = "jan feb mar|mär|mrz apr may|mai jun jul aug sep oct|okt nov dec|dez"
+  .split(" ")
+  .map((names) => new RegExp(`^(${names})`, "i"));
+const monthOf = (word: string) => MONTHS.findIndex((names) => names.test(word)) + 1;
+const DAY = /^(\d{1,4}|\p{L}{3,9})\.?([-/. ]) ?(\d{1,2}|\p{L}{3,9})[-/., ]+(\d{4}|\d\d?)(?!\d)(.*)$/isu;
 
 function dayText(year: string, month: number | string, day: string): string | null {
   const [full, ...rest] = [year.length === 2 ? `20${year}` : year, String(month), day];
