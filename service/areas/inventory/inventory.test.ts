@@ -147,6 +147,9 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
     "10 at 6.00 from Depot",
     "10 at 60.00 from null",
   ]);
+
+  await send("NEW,2025-01-03,5,7,Outlet,0", "NEW,2025-01-03,5,6,Depot,0");
+  expect((await lots()).slice(0, -2)).toEqual(["5 at 6.00 from Depot", "5 at 7.00 from Outlet"]);
 });
 
 test.each([

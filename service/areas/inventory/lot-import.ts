@@ -9,36 +9,39 @@ interface Purchase {
   namesExtras: boolean;
 }
 
-const unitCost = ({ landed, extra }: Omit<Lot, "id">) => landed - extra;
+const hasItsCost = (lot: NewLot, held: Lot) => lot.landed - lot.extra === held.landed - held.extra;
+const hasItsSupplier = (lot: NewLot, held: Lot) =>
+  !lot.supplier || !held.supplier || lot.supplier === held.supplier;
+
+/** What makes a lot of the same SKU, day and units the purchase that a file names, the surest first. */
+const LIKENESSES: ((lot: NewLot, held: Lot) => boolean)[] = [
+  (lot, held) => hasItsCost(lot, held) && lot.extra === held.extra && lot.supplier === held.supplier,
+  (lot, held) => hasItsCost(lot, held) && hasItsSupplier(lot, held),
+  // Its cost has been corrected.
+  (lot, held) => held.isImported === true && hasItsSupplier(lot, held),
+  hasItsCost,
+];
 
 /** The lots to file, those that correct an earlier file's under its id. */
 export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const unpaired = new Map<string, Lot[]>();
-  /** Each lot stands for one purchase: two equal ones of a day are two. */
-  function pairOf({ sku, day, units }: NewLot, fits: (lot: Lot) => boolean): Lot | undefined {
-    const lots = unpaired.get(sku) ?? [...(account.sku(sku)?.lots ?? [])];
-    unpaired.set(sku, lots);
-    const place = lots.findIndex((it) => it.day === day && it.units === units && fits(it));
-    return place < 0 ? undefined : lots.splice(place, 1)[0];
-  }
+  for (const { lot } of purchases) unpaired.set(lot.sku, [...(account.sku(lot.sku)?.lots ?? [])]);
 
-  const lots: NewLot[] = [];
   const corrections: NewLot[] = [];
-  const correct = (lot: NewLot, { id, supplier }: Lot) =>
-    corrections.push({ ...lot, id, supplier: lot.supplier ?? supplier });
-
-  const others = purchases.filter(({ lot, namesExtras }) => {
-    const hasItsCost = (it: Lot) => unitCost(it) === unitCost(lot);
-    const known = pairOf(lot, (it) => hasItsCost(it) && it.extra === lot.extra) ?? pairOf(lot, hasItsCost);
-    if (known?.isImported && namesExtras && known.extra !== lot.extra) correct(lot, known);
-    return !known;
-  });
-  const known = purchases.length - others.length - corrections.length;
-  for (const { lot } of others) {
-    const isOther = ({ supplier }: Lot) => supplier && lot.supplier && supplier !== lot.supplier;
-    const wrong = pairOf(lot, (it) => Boolean(it.isImported) && !isOther(it));
-    if (wrong) correct(lot, wrong);
-    else lots.push(lot);
-  }
-  return { lots: [...lots, ...corrections], corrected: corrections.length, known };
+  let fresh = purchases;
+  for (const isAlike of LIKENESSES)
+    fresh = fresh.filter(({ lot, namesExtras }) => {
+      // Each lot stands for one purchase: two equal ones of a day are two.
+      const lots = unpaired.get(lot.sku)!;
+      const place = lots.findIndex((it) => it.day === lot.day && it.units === lot.units && isAlike(lot, it));
+      const [held] = place < 0 ? [] : lots.splice(place, 1);
+      if (held?.isImported && (!hasItsCost(lot, held) || (namesExtras && lot.extra !== held.extra)))
+        corrections.push({ ...lot, id: held.id, supplier: lot.supplier ?? held.supplier });
+      return !held;
+    });
+  return {
+    lots: [...fresh.map(({ lot }) => lot), ...corrections],
+    corrected: corrections.length,
+    known: purchases.length - fresh.length - corrections.length,
+  };
 }
