@@ -48,6 +48,17 @@ test.each([
   expect(opened).toEqual(pages);
 });
 
+test("a notification's page opens in a window that doesn't know yet whose it is", async () => {
+  const known = sessionStore.get();
+  sessionStore.set({ ...known, host: null, workspaceId: null });
+  ask({ path: "/inventory", seat });
+  sessionStore.set({ ...known, workspaceId: null });
+  await new Promise((resolve) => setTimeout(resolve));
+  sessionStore.set(known);
+  await expect.poll(() => opened).toEqual(["/inventory"]);
+  expect(toast).not.toHaveBeenCalled();
+});
+
 test("waits for no answer about unsaved work, which would only be asked for again", () => {
   document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
   leaveQuestion.set({ text: "", answer() {} });

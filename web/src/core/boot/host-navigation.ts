@@ -1,7 +1,7 @@
-import type { NavigateMessage } from "#shared/ipc.ts";
+import type { NavigateMessage, Seat } from "#shared/ipc.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
 import { leaveQuestion } from "../session/leaving.ts";
-import { currentSeat } from "../session/session-store.ts";
+import { currentSeat, sessionStore, workspaceInUse } from "../session/session-store.ts";
 
 /** Anything that wants an answer before the page changes under it. */
 const OPEN_DIALOG = [
@@ -27,17 +27,36 @@ async function say(text: string, id: string, description?: string) {
   toast(text, { id, description });
 }
 
+/** Who is signed in, and where. A page that has only just opened doesn't know yet. */
+async function knownSeat(): Promise<Seat> {
+  const isUnknown = () => {
+    const { host } = sessionStore.get();
+    return !host || (host.signedIn && !workspaceInUse());
+  };
+  while (isUnknown())
+    await new Promise<void>((resolve) => {
+      const stop = sessionStore.subscribe(() => {
+        stop();
+        resolve();
+      });
+    });
+  return currentSeat();
+}
+
 /**
  * Opens the pages that the menu, deep links and notifications ask for. One that comes while a dialog is open
  * waits until it is closed; of several, the last.
  */
 export function followHostNavigation(go: (address: string) => void): () => void {
   /** A notification of one seller must not lead to the same page of another. */
-  function open(message: NavigateMessage) {
+  async function open(message: NavigateMessage) {
     const { seat } = message;
-    const { email, workspaceId } = currentSeat();
-    if (!seat || (seat.email === email && seat.workspaceId === workspaceId)) go(addressOf(message));
-    else say("That notification was about another workspace", "desktop-other-seat");
+    if (seat) {
+      const { email, workspaceId } = await knownSeat();
+      if (seat.email !== email || seat.workspaceId !== workspaceId)
+        return say("That notification was about another workspace", "desktop-other-seat");
+    }
+    go(addressOf(message));
   }
 
   let held: NavigateMessage | undefined;
