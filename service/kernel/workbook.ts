@@ -32,7 +32,7 @@ const plain = (xml: string) =>
 const attributesOf = (tag: string): Attributes =>
   Object.fromEntries([...tag.matchAll(/([\w:]+)="([^"]*)"/g)].map(([, name, value]) => [name, value]));
 
-const tags = (xml: string, name: string) =>
+const tagsIn = (xml: string, name: string) =>
   Array.from(xml.matchAll(new RegExp(`<(?:\\w+:)?${name}\\s([^>]*)>`, "g")), ([, given = ""]) =>
     attributesOf(given),
   );
@@ -40,8 +40,8 @@ const tags = (xml: string, name: string) =>
 /** What stands in its parts, but not how a Japanese text is read. */
 const textOf = (xml: string) =>
   Array.from(
-    xml.replace(/<(\w+:)?rPh\b.*?<\/\1rPh>/gs, "").matchAll(/<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)</g),
-    ([, text = ""]) => plain(text),
+    xml.matchAll(/(<(?:\w+:)?rPh\b[^>]*>\s*)?<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)/g),
+    ([, isReading, text = ""]) => (isReading ? "" : plain(text)),
   ).join("");
 
 /** "AB7" is in column 28. */
@@ -63,17 +63,16 @@ export function sheetRows(workbook: Uint8Array): SheetRow[] {
     },
   });
   const about = strFromU8(files["xl/workbook.xml"]!);
-  const parts = tags(strFromU8(files["xl/_rels/workbook.xml.rels"]!), "Relationship");
+  const parts = tagsIn(strFromU8(files["xl/_rels/workbook.xml.rels"]!), "Relationship");
   const partOf = (isIt: (part: Attributes) => boolean | undefined) => {
     const path = parts.find(isIt)?.Target ?? "";
     const file = files[path.startsWith("/") ? path.slice(1) : `xl/${path}`];
     return file ? strFromU8(file) : "";
   };
-  const first = Object.entries(tags(about, "sheet")[0]!).find(([name]) => name.endsWith(":id"))?.[1];
-  const texts = Array.from(
-    partOf(({ Type }) => Type?.endsWith("/sharedStrings")).matchAll(/<(\w+:)?si(?:\s*\/>|>(.*?)<\/\1si>)/gs),
-    ([, , inside = ""]) => textOf(inside),
-  );
+  const first = Object.entries(tagsIn(about, "sheet")[0]!).find(([name]) => name.endsWith(":id"))?.[1];
+  const [, ...texts] = partOf(({ Type }) => Type?.endsWith("/sharedStrings"))
+    .split(/<(?:\w+:)?si\b/)
+    .map(textOf);
   const formats = formatsOf(partOf(({ Type }) => Type?.endsWith("/styles")));
   const epoch = /\bdate1904="(1|true)"/.test(about) ? 24_107 : 25_569;
 
@@ -96,21 +95,18 @@ export function sheetRows(workbook: Uint8Array): SheetRow[] {
 
   const rows: SheetRow[] = [];
   let [line, column, widest] = [0, 0, 0];
-  const sheet = partOf(({ Id }) => Id === first);
-  for (const [, row, cell, inside] of sheet.matchAll(
-    /<(?:\w+:)?(?:row\b([^>]*)|c\b([^>]*?)(?:\/>|>(.*?)<\/(?:\w+:)?c>))/gs,
-  )) {
-    if (row !== undefined) {
-      line = Number(/\br="(\d+)"/.exec(row)?.[1] ?? line + 1);
+  const [, ...tags] = partOf(({ Id }) => Id === first).split(/<(?:\w+:)?(?=(?:row|c)\b)/);
+  for (const tag of tags) {
+    const end = tag.indexOf(">") + 1;
+    const { r: place, t: type, s: style } = attributesOf(tag.slice(0, end));
+    if (tag.startsWith("row")) {
+      line = Number(place ?? line + 1);
       column = 0;
       continue;
     }
-    column++;
-    if (!inside) continue;
-    const { r: place, t: type, s: style } = attributesOf(cell!);
-    if (place) column = columnOf(place);
-    const [text, number] = read(type, formats[Number(style)], inside);
-    if (text === "") continue;
+    column = place ? columnOf(place) : column + 1;
+    const [text, number] = read(type, formats[Number(style)], tag.slice(end));
+    if (text.trim() === "") continue;
     widest = Math.max(widest, column);
     if (line * widest > MOST_CELLS)
       refuse(
@@ -141,10 +137,10 @@ function usualFormat(id: number): string | undefined {
 /** By a cell's style: `DAY`, `TIME`, "%" or a currency: "€", or "CHF" from "[$CHF-807]". */
 function formatsOf(xml: string): (string | undefined)[] {
   const own = new Map(
-    tags(xml, "numFmt").map(({ numFmtId, formatCode = "" }) => [numFmtId, plain(formatCode)]),
+    tagsIn(xml, "numFmt").map(({ numFmtId, formatCode = "" }) => [numFmtId, plain(formatCode)]),
   );
-  const [styles = ""] = /<(\w+:)?cellXfs.*?<\/\1cellXfs>/s.exec(xml) ?? [];
-  return tags(styles, "xf").map(({ numFmtId: id }) => {
+  const [, styles = ""] = xml.split(/<\/?(?:\w+:)?cellXfs\b/);
+  return tagsIn(styles, "xf").map(({ numFmtId: id }) => {
     const format = own.get(id);
     if (format === undefined) return usualFormat(Number(id));
     const signs = format.replace(/"[^"]*"|[\\_*].|\[(?!(h+|m+|s+)\])[^\]]*\]/gi, "");
