@@ -92,7 +92,8 @@ function TransportConfirmDialog({ carriages, isQuoted, runner, onClose }: Transp
       title="Confirm transportation at Amazon?"
       confirmLabel="Confirm transportation"
       pending={runner.pending === "transport"}
-      onConfirm={(close) => !missing && runner.run("transport", { selections }).then(close)}
+      disabled={Boolean(missing)}
+      onConfirm={(close) => runner.run("transport", { selections }).then(close)}
       onClose={onClose}
     >
       {missing ? (

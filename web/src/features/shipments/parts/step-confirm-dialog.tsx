@@ -10,6 +10,8 @@ interface StepConfirmDialogProps {
   confirmLabel: string;
   danger?: boolean;
   pending?: boolean;
+  /** While something is missing, which `children` names. */
+  disabled?: boolean;
   /** `close` does nothing once the person has closed the question. */
   onConfirm(close: () => void): unknown;
   onClose(): void;
@@ -23,6 +25,7 @@ export function StepConfirmDialog({
   confirmLabel,
   danger = false,
   pending = false,
+  disabled = false,
   onConfirm,
   onClose,
   children,
@@ -43,7 +46,7 @@ export function StepConfirmDialog({
             type="button"
             variant={danger ? "danger" : "primary"}
             loading={pending}
-            disabled={pending}
+            disabled={pending || disabled}
             onClick={confirm}
           >
             {confirmLabel}
