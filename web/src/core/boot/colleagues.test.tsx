@@ -245,8 +245,10 @@ test.each([
   });
   const read = async () => (await page.ask<Stored[]>("GET /approvals"))[0]!;
   const press = async (names: string[]) => {
-    for (const name of names) await page.user.click(screen.getAllByRole("button", { name })[0]!);
-    await page.settled();
+    for (const name of names) {
+      await page.user.click(screen.getAllByRole("button", { name })[0]!);
+      await page.settled();
+    }
   };
   await press(["Oru", ...opens]);
   await page.ask(`PATCH /approvals/${(await read()).id}`, { checklist: steps(false, true, false) });
