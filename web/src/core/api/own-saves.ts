@@ -51,19 +51,25 @@ export function isOwnWork(stored: unknown, seen: unknown, isSame: IsSame): boole
       whole.length === part.length &&
       part.every((entry, at) => holds(whole[at], entry)));
 
-  /** An amount comes back as the service writes it. */
-  const wasSent = (name: string, value: unknown, sent: readonly OwnSave[], id?: unknown) =>
-    sent.some(({ method, body, answer }) => {
-      // What is removed goes from the other lists too, such as a product from its boxes.
-      const isFollowing = method === "DELETE" && Array.isArray(value) && !areEntries(value);
-      if (!isFollowing && !(isRecord(body) && name in body)) return false;
-      const answered = recordsOf(answer).flatMap((it) => [
-        it,
-        ...Object.values(it).filter(areEntries).flat(),
-      ]);
-      const one = id === undefined ? answered[0] : answered.find((it) => it.id === id);
-      return (isRecord(body) && holds(body[name], value)) || (one !== undefined && holds(one[name], value));
-    });
+  /** The latest save of a field counts: a colleague may have put back what an earlier one replaced. */
+  function wasSent(name: string, value: unknown, sent: readonly OwnSave[], id?: unknown): boolean {
+    const latest = sent
+      .map(({ method, body, answer }) => {
+        const typed = isRecord(body) && name in body ? [body[name]] : [];
+        // What is removed goes from the other lists too, such as a product from its boxes.
+        const isFollowing = method === "DELETE" && Array.isArray(value) && !areEntries(value);
+        if (!isFollowing && typed.length === 0) return [];
+        const answered = recordsOf(answer).flatMap((it) => [
+          it,
+          ...Object.values(it).filter(areEntries).flat(),
+        ]);
+        const one = id === undefined ? answered[0] : answered.find((it) => it.id === id);
+        // An amount comes back as the service writes it.
+        return one && name in one ? [...typed, one[name]] : typed;
+      })
+      .findLast((values) => values.length > 0);
+    return latest?.some((whole) => holds(whole, value)) ?? false;
+  }
 
   function isOwnList(now: Fields[], before: Fields[]): boolean {
     const isRemoved = ({ id }: Fields) => savesOf(id).some(({ method }) => method === "DELETE");
