@@ -8,13 +8,15 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
-import { latestDecision, log } from "./pricing/log.ts";
+import { latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { competitionOf, observedAt } from "./pricing/market.ts";
 
 /** How often due work is looked for. */
 const TICK = 5 * MINUTE;
 
 export const tickAfter = (at: number) => (Math.floor(at / TICK) + 1) * TICK;
+const latestTick = (now: number) => tickAfter(now) - TICK;
+const isLeftOut = (at: number, now: number) => at < latestTick(now);
 
 const schedule = switchOf("repricer.schedule", ["running", "waiting"]);
 
@@ -70,8 +72,7 @@ function reprice(listing: Listing, since: number, at: number): void {
   try {
     demandMarketplace(listing.workspace, listing);
     const risksBuyBox = decision.price > decision.from && competitionOf(listing)?.status === "winning";
-    submit(listing, decision, at);
-    if (risksBuyBox) listing.settings.readAt = at;
+    if (wasApplied(submit(listing, decision, at)) && risksBuyBox) listing.settings.readAt = at;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const reason = listing.own && amazonObstacle(listing.workspace);
@@ -84,9 +85,8 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   state.isTicking = state.enabledAt !== null;
   if (!state.isTicking) return;
   // Ticks that were missed are made up for by one, after all else that fell due before it.
-  const latest = tickAfter(now) - TICK;
-  if (at < latest) {
-    tick(workspace, latest);
+  if (isLeftOut(at, now)) {
+    tick(workspace, latestTick(now));
     return;
   }
   if (schedule(workspace) === "running") {
@@ -99,10 +99,9 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   tick(workspace, tickAfter(at));
 });
 
-const look = task("repricer.look", (workspace, id: string, at) => {
-  const { enabledAt, lookedAt } = automation(workspace);
-  const listing = findListing(workspace, id);
-  if (listing && enabledAt !== null && lookedAt < at && schedule(workspace) === "running")
+const look = task("repricer.look", (workspace, id: string, at, now) => {
+  const listing = isLeftOut(at, now) && findListing(workspace, id);
+  if (listing && automation(workspace).enabledAt !== null && schedule(workspace) === "running")
     reprice(listing, at - TICK, at);
 });
 

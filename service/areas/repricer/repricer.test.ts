@@ -291,6 +291,18 @@ describe("a fixed price", () => {
     expect((await settingsOf(id)).mode).toBe("automatic");
   });
 
+  test("that Amazon refuses waits for news of the market, also where it would risk the Buy Box", async () => {
+    const { items } = await table("channel=amazon&buy_box=winning&stock=in_stock");
+    const { settings_id: id } = items.find(({ mode, hyperdrive }) => mode !== "manual" && !hyperdrive)!;
+    await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
+    await ask("PUT /repricer/automation", { enabled: true });
+    control.flip({ amazon: "refused" });
+    await ask(`POST /repricer/listings/${id}/manual-price`, { price: "99", until: null });
+    for (let tick = 0; tick < 12; tick++) await look(5 * MINUTE);
+    const { activity } = await detailOf(id);
+    expect(activity.filter(({ status }) => status === "failed")).toHaveLength(1);
+  });
+
   test("whose answer was lost is sent again at the next tick, in the same entry of the log", async () => {
     const { settings_id: id } = await losing();
     await ask("PUT /repricer/automation", { enabled: true });
