@@ -166,13 +166,16 @@ function isOneAmount(cell = "", next = ""): boolean {
 function textTable(text: string, isKnown: (heading: string) => boolean): Table {
   const separator = separatorOf(text, isKnown);
   const rows: TableRow[] = [];
+  const options = { delimiter: separator, relax_column_count: true, relax_quotes: true };
   let line = 1;
   try {
     parse(text.replace(/\r\n?/g, "\n"), {
-      delimiter: separator,
-      relax_column_count: true,
-      relax_quotes: true,
-      on_record(cells: string[], { lines }) {
+      ...options,
+      on_record(record: string[], { lines }) {
+        // A German spreadsheet opens a line with commas as one cell, and puts it in quotes when it saves it.
+        const hasColumns = (rows[0]?.cells.length ?? 0) > 1;
+        const isWrapped = hasColumns && record.length === 1 && record[0]!.includes(separator);
+        const [cells = []]: string[][] = isWrapped ? parse(record[0]!, options) : [record];
         // The apostrophe that keeps an exported text from being a formula comes off again.
         rows.push({ line, cells: cells.map((cell) => cell.replace(/^'(?=[=+\-@\t\r])/, "").trim()) });
         line = lines + 1;
