@@ -2,119 +2,186 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { acceptHostState, sessionStore } from "#core/session/session-store.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
-import { field } from "#testing/open-plan.ts";
+
+type Texts = HTMLInputElement | HTMLTextAreaElement;
+const field = (label: string | RegExp) =>
+  screen
+    .queryAllByLabelText<Texts>(label, { selector: "input:not([type=checkbox], [type=file]), textarea" })
+    .find((element) => element.checkVisibility());
 
 async function press(page: OpenPage, name: string | RegExp) {
-  await page.user.click(screen.getAllByText(name, { selector: "main *, [role=dialog] *" })[0]!);
-  await page.settled();
+  const inDialog = screen.queryAllByText(name, { selector: "[role=dialog] *" });
+  const onPage = screen.queryAllByText(name, { selector: "main *" });
+  await page.user.click([...inDialog, ...onPage][0]!);
+  // A closing dialog gives the focus back a moment later.
+  await page.pass(50);
 }
 
 async function signInAgain(page: OpenPage) {
   const host = sessionStore.get().host!;
   const { generation } = host;
-  act(
-    () =>
+  await act(
+    async () =>
       void acceptHostState({ ...host, signedIn: false, endReason: "expired", generation: generation + 1 }),
   );
   await page.settled();
   expect(page.address()).toMatch(/^\/login/);
-  act(() => void acceptHostState({ ...host, generation: generation + 2 }));
+  await act(async () => void acceptHostState({ ...host, generation: generation + 2 }));
   await page.settled();
 }
 
 interface Editor {
-  find(page: OpenPage): Promise<{
-    address: string;
-    /** Opens the editor. */
-    via?: string | RegExp;
-    /** A colleague changes another field. */
-    changes?: [call: string, body: object];
-  }>;
+  address: string | ((page: OpenPage) => Promise<string>);
+  /** What is pressed to open it. */
+  via?: (string | RegExp)[];
   field: string | RegExp;
-  /** It needs no press the second time. */
-  comesOpen?: true;
+  /** Closing it drops what was typed, and so does leaving with "always". */
+  drops?: "closed" | "always";
+  /** A colleague's change of another field. */
+  meanwhile?: (page: OpenPage) => Promise<unknown>;
 }
+
+const approval = async (page: OpenPage) => (await page.ask<ApprovalRecord[]>("GET /approvals"))[0]!;
+const seller = async (page: OpenPage) => (await page.ask<TrackedSeller[]>("GET /keepa/competitors"))[0]!;
+const changeSeller = async (page: OpenPage) =>
+  page.ask(`PATCH /keepa/competitors/${(await seller(page)).id}`, { tags: ["new"] });
+const approvalPage = async (page: OpenPage) => `/ungating?record=${(await approval(page)).id}`;
+const sellerPage = async (page: OpenPage) => `/competitors/${(await seller(page)).id}`;
+const skuPage = async (page: OpenPage) =>
+  `/inventory?sku=${(await page.ask<InventoryOverview>("GET /inventory/overview")).rows![0]!.seller_sku}`;
+const repricerPage = async (page: OpenPage) => {
+  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard");
+  return `/repricer/listings/${items.find(({ mode }) => mode !== "manual")!.settings_id}`;
+};
+const planPage = async (page: OpenPage) =>
+  `/shipments/${(await page.ask<ShipmentList>("GET /shipments?q=Best sellers")).plans[0]!.id}`;
 
 const EDITORS: Record<string, Editor> = {
   "an approval": {
-    async find(page) {
-      const [one] = await page.ask<ApprovalRecord[]>("GET /approvals");
-      const changes: [string, object] = [`PATCH /approvals/${one!.id}`, { remind_on: "2026-05-01" }];
-      return { address: `/ungating?record=${one!.id}`, via: "Edit", changes };
-    },
+    address: approvalPage,
+    via: ["Edit"],
     field: /^Seller Central link/,
+    meanwhile: async (page) =>
+      page.ask(`PATCH /approvals/${(await approval(page)).id}`, { remind_on: "2026-05-01" }),
   },
+  "a document of an approval": { address: approvalPage, field: /^Supplier/ },
   "a workflow": {
-    async find(page) {
-      const [{ id, name, ...rest }] = (await page.ask<Workflow[]>("GET /repricer/workflows")) as [Workflow];
-      return {
-        address: "/repricer/workflows",
-        via: name,
-        changes: [`PUT /repricer/workflows/${id}`, { ...rest, name, enabled: !rest.enabled }],
-      };
-    },
+    address: "/repricer/workflows",
+    via: ["Clear aged stock"],
     field: "Name",
+    async meanwhile(page) {
+      const [{ id, ...stored }] = (await page.ask<Workflow[]>("GET /repricer/workflows")) as [Workflow];
+      await page.ask(`PUT /repricer/workflows/${id}`, { ...stored, enabled: false });
+    },
+  },
+  "a strategy": { address: "/repricer/strategies", via: ["New strategy"], field: "Name" },
+  "a listing's limits": { address: repricerPage, via: ["Settings"], field: "Min price" },
+  "a fixed price": { address: repricerPage, via: ["Settings"], field: "Price" },
+  "a pasted CSV": { address: "/repricer", via: ["Bulk edit CSV"], field: "Or paste it", drops: "closed" },
+  "a ship-from address": {
+    address: planPage,
+    via: [/^Type another|^Add the address|^Change$/],
+    field: "City",
+  },
+  "notes on a tracked seller": { address: sellerPage, field: "Research notes", meanwhile: changeSeller },
+  "a tracked seller's alert settings": {
+    address: sellerPage,
+    field: "Notifications per day",
+    meanwhile: changeSeller,
+  },
+  "a list of sellers": {
+    address: "/competitors",
+    via: ["Add sellers in bulk"],
+    field: "Paste sellers",
+    drops: "closed",
+  },
+  "a list of ASINs": {
+    address: "/ungating/batches",
+    via: ["Check a list of ASINs"],
+    field: "ASINs",
+    drops: "closed",
   },
   "the buying criteria": {
-    async find(page) {
-      const stored = await page.ask<SourcingSettings>("GET /settings/sourcing");
-      return { address: "/settings", changes: ["PUT /settings/sourcing", { ...stored, min_roi: "0.77" }] };
-    },
+    address: "/settings",
     field: /^Minimum profit/,
-  },
-  "notes on a tracked seller": {
-    async find(page) {
-      const [one] = await page.ask<TrackedSeller[]>("GET /keepa/competitors");
-      return {
-        address: `/competitors/${one!.id}`,
-        changes: [`PATCH /keepa/competitors/${one!.id}`, { tags: ["new"] }],
-      };
+    async meanwhile(page) {
+      const stored = await page.ask<SourcingSettings>("GET /settings/sourcing");
+      await page.ask("PUT /settings/sourcing", { ...stored, min_roi: "0.77" });
     },
-    field: /^Research notes/,
   },
-  "a tracked seller's alert settings": {
-    async find(page) {
-      const [one] = await page.ask<TrackedSeller[]>("GET /keepa/competitors");
-      return {
-        address: `/competitors/${one!.id}`,
-        changes: [`PATCH /keepa/competitors/${one!.id}`, { tags: ["new"] }],
-      };
-    },
-    field: "Notifications per day",
+  "one's name": { address: "/settings/account", field: /name/i },
+  "an invitation": { address: "/settings/workspace", field: "Invite by email" },
+  "the low-stock threshold": { address: "/settings/notifications", field: "Low-stock threshold" },
+  "a SKU's source": { address: skuPage, via: ["Sourcing"], field: /^Store or supplier/ },
+  "a buy cost": { address: skuPage, via: ["Buy costs"], field: "Units" },
+  "an alert rule": { address: "/alerts", via: ["New rule"], field: "Rule name" },
+  "the seller activity alert": {
+    address: "/alerts",
+    via: ["New rule", /^Seller activity$/],
+    field: "Seller ID or link",
   },
-  "a list of sellers to add": {
-    find: async () => ({ address: "/competitors", via: "Add sellers in bulk" }),
-    field: "Paste sellers",
-    comesOpen: true,
+  "a product's note": { address: "/research/B0SB000001?tab=notes", field: "Note" },
+  "a saved entry's notes": { address: "/saved", via: [/^(Add|Edit) notes$/], field: "Notes" },
+  "a new watchlist": { address: "/watchlists", field: "New watchlist name" },
+  "a folder": { address: "/saved", via: ["New folder"], field: "Name", drops: "closed" },
+  "a bundle": { address: "/inventory/bundles", via: [/^New bundle/], field: /^Name/, drops: "always" },
+  "a review campaign": {
+    address: "/reviews?tab=campaigns",
+    via: ["New campaign"],
+    field: "Name",
+    drops: "always",
   },
-  "a seller search with its filters": {
-    find: async () => ({ address: "/sellers", via: "Filters" }),
-    field: "Min rating %",
-    comesOpen: true,
-  },
+  "a new offer": { address: "/listings/new", field: /SKU/, drops: "always" },
 };
 
 test.each(Object.entries(EDITORS))(
-  "%s comes back after the session's end, whatever a colleague changed meanwhile",
+  "leaving asks about %s, and the end of the session doesn't cost it",
   async (_, editor) => {
+    const { drops, meanwhile } = editor;
     const page = await openPage("/settings/about");
-    const { address, via, changes } = await editor.find(page);
-    await page.go(address);
-    if (via) await press(page, via);
-    await page.user.type(field(editor.field), "7");
+    await page.go(typeof editor.address === "string" ? editor.address : await editor.address(page));
+    const open = async () => {
+      for (const name of field(editor.field) ? [] : (editor.via ?? [])) await press(page, name);
+      return field(editor.field)!;
+    };
+    await page.user.type(await open(), "7");
     await page.settled();
-    const typed = field(editor.field).value;
-    if (changes) await page.ask(...changes);
+    const typed = field(editor.field)!.value;
+    const keep = () => press(page, "Keep editing");
+
+    if (!drops) {
+      await page.user.keyboard("{Escape}");
+      await page.settled();
+      if (screen.queryByRole("button", { name: "Keep editing" })) await keep();
+      expect(field(editor.field)?.value).toBe(typed);
+    }
+    if (drops !== "always") {
+      await page.go("/settings/about");
+      await screen.findByText(/^You have unsaved changes to /);
+      await keep();
+    }
+    await meanwhile?.(page);
     await signInAgain(page);
-    if (via && !editor.comesOpen) await press(page, via);
-    expect(field(editor.field).value).toBe(typed);
+    expect((await open()).value).toBe(typed);
   },
 );
+
+test("a seller search comes back with its filters open, as they count in the next paid search", async () => {
+  const page = await openPage("/sellers");
+  await press(page, "Filters");
+  await page.user.type(field("Min rating %")!, "90");
+  await page.settled();
+  await signInAgain(page);
+  expect(field("Min rating %")?.value).toBe("90");
+});
 
 test("the notes of one approval never come up in another, and don't replace a colleague's newer ones unseen", async () => {
   const page = await openPage("/settings/about");
