@@ -16,7 +16,7 @@ import { fileNameFromDisposition } from "./files.ts";
 import { createLostWrites, formSummary, newIdempotencyKey } from "./idempotency.ts";
 import { recordOf } from "./operations/path.ts";
 import { noteOwnSave } from "./own-saves.ts";
-import { clearLine, joinLine, readsToSave } from "./write-line.ts";
+import { clearLine, joinLine, outsideLine, readsToSave } from "./write-line.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
@@ -241,16 +241,16 @@ async function exchange<T>(
   const isWrite = method !== "GET";
   const about = recordsOf(method, path, options);
   const write = JSON.stringify(isWrite && [scope, method, path, query, form ? formSummary(form) : body]);
-  const rests = onlyAsks ? options.about !== undefined : !anonymous;
-  const leave =
-    (isWrite ? rests : readsToSave()) &&
-    (await joinLine({
-      about,
-      kind: KINDS[method],
-      name: JSON.stringify([method, path, query, isRecord(body) && Object.keys(body)]),
-      isCurrent: () => scope.generation === auth.getGeneration?.(),
-    }));
-  if (leave && onlyAsks) leave(true, { goesOn: true });
+  const isSave = onlyAsks ? options.about !== undefined : !anonymous;
+  const leave = (isWrite ? isSave : readsToSave())
+    ? await joinLine({
+        about,
+        kind: KINDS[method],
+        name: JSON.stringify([method, path, query, isRecord(body) && Object.keys(body)]),
+        isCurrent: () => scope.generation === auth.getGeneration?.(),
+      })
+    : outsideLine;
+  if (onlyAsks) leave("goes on");
 
   const isOnce = method === "POST" && !sets;
   const lostKey = lostWrites.keyOf(write);
@@ -262,10 +262,10 @@ async function exchange<T>(
   let outcome: Outcome<T>;
   try {
     response = await apiRequest(method, path, isWrite && !bringsKey ? keyed : options, scope);
-    if (leave && response.status === 202) leave(true, { goesOn: true });
+    if (response.status === 202) leave("goes on");
     outcome = await read(response, scope);
   } catch (failure) {
-    if (leave) leave(false);
+    leave("failed");
     // Only a refusal says for certain that nothing happened.
     if (response || !isApiError(failure) || failure.status < 400 || failure.status >= 500) {
       const isContent = body !== undefined || form !== undefined;
@@ -278,7 +278,7 @@ async function exchange<T>(
     const isEnough = isGone && !(await answerCheck)(method, path, undefined);
     outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
   }
-  if (leave) leave("answer" in outcome);
+  leave("answer" in outcome ? "saved" : "failed");
   if (isWrite) lostWrites.answered(write, isOnce ? [] : about);
   if ("refusal" in outcome) throw outcome.refusal;
   if (isWrite && !onlyAsks) noteOwnSave({ about, method, path, body, answer: outcome.answer });

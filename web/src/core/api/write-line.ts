@@ -116,8 +116,10 @@ export function refuseAsCommand(): void {
 /** The records of the save that asks, by their paths. */
 export const recordsInTurn = (): string[] => [...(current?.about ?? [])];
 
-/** With `goesOn` the service has all it needs but takes its time, and nobody waits for that. */
-type Leave = (isSaved: boolean, how?: { goesOn?: boolean }) => void;
+/** What "goes on" has reached the service, which takes its time: nobody waits for that. */
+type Leave = (how: "saved" | "failed" | "goes on") => void;
+
+export const outsideLine: Leave = () => {};
 
 /** Comes back when it is the request's turn, with what to call once that is answered. */
 export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): Promise<Leave> {
@@ -130,11 +132,11 @@ export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): 
   }
   turn.requests++;
   let hasLeft = false;
-  const leave: Leave = (isSaved, { goesOn = false } = {}) => {
+  const leave: Leave = (how) => {
     if (hasLeft) return;
     hasLeft = true;
     turn.requests--;
-    if (goesOn || !isPressed) turn.end(isSaved);
+    if (how === "goes on" || !isPressed) turn.end(how !== "failed");
   };
 
   if (turn.switches === false)
@@ -146,7 +148,7 @@ export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): 
     if (hasWaited && !turn.isCurrent()) throw left();
     if (turn.refusal && (kind === "command" || (kind === "value" && turn.switches))) throw turn.refusal;
   } catch (error) {
-    leave(false);
+    leave("failed");
     throw error;
   }
   if (kind !== "read") turn.hasWritten = true;
