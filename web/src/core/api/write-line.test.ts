@@ -92,12 +92,14 @@ describe("what turns something off", () => {
   test("stands behind what has turned it on, and goes out though that failed", async () => {
     void outcomeOf(turn("A", true));
     await settled();
-    const off = outcomeOf(turn("A", false));
+    // The second may be about others, too.
+    const offs = [turn("A", false), turn("A", false)].map(outcomeOf);
     await settled();
     expect(calls()).toEqual(["POST /things/A/on"]);
     await sent[0]!.answer(500);
     await sent[1]!.answer();
-    expect(await off).toBe("done");
+    await sent[2]!.answer();
+    expect(await Promise.all(offs)).toEqual(["done", "done"]);
   });
 });
 

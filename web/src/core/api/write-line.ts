@@ -141,7 +141,8 @@ export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): 
 
   if (turn.switches === false)
     for (const earlier of turnsBefore(turn))
-      earlier.refusal ??= refused("This was turned off meanwhile, so nothing was sent.");
+      if (earlier.switches !== false)
+        earlier.refusal ??= refused("This was turned off meanwhile, so nothing was sent.");
   try {
     if (!turn.isCurrent()) throw left();
     const hasWaited = await comesUp(turn, kind === "value" ? name : undefined);
