@@ -21,14 +21,20 @@ test("a failed save's toast goes when the next try has worked", async () => {
   expect(page.toasts()).not.toContain("Down");
 });
 
-test("an open page keeps up with what goes on, but spends nothing for it", async () => {
+test("an open page keeps up with what goes on once hands rest, and spends nothing for it", async () => {
   const page = await openPage("/keepa?asin=B0SB000001");
   await screen.findByRole("dialog");
   await page.settled();
   const reads = () => [page.sent("GET /me"), page.sent("GET /keepa/products/*")].map(({ length }) => length);
   const [free, dear] = reads();
   expect(dear).toBeGreaterThan(0);
-  await page.pass(11 * MINUTE_MS);
+  await page.pass(9.5 * MINUTE_MS);
+  for (let i = 0; i < 20; i++) {
+    await page.user.keyboard("{Shift}");
+    await page.pass(4000);
+  }
+  expect(reads()).toEqual([free, dear]);
+  await page.pass(2 * ASK_AGAIN_MS);
   expect(reads()).toEqual([free! + 1, dear]);
 });
 

@@ -24,6 +24,9 @@ const hasFailed = ({ observers }: Query) =>
   observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
 const OLD_MS = 600_000;
+/** Old reads wait for hands that rest: rows may move under the pointer, and a long list takes a moment. */
+const REST_MS = 5_000;
+const INPUTS = ["pointermove", "keydown", "wheel"];
 
 /** Prices move and checks run behind an open page. What never goes out of date stays. */
 function isOld(query: Query): boolean {
@@ -38,17 +41,29 @@ export function useRecovery(): void {
   const cache = useQueryClient();
   useEffect(() => {
     const asking = new Set<Query>();
+    const ended = new AbortController();
+    let touchedAt = 0;
+    const touch = () => {
+      touchedAt = Date.now();
+    };
+    for (const input of INPUTS)
+      addEventListener(input, touch, { capture: true, passive: true, signal: ended.signal });
     const timer = setInterval(() => {
       if (!focusManager.isFocused()) return;
+      const isResting = Date.now() - touchedAt > REST_MS;
       for (const query of cache.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
-        if (!isFree(query) || asking.has(query) || !(hasFailed(query) || isOld(query))) continue;
+        const isDue = hasFailed(query) || (isResting && isOld(query));
+        if (!isDue || !isFree(query) || asking.has(query)) continue;
         asking.add(query);
         askAgain(cache, query)
           .catch(() => {})
           .finally(() => asking.delete(query));
       }
     }, ASK_AGAIN_MS);
-    return () => clearInterval(timer);
+    return () => {
+      clearInterval(timer);
+      ended.abort();
+    };
   }, [cache]);
 }
 
