@@ -3,7 +3,7 @@ import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/session/store.ts";
 import { isSame } from "#ui/form/values.ts";
 import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
-import { type MergedBoxes, mayHold, mergeBoxes } from "./merge-boxes.ts";
+import { type MergedBoxes, mayHold, mergeBoxes, ofItems } from "./merge-boxes.ts";
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
 
@@ -21,7 +21,8 @@ interface BoxAutosaveState {
   sent: Attempt | null;
 }
 
-type SavedBoxes = Pick<ShipmentPlan, "boxes_revision"> & { boxes: readonly WireBox[] };
+type SavedBoxes = Pick<ShipmentPlan, "boxes_revision"> &
+  Partial<Pick<ShipmentPlan, "items">> & { boxes: readonly WireBox[] };
 
 export interface BoxSave {
   boxes: WireBox[];
@@ -213,7 +214,10 @@ export class BoxAutosave {
     const { base, boxes } = this.get();
     const { boxes: saved, revision } = stateOf(plan);
     if (!base || (isRepeat && mayHold(saved, boxesFromServer(sent), base))) return false;
-    const merged = mergeBoxes(base, boxes, saved);
+    const { items } = plan;
+    const merged = items
+      ? mergeBoxes(ofItems(base, items), ofItems(boxes, items), saved)
+      : mergeBoxes(base, boxes, saved);
     if (!merged) return false;
     this.#set({ boxes: merged.boxes, revision, base: saved, status: "unsaved" });
     if (merged.moved) this.#onMoved(merged.moved);

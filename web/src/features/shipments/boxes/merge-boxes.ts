@@ -1,3 +1,4 @@
+import type { WireBox } from "#core/api/records/shipments.ts";
 import { type Boxes, boxesFromServer, boxesToWire, type ShipmentBox, sameBox } from "../box.ts";
 
 export interface MergedBoxes {
@@ -34,6 +35,17 @@ export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): MergedBoxes |
     moved: isMoved ? { from: numbersFrom(base.length), to: numbersFrom(boxes.length) } : null,
   };
 }
+
+type Items = readonly { seller_sku: string }[];
+
+/** Without the units of products that left the plan: a box that only lost those was changed by nobody. */
+export const ofItems = <Box extends Pick<WireBox, "contents">>(boxes: readonly Box[], items: Items): Box[] =>
+  boxes.map((box) => ({
+    ...box,
+    contents: Object.fromEntries(
+      Object.entries(box.contents).filter(([sku]) => items.some(({ seller_sku }) => seller_sku === sku)),
+    ),
+  }));
 
 /** Whether an earlier try of a save may have arrived: its boxes would then be taken for a colleague's. */
 export const mayHold = (saved: Boxes, sent: Boxes, base: Boxes): boolean =>

@@ -13,6 +13,7 @@ import { shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
 import { BoxAutosave, type BoxSave, type BoxSaveResult, type BoxSaveStatus } from "./box-autosave.ts";
 import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
+import { ofItems } from "./merge-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
 
@@ -82,7 +83,11 @@ export function useBoxAutosave(plan: ShipmentPlan) {
       } catch (error) {
         const result = failedSave(error);
         if (!("failure" in result) || result.failure !== "conflict") return result;
-        return { ...result, now: await entry.fetchAfresh().catch(() => undefined) };
+        const { items } = entry.known() ?? plan;
+        const now = await entry.fetchAfresh().catch(() => undefined);
+        // Whoever has removed a product here knows.
+        if (now) tellDropped(ofItems(boxes, items), now);
+        return { ...result, now };
       }
     }
     return new BoxAutosave(plan, save, { onMoved: tellMoved });

@@ -128,6 +128,26 @@ test("two people pack one plan, and are told of a box that got another number", 
   expect(page.toasts()).toEqual(["Your box 3 is now box 4."]);
 });
 
+test("a box is edited while a product of it is still being removed", async () => {
+  const page = await openPlan("Weekend");
+  const [kept, removed] = page.plan.items.map(({ seller_sku }) => seller_sku) as [string, string];
+  const box = { length: 12, width: 10, height: 8, weight: 5, contents: { [kept]: 1, [removed]: 2 } };
+  await page.ask(`PUT ${page.path}/boxes`, {
+    boxes: [box],
+    expected_revision: (await page.stored()).boxes_revision,
+  });
+  await act(() => page.cache.invalidateQueries());
+  const removal = page.hold("DELETE */items/*");
+  await page.press(new RegExp(`^Remove.*${removed}`));
+  await page.press("Continue to packing");
+  await page.user.type(field("Weight of box 1"), "7");
+  await page.pass(700);
+  expect(page.sent(SAVES)).toEqual([]);
+  await removal.release();
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "57", contents: { [kept]: 1 } }]);
+  expect(page.toasts()).toEqual([]);
+});
+
 test("units of a product that a colleague has removed don't vanish without a word", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }]);
   const { id, seller_sku } = page.plan.items[1]!;

@@ -36,6 +36,7 @@ export function usePlanEntry(id: string) {
     }
 
     const fetchAfresh = () => write(() => shipmentsApi.get(id));
-    return { write, readAgain, fetchAfresh };
+    const known = () => cache.getQueryData<ShipmentPlan>(queryKey);
+    return { write, readAgain, fetchAfresh, known };
   }, [cache, id]);
 }
