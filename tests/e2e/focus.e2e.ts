@@ -96,12 +96,12 @@ test("keys pass the options of a role without sending any, until Enter chooses",
   const role = page.locator("select[aria-label^='Role for ']:enabled").first();
   const before = await role.inputValue();
   await role.focus();
-  for (const key of ["ArrowUp", "ArrowUp", "Escape", "v", "/", "Escape", "Home", "PageDown"])
+  for (const key of ["ArrowUp", "ArrowUp", "Escape", "v", " ", "/", "Escape", "Home", "PageDown"])
     await page.keyboard.press(key);
   await hasFocus("select[aria-label^='Role for ']");
   expect(await role.inputValue()).toBe(before);
 
-  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key);
+  for (const key of ["v", "Enter"]) await page.keyboard.press(key);
   await page.getByText("Role updated").waitFor();
-  await expect.poll(() => role.inputValue()).not.toBe(before);
+  await expect.poll(() => role.inputValue()).toBe("viewer");
 });

@@ -1,4 +1,4 @@
-import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
+import type { ComponentProps, KeyboardEvent, PointerEvent, ReactNode } from "react";
 import { hasModifier } from "../keyboard/page-keys.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { FIELD_CLASS } from "./input.tsx";
@@ -15,11 +15,19 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
   />
 );
 
-/** Letters would choose from the closed list. The arrows open it by themselves. */
+/**
+ * Letters would choose from the closed list. Now each goes on to the open one, and marks what begins with it. Space
+ * and the arrows open the list by themselves.
+ */
 function openByLetter(event: KeyboardEvent<HTMLSelectElement>): void {
-  if (event.target !== event.currentTarget || event.key.length > 1 || hasModifier(event)) return;
-  event.preventDefault();
-  event.currentTarget.showPicker();
+  if (event.target !== event.currentTarget || event.key.length > 1 || event.key === " ") return;
+  if (!hasModifier(event)) event.currentTarget.showPicker();
+}
+
+/** As in every menu, the pointer marks what Enter would choose. */
+function markByPointer({ target }: PointerEvent): void {
+  if (target instanceof HTMLOptionElement && target !== document.activeElement)
+    target.focus({ preventScroll: true });
 }
 
 /**
@@ -27,7 +35,7 @@ function openByLetter(event: KeyboardEvent<HTMLSelectElement>): void {
  * option takes effect because somebody passed it.
  */
 export const InstantSelect = (attributes: ComponentProps<"select">) => (
-  <NativeSelect data-instant="" onKeyDown={openByLetter} {...attributes} />
+  <NativeSelect data-instant="" onKeyDown={openByLetter} onPointerMove={markByPointer} {...attributes} />
 );
 
 interface Option {
