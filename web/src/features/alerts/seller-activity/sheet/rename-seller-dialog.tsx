@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { Button } from "#ui/controls/button.tsx";
+import { Locked } from "#ui/controls/use-disabled.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -36,7 +37,9 @@ export function RenameSellerDialog({ name, busy, onSave, onClose }: RenameSeller
           <DialogDescription>The name is only shown in Zanquill.</DialogDescription>
         </DialogHeader>
         <Form form={form} className="contents">
-          <TextField form={form} name="name" label="Name" maxLength={120} />
+          <Locked value={busy}>
+            <TextField form={form} name="name" label="Name" maxLength={120} />
+          </Locked>
           <DialogFooter>
             <Button type="button" variant="quiet" onClick={onClose}>
               Cancel
