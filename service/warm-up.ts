@@ -1,10 +1,10 @@
 import { setImmediate as breathe, setTimeout as pause } from "node:timers/promises";
-import { tradeOneDay } from "./account/account.ts";
 import { devAccess } from "./identity/sessions.ts";
 import { answer } from "./kernel/answer.ts";
 import type { Control } from "./kernel/control.ts";
 import { settleOne } from "./kernel/due.ts";
 import { PEOPLE, userByEmail, workspacesOf } from "./kernel/service.ts";
+import { tradeOneDay } from "./shop/account.ts";
 
 const SIGN_IN = /^\/api\/v1\/(auth\/|me$)/;
 const FIGURES = /^\/api\/v1\/(business\/|integrations$)/;

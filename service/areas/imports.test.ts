@@ -9,8 +9,8 @@ import type {
   RepricerCsvPreview,
   RepricerDashboard,
 } from "#core/api/records/repricer.ts";
-import { accountOf } from "#service/account/account.ts";
-import { parseDay } from "#service/account/days.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 

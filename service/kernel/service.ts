@@ -1,4 +1,4 @@
-import { withOwnOffers } from "../account/offers.ts";
+import { withOwnOffers } from "../shop/offers.ts";
 import { createWorld, PRODUCTS, type World } from "../world/world.ts";
 import { type Clock, createClock, dayOf } from "./clock.ts";
 import { createFaults } from "./faults.ts";

@@ -17,11 +17,11 @@ import type {
 } from "#core/api/records/business-analytics.ts";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { REPORT_TYPE_FIELDS } from "#features/business/report-definition.ts";
-import { accountOf } from "#service/account/account.ts";
-import { dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { formatDate } from "#ui/format.ts";
 import { bucketsOf, comparedSpan, type Preset, spanOf } from "./periods.ts";

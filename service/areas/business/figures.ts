@@ -1,10 +1,10 @@
 /** The account's sums as they travel. Every answer of this area takes its amounts from here. */
 import type { FigureStatus } from "#core/api/records/business.ts";
 import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-analytics.ts";
-import type { Account } from "#service/account/account.ts";
-import { money, percent } from "#service/account/money.ts";
-import type { Sku } from "#service/account/sku.ts";
-import { addUp, type Figures, figuresOf } from "#service/account/sums.ts";
+import type { Account } from "#service/shop/account.ts";
+import { money, percent } from "#service/shop/money.ts";
+import type { Sku } from "#service/shop/sku.ts";
+import { addUp, type Figures, figuresOf } from "#service/shop/sums.ts";
 import { countOf } from "#ui/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { bucketsOf, type Span } from "./periods.ts";

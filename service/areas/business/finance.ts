@@ -1,9 +1,9 @@
 import type { AmazonOrder, BusinessSeriesPoint, ProfitAndLoss } from "#core/api/records/business.ts";
-import type { Account } from "#service/account/account.ts";
-import { dayText, FIRST_DAY } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
-import type { Order } from "#service/account/orders.ts";
 import { iso } from "#service/kernel/clock.ts";
+import type { Account } from "#service/shop/account.ts";
+import { dayText, FIRST_DAY } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
+import type { Order } from "#service/shop/orders.ts";
 import { formatDate } from "#ui/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { bucketed, MEASURES, totalOf } from "./figures.ts";

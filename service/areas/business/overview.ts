@@ -4,12 +4,12 @@ import type {
   ProductProfitRow,
   RankedProduct,
 } from "#core/api/records/business.ts";
-import type { Account } from "#service/account/account.ts";
-import { dayText } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
-import { isListed } from "#service/account/sku.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Account } from "#service/shop/account.ts";
+import { dayText } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { countOf } from "#ui/format.ts";
 import { bySku, changePct, MEASURES, measured, totalOf, written } from "./figures.ts";
 import { comparedSpan, type Span } from "./periods.ts";

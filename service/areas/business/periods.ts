@@ -1,9 +1,9 @@
 import { z } from "zod";
 import type { LabelledDays } from "#core/api/records/business-analytics.ts";
-import { type Day, dayText, parseDay } from "#service/account/days.ts";
 import { DAY, MONTH_NAME } from "#service/kernel/clock.ts";
 import { refuse, refuseField } from "#service/kernel/refusal.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { formatDayRange } from "#ui/money/money.ts";
 import { type ChartStep, PROFIT_PERIOD_PRESETS } from "#ui/money/profit-period.ts";

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { BusinessAnalytics } from "#core/api/records/business.ts";
-import { accountOf } from "#service/account/account.ts";
 import { offsetPage, offsetQuery, pageSize } from "#service/kernel/lists.ts";
 import { type Context, get } from "#service/kernel/route.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { analyticsRoutes } from "./analytics/routes.ts";
 import { latestOrders, profitAndLossOf, seriesOf } from "./finance.ts";
 import { overviewOf, productsOf } from "./overview.ts";

@@ -1,6 +1,5 @@
 /** The account follows Amazon by itself, so a sync asks whether Amazon still answers and tells what is on file. */
 import { z } from "zod";
-import { accountOf } from "#service/account/account.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import type { AuditAction } from "#service/kernel/audit.ts";
@@ -10,6 +9,7 @@ import { post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 
 interface Extent {
   days: number;

@@ -5,11 +5,11 @@ import type {
   ApprovalState,
   DocumentKind,
 } from "#core/api/records/eligibility.ts";
-import { calendarOf, type Day, dayText } from "#service/account/days.ts";
-import { SUPPLIERS } from "#service/account/habits.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { calendarOf, type Day, dayText } from "#service/shop/days.ts";
+import { SUPPLIERS } from "#service/shop/habits.ts";
 import { checklistOf, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";
 import { measure, samplePdf } from "./documents.ts";
 import { pastChecks } from "./past.ts";

@@ -5,7 +5,6 @@ import type {
   ApprovalInput,
   ApprovalWorkflowResult,
 } from "#core/api/records/eligibility.ts";
-import { calendarOf, dayText } from "#service/account/days.ts";
 import { notify } from "#service/areas/notifications/notify.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
@@ -15,6 +14,7 @@ import { found, parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { calendarOf, dayText } from "#service/shop/days.ts";
 import { formatDate } from "#ui/format.ts";
 import { FILE_DROP_MAX_BYTES } from "#ui/limits.ts";
 import { type Approval, seedApprovals } from "./approval-seed.ts";

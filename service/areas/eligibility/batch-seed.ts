@@ -1,9 +1,9 @@
 import type { BulkCheckItem, EligibilityBatch } from "#core/api/records/eligibility.ts";
-import { accountOf } from "#service/account/account.ts";
-import { SUPPLIERS } from "#service/account/habits.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { SUPPLIERS } from "#service/shop/habits.ts";
 import { countOf } from "#ui/format.ts";
 import { BULK_CHECK, type Check, isOfInventory, pastChecks, ROUNDS, roundSource, roundTime } from "./past.ts";
 import { originOf } from "./restrictions.ts";

@@ -1,12 +1,12 @@
 import type { EligibilityItem, PastEligibilityCheck } from "#core/api/records/eligibility.ts";
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
-import { calendarOf } from "#service/account/days.ts";
 import { seededAnalysisTimes } from "#service/areas/research/observations.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { calendarOf } from "#service/shop/days.ts";
 import { type Check, PRODUCT_ANALYSIS, pastChecks } from "./past.ts";
 import { approvalUrl, secondApproval, VERDICTS, verdictOf } from "./restrictions.ts";
 

@@ -1,13 +1,13 @@
 /** Amazon's side: what it answers when a workspace's account asks whether it may list a product as new. */
 
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf } from "#service/account/days.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf } from "#service/shop/days.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 

@@ -1,7 +1,7 @@
 import type { InventoryEligibilityList } from "#core/api/records/eligibility.ts";
-import { accountOf } from "#service/account/account.ts";
 import { get } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { approvalRoutes, productApprovals } from "./approvals.ts";
 import { batchRoutes } from "./batches.ts";
 import { eligibilityOf } from "./eligibility.ts";

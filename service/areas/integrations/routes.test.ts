@@ -3,10 +3,10 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import type { AuthorizeLink, SpapiCheck } from "#core/api/records/integrations.ts";
-import { accountOf } from "#service/account/account.ts";
-import { dayText, parseDay } from "#service/account/days.ts";
 import { MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { dayText, parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 
 const { ask, call, control, workspace } = testService();

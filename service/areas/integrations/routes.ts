@@ -1,9 +1,9 @@
 import type { SellerMarketplace } from "#core/api/records/integrations.ts";
 import { discordWebhookSchema } from "#features/integrations/discord-webhook.ts";
-import { accountOf } from "#service/account/account.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { get, post, put } from "#service/kernel/route.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { checkAmazon, disconnectAmazon, storedCheck } from "./amazon.ts";
 import { integration, integrations, linkedAccounts } from "./connections.ts";
 import { linkRoutes } from "./links.ts";

@@ -1,14 +1,14 @@
 /** Amazon's settlement report has one row for each amount: an item's price, each of its fees, each charge. */
 import type { SettlementImportResult } from "#core/api/records/business.ts";
-import { type Account, accountOf } from "#service/account/account.ts";
-import type { Deposit } from "#service/account/books.ts";
-import { type ImportedLine, lineKey } from "#service/account/changes.ts";
-import { isShortened, skuDamage } from "#service/account/damaged-skus.ts";
-import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
-import { centsOf } from "#service/account/money.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { post } from "#service/kernel/route.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
+import { type Account, accountOf } from "#service/shop/account.ts";
+import type { Deposit } from "#service/shop/books.ts";
+import { type ImportedLine, lineKey } from "#service/shop/changes.ts";
+import { isShortened, skuDamage } from "#service/shop/damaged-skus.ts";
+import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
+import { centsOf } from "#service/shop/money.ts";
 
 const MOST_ROWS = 500_000;
 const NEEDED = ["settlement_id", "transaction_type", "amount_type", "amount_description", "amount"] as const;

@@ -1,7 +1,5 @@
 /** Amazon's report of the stock's age. It is kept as it came, and valued at today's buy costs. */
 import type { AgeBucket, AgingReport, AgingRow } from "#core/api/records/inventory.ts";
-import { accountOf } from "#service/account/account.ts";
-import { type Cents, money } from "#service/account/money.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
@@ -10,6 +8,8 @@ import { get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { type Cents, money } from "#service/shop/money.ts";
 import { storageFee } from "#service/world/fees.ts";
 import { READS_AMAZON } from "./sync.ts";
 

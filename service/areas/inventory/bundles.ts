@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
-import { accountOf } from "#service/account/account.ts";
-import { centsOf, money } from "#service/account/money.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, post, put } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { centsOf, money } from "#service/shop/money.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { skuName, wholeNumber } from "./settings.ts";
 

@@ -1,14 +1,14 @@
 /** What the two imports share: every row is checked before any is taken. */
 import { z } from "zod";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
-import { accountOf } from "#service/account/account.ts";
-import { skuDamage } from "#service/account/damaged-skus.ts";
-import { dayText } from "#service/account/days.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { holdsPastDay } from "#service/kernel/written-values.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { skuDamage } from "#service/shop/damaged-skus.ts";
+import { dayText } from "#service/shop/days.ts";
 
 const MOST_ROWS = 20_000;
 

@@ -1,10 +1,10 @@
 /** The stock figures, for every page that shows any. */
 
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
-import { accountOf } from "#service/account/account.ts";
-import { money } from "#service/account/money.ts";
 import { suppressedSkus } from "#service/areas/listings/listings.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { money } from "#service/shop/money.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { bundlesOf } from "./bundles.ts";
 import { rowOf } from "./rows.ts";

@@ -1,7 +1,7 @@
 /** Purchases from a file. The same list comes again when it has grown or been corrected, and none may count twice. */
-import type { Account } from "#service/account/account.ts";
-import type { NewLot } from "#service/account/changes.ts";
-import type { Lot } from "#service/account/sku.ts";
+import type { Account } from "#service/shop/account.ts";
+import type { NewLot } from "#service/shop/changes.ts";
+import type { Lot } from "#service/shop/sku.ts";
 
 interface Purchase {
   lot: NewLot;

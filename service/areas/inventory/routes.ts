@@ -1,10 +1,10 @@
 import { z } from "zod";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
-import { accountOf } from "#service/account/account.ts";
 import { isoOrNull } from "#service/kernel/clock.ts";
 import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
 import { get, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { agingRoutes } from "./aging.ts";
 import { bundleAnswers, bundleRoutes } from "./bundles.ts";

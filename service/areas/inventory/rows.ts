@@ -2,9 +2,9 @@
 
 import { Decimal } from "decimal.js";
 import type { InventoryRow, RestockPlanSettings, StockStatus } from "#core/api/records/inventory.ts";
-import type { Account } from "#service/account/account.ts";
-import { type Cents, centsOf, money, percent } from "#service/account/money.ts";
-import { isListed, type Sku } from "#service/account/sku.ts";
+import type { Account } from "#service/shop/account.ts";
+import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
+import { isListed, type Sku } from "#service/shop/sku.ts";
 import { rounded, sumOf } from "#ui/arithmetic.ts";
 import type { OwnSettings } from "./settings.ts";
 

@@ -2,15 +2,15 @@
 import { z } from "zod";
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { PLAN_SETTING_FIELDS } from "#features/inventory/plan-settings.ts";
-import { accountOf } from "#service/account/account.ts";
-import { SUPPLIERS } from "#service/account/habits.ts";
-import { money } from "#service/account/money.ts";
-import { isSeeded } from "#service/account/seed.ts";
-import type { Sku } from "#service/account/sku.ts";
 import { decimal } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { SUPPLIERS } from "#service/shop/habits.ts";
+import { money } from "#service/shop/money.ts";
+import { isSeeded } from "#service/shop/seed.ts";
+import type { Sku } from "#service/shop/sku.ts";
 
 export const skuName = z.string().trim().min(1, "Enter a SKU").max(80, "A SKU has at most 80 characters");
 

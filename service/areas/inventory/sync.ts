@@ -1,6 +1,5 @@
 /** Reading the stock from Amazon, and the listings report that follows it. */
-import { accountOf } from "#service/account/account.ts";
-import { isListed } from "#service/account/sku.ts";
+
 import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -9,6 +8,8 @@ import { post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { isListed } from "#service/shop/sku.ts";
 
 const REPORT_TAKES = 80 * SECOND;
 

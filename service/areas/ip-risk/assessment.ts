@@ -1,11 +1,11 @@
 import type { IpRiskAssessment, IpRiskQuery, IpRiskSummary } from "#core/api/records/ip-risk.ts";
 import { IP_RISK_CATEGORIES, IP_RISK_INDEX_LABEL, ipRiskWindowLabel } from "#features/ip-risk/vocabulary.ts";
-import { sellerIdOf } from "#service/account/offers.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { US } from "#service/kernel/samples.ts";
 import { median } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import type { Product } from "#service/world/world.ts";
 import { meanOf, sum } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";

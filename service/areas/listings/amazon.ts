@@ -5,9 +5,9 @@ import type {
   OfferPayload,
   PriceChange,
 } from "#core/api/records/listings.ts";
-import { accountOf } from "#service/account/account.ts";
-import { centsOf } from "#service/account/money.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { centsOf } from "#service/shop/money.ts";
 import { eligibilityOf, statusOf } from "../eligibility/eligibility.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
 import { ISSUES } from "./issues.ts";

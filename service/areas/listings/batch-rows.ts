@@ -14,11 +14,11 @@ import {
   PREP_CATEGORIES,
   PREP_TYPES,
 } from "#features/listings/offer-terms.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf } from "#service/account/days.ts";
-import { isListed } from "#service/account/sku.ts";
 import type { Column, TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf } from "#service/shop/days.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { formatFor, formatsOf, previewSku } from "./sku-formats.ts";
 import { skuConflict, takenSkus } from "./submissions.ts";
 

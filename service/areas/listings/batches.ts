@@ -1,12 +1,12 @@
 import type { ListingBatch, ListingBatchRow, ListingBatchSummary } from "#core/api/records/listings.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { faultyFirst } from "#service/kernel/lists.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf } from "#service/shop/days.ts";
 import type { Submission } from "./amazon.ts";
 import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";

@@ -5,12 +5,12 @@ import type {
   ListingProvenance,
   ProductTypeDefinition,
 } from "#core/api/records/listings.ts";
-import { accountOf } from "#service/account/account.ts";
-import { levelIn } from "#service/account/levels.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { levelIn } from "#service/shop/levels.ts";
 import { importedAt, listingRecord, listingsOn, sourceOf } from "./listings.ts";
 import { definitionOf, productTypeOf } from "./product-types.ts";
 

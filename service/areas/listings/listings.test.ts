@@ -8,9 +8,9 @@ import type {
   SkuTemplate,
   SubmissionList,
 } from "#core/api/records/listings.ts";
-import { accountOf } from "#service/account/account.ts";
-import { isListed } from "#service/account/sku.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 

@@ -5,16 +5,16 @@ import type {
   ListingStatus,
   OfferPayload,
 } from "#core/api/records/listings.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
-import type { ListedSku, Sku } from "#service/account/sku.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
+import type { ListedSku, Sku } from "#service/shop/sku.ts";
 import { errorCount, ISSUES } from "./issues.ts";
 import { productTypeOf } from "./product-types.ts";
 

@@ -1,12 +1,12 @@
 import type { OfferPayload } from "#core/api/records/listings.ts";
 import { buildOfferPayload, emptyOfferDraft } from "#features/listings/offer-draft.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
-import { isListed, type ListedSku } from "#service/account/sku.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
+import { isListed, type ListedSku } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
 import { eligibilityOf, statusOf } from "../eligibility/eligibility.ts";
 import type { Submission, Wish } from "./amazon.ts";

@@ -5,12 +5,12 @@ import {
   SKU_LENGTH,
   SKU_PATTERN,
 } from "#features/listings/offer-terms.ts";
-import { type Day, dayText } from "#service/account/days.ts";
-import { centsOf, money } from "#service/account/money.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { type Day, dayText } from "#service/shop/days.ts";
+import { centsOf, money } from "#service/shop/money.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { hasPast } from "./listings.ts";
 

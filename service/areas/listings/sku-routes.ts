@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SkuCheck, SkuPreview } from "#core/api/records/listings.ts";
-import { accountOf } from "#service/account/account.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { formatFields, previewQuery } from "./fields.ts";
 import { importedAt } from "./listings.ts";
 import {

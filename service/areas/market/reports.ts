@@ -2,8 +2,6 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SearchReportRow, SearchTermReport, SearchTermReportKind } from "#core/api/records/market.ts";
 import { MOST_ASINS } from "#features/market/search-term-reports.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf, dayText } from "#service/account/days.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { asin } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
@@ -11,6 +9,8 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { created, get, post } from "#service/kernel/route.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf, dayText } from "#service/shop/days.ts";
 import { performanceRows, searchTermRows } from "./report-rows.ts";
 
 /** Only the request is kept: its status follows from the time, its rows from the world. */

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
-import { accountOf } from "#service/account/account.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { settle } from "#service/kernel/due.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
 

@@ -1,8 +1,8 @@
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf, type Day } from "#service/account/days.ts";
-import { isListed } from "#service/account/sku.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf, type Day } from "#service/shop/days.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { countOf } from "#ui/format.ts";
 import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";

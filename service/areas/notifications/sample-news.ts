@@ -1,6 +1,5 @@
 /** The notifications of a sample workspace that no area of this service writes. More come as its clock moves on. */
-import { accountOf } from "#service/account/account.ts";
-import { isListed } from "#service/account/sku.ts";
+
 import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
 import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
@@ -8,6 +7,8 @@ import { task } from "#service/kernel/due.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { marketOn } from "#service/world/market.ts";
 import { countOf, formatCurrency } from "#ui/format.ts";
 import { membersFrom, type News, notify } from "./notify.ts";

@@ -1,14 +1,14 @@
 import { z } from "zod";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf, type Day, dayText } from "#service/account/days.ts";
-import { money, percent } from "#service/account/money.ts";
-import type { Sku } from "#service/account/sku.ts";
-import { addUp, figuresOf, type Sums } from "#service/account/sums.ts";
 import { periodFields, spanOf } from "#service/areas/business/periods.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf, type Day, dayText } from "#service/shop/days.ts";
+import { money, percent } from "#service/shop/money.ts";
+import type { Sku } from "#service/shop/sku.ts";
+import { addUp, figuresOf, type Sums } from "#service/shop/sums.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { type Listing, listingsOf, stockStatusOf, wasInStock } from "./listings.ts";
 import {

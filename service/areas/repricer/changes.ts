@@ -1,9 +1,9 @@
 import { z } from "zod";
-import { type Cents, centsOf, money } from "#service/account/money.ts";
-import type { Prices } from "#service/account/sku.ts";
 import { task } from "#service/kernel/due.ts";
 import { amount } from "#service/kernel/fields.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { type Cents, centsOf, money } from "#service/shop/money.ts";
+import type { Prices } from "#service/shop/sku.ts";
 import { lookSoon } from "./automation.ts";
 import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";

@@ -9,7 +9,6 @@ import type {
   CostImportSource,
 } from "#core/api/records/repricer.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
-import { money } from "#service/account/money.ts";
 import { iso, isoDate } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { found, parse, refuse } from "#service/kernel/refusal.ts";
@@ -18,6 +17,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
+import { money } from "#service/shop/money.ts";
 import { type Changes, change, costCents, objection, priceCents } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 import { diagnosticsOf } from "./pricing/diagnostics.ts";

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RepricerDashboard, RepricerView } from "#core/api/records/repricer.ts";
-import { isListed } from "#service/account/sku.ts";
 import { importedAt, listingsOf as storedListingsOf } from "#service/areas/listings/listings.ts";
 import { isoOrNull } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -9,6 +8,7 @@ import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { automationOf } from "./automation.ts";
 import { type Listing, listingOf, listingsOf, stockStatusOf, strategyOf } from "./listings.ts";
 import { costsOf, limitsOf } from "./pricing/limits.ts";

@@ -1,9 +1,9 @@
 import type { RepricerStockStatus } from "#core/api/records/repricer.ts";
-import { accountOf } from "#service/account/account.ts";
-import type { Day } from "#service/account/days.ts";
-import { isListed, type ListedSku, type Prices } from "#service/account/sku.ts";
 import { found } from "#service/kernel/refusal.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import type { Day } from "#service/shop/days.ts";
+import { isListed, type ListedSku, type Prices } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
 import { allSettings, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";

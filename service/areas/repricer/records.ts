@@ -7,13 +7,13 @@ import type {
   RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
-import { calendarOf } from "#service/account/days.ts";
-import { gradeOf } from "#service/account/levels.ts";
-import { money } from "#service/account/money.ts";
-import { sellerIdOf } from "#service/account/offers.ts";
 import { listingsOn } from "#service/areas/listings/listings.ts";
 import { DAY, dayOf, iso, isoOrNull } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { calendarOf } from "#service/shop/days.ts";
+import { gradeOf } from "#service/shop/levels.ts";
+import { money } from "#service/shop/money.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import { automationOf } from "./automation.ts";
 import { ageOf, type Listing, listingsOf, stockStatusOf, strategyOf, wasInStock } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";

@@ -15,8 +15,8 @@ import type {
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { Workflow, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import { accountOf } from "#service/account/account.ts";
 import { DAY, HOUR, MINUTE } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { nextRunAfter } from "./workflows/schedule.ts";
 

@@ -1,13 +1,13 @@
 import type { CostOverrides, LimitRule } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { accountOf } from "#service/account/account.ts";
-import type { Cents } from "#service/account/money.ts";
-import { isSeeded } from "#service/account/seed.ts";
-import { isListed, type ListedSku, type Prices } from "#service/account/sku.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { type Random, random, uuidOf } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import type { Cents } from "#service/shop/money.ts";
+import { isSeeded } from "#service/shop/seed.ts";
+import { isListed, type ListedSku, type Prices } from "#service/shop/sku.ts";
 import { defaultStrategy, templateId } from "./strategies.ts";
 import { walmartItems } from "./walmart.ts";
 

@@ -1,8 +1,8 @@
-import { accountOf } from "#service/account/account.ts";
-import { isListed, type Prices } from "#service/account/sku.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { isListed, type Prices } from "#service/shop/sku.ts";
 
 interface WalmartItem extends Prices {
   sku: string;

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { Listing, ListingSubmission } from "#core/api/records/listings.ts";
 import type { RepricerDashboard, RepricerListingDetail } from "#core/api/records/repricer.ts";
-import { accountOf } from "#service/account/account.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 
 const { ask, call, control, workspace } = testService();

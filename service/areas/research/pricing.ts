@@ -3,10 +3,10 @@
 import { Decimal } from "decimal.js";
 import type { CalculatorInputs, Fulfillment, ProfitResult } from "#core/api/records/profit.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
-import { money } from "#service/account/money.ts";
 import { calculateProfit } from "#service/areas/profit/profit.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { averageOfDays } from "#service/kernel/statistics.ts";
+import { money } from "#service/shop/money.ts";
 import { feesOf, LEAST_REFERRAL, LOW_PRICE, placementFee, storageFee } from "#service/world/fees.ts";
 import { primePrice } from "#service/world/market.ts";
 import { readDays } from "#service/world/readings.ts";

@@ -1,9 +1,9 @@
 /** Whom a campaign reaches: the preview and the runs go by the same rules. */
 import { z } from "zod";
 import type { ReviewCampaignSettings, ReviewOption } from "#core/api/records/reviews.ts";
-import type { Order } from "#service/account/orders.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { asin } from "#service/kernel/fields.ts";
+import type { Order } from "#service/shop/orders.ts";
 import { WINDOW, windowOf } from "./orders.ts";
 
 const skus = z.array(z.string().min(1).max(200)).max(5000);

@@ -1,11 +1,11 @@
 /** The account's orders, as far as they matter for reviews. */
 import type { ReviewOrder, ReviewWindowState } from "#core/api/records/reviews.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf } from "#service/account/days.ts";
-import type { Order } from "#service/account/orders.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf } from "#service/shop/days.ts";
+import type { Order } from "#service/shop/orders.ts";
 
 /** Days after the order. */
 export const WINDOW = { opens: 5, closes: 30, lastChance: 45, stored: 60 };

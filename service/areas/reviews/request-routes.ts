@@ -5,8 +5,6 @@ import type {
   ReviewRequest,
   ReviewRequestList,
 } from "#core/api/records/reviews.ts";
-import { accountOf } from "#service/account/account.ts";
-import type { Order } from "#service/account/orders.ts";
 import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { flag, moment } from "#service/kernel/fields.ts";
@@ -14,6 +12,8 @@ import { offsetPage, offsetQuery, searched } from "#service/kernel/lists.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { amazonOutcome } from "#service/kernel/switches.ts";
+import { accountOf } from "#service/shop/account.ts";
+import type { Order } from "#service/shop/orders.ts";
 import { productsOf, storedOrders, windowOf } from "./orders.ts";
 import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, isTooEarly, type Request } from "./requests.ts";
 import { holdIfBlocked, type Reviews, reviewsOf, stopForRole } from "./reviews.ts";

@@ -1,8 +1,8 @@
 /** The one request that an order can have, and what Amazon makes of it. */
 import type { ReviewRequestState } from "#core/api/records/reviews.ts";
-import type { Order } from "#service/account/orders.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
+import type { Order } from "#service/shop/orders.ts";
 import { windowOf } from "./orders.ts";
 
 export interface Request {

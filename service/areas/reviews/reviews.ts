@@ -1,6 +1,4 @@
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
-import { accountOf } from "#service/account/account.ts";
-import type { Order } from "#service/account/orders.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
@@ -8,6 +6,8 @@ import { hash, uuidOf } from "#service/kernel/random.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import type { Order } from "#service/shop/orders.ts";
 import { rulesOf, SKIP_TEXTS } from "./campaign-rules.ts";
 import { storedOrders, WINDOW } from "./orders.ts";
 import { endAs, hasGoneOut, isTooEarly, type Request, usualOutcome } from "./requests.ts";

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import type { BuyBoxHolderSellers, CurrentOfferSellers } from "#core/api/records/sellers.ts";
-import { sellerIdOf } from "#service/account/offers.ts";
 import { buyBoxShares, lastDays } from "#service/areas/keepa/days.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
@@ -9,6 +8,7 @@ import { asin, flag } from "#service/kernel/fields.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import { storedRow } from "./profiles.ts";
 import { feedbackOf, isFba, sightingsIn } from "./sightings.ts";

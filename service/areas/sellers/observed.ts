@@ -1,6 +1,5 @@
 import { z } from "zod";
 import type { ObservedSeller, ObservedSellerListPage, ObservedSellerRow } from "#core/api/records/sellers.ts";
-import { accountOf } from "#service/account/account.ts";
 import { keepaNameOf } from "#service/areas/seller-tracking/record.ts";
 import { trackedOf } from "#service/areas/seller-tracking/tracked.ts";
 import { DAY, dayOf, iso, isoDate } from "#service/kernel/clock.ts";
@@ -10,6 +9,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { averageOf, shareOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product } from "#service/world/world.ts";
 import { feedbackOf, isFba, type Sighting, sightingsOf } from "./sightings.ts";

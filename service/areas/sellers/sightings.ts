@@ -1,9 +1,9 @@
-import { sellerIdOf } from "#service/account/offers.ts";
 import { type Observation, observationsOf } from "#service/areas/research/observations.ts";
 import { OFFERS_NAMED } from "#service/areas/research/offers.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 
 /** One seller's offer in one offer list that the workspace fetched. */

@@ -6,9 +6,9 @@ import type {
 } from "#core/api/records/shipments.ts";
 import { boxesFromServer, groupAlikeBoxes, packedEntries, unitsBySku } from "#features/shipments/box.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
-import { accountOf } from "#service/account/account.ts";
 import { stockSyncedAt } from "#service/areas/inventory/sync.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
 import type { Product } from "#service/world/world.ts";
 import { costLotState } from "./cost-lots.ts";
 import { type Box, locksOf, type Plan, type Scene } from "./plan.ts";

@@ -1,12 +1,12 @@
 /** A plan's products, boxes and cost lots. */
 import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
-import { accountOf } from "#service/account/account.ts";
 import { suppliersOf } from "#service/areas/inventory/cost-lots.ts";
 import { offeredCost } from "#service/areas/listings/submissions.ts";
 import { amount, purchaseDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { del, get, patch, post, put } from "#service/kernel/route.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { countOf } from "#ui/format.ts";
 import { planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";

@@ -1,9 +1,9 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
-import { type Account, accountOf } from "#service/account/account.ts";
-import type { NewLot } from "#service/account/changes.ts";
-import { calendarOf, dayText, parseDay } from "#service/account/days.ts";
-import { centsOf, money } from "#service/account/money.ts";
-import type { Lot } from "#service/account/sku.ts";
+import { type Account, accountOf } from "#service/shop/account.ts";
+import type { NewLot } from "#service/shop/changes.ts";
+import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
+import { centsOf, money } from "#service/shop/money.ts";
+import type { Lot } from "#service/shop/sku.ts";
 import type { Item, Plan, Scene } from "./plan.ts";
 
 export const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>

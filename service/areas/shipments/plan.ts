@@ -8,9 +8,9 @@ import type {
   ShipmentPlan,
   WireBox,
 } from "#core/api/records/shipments.ts";
-import type { Sku } from "#service/account/sku.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Sku } from "#service/shop/sku.ts";
 
 export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price" | "condition">;
 export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tracking_id">;

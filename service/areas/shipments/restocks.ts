@@ -1,14 +1,14 @@
 /** The simulated seller's consignments, as the plans that they were sent with. */
 import type { WireBox } from "#core/api/records/shipments.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf, dayText } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
-import type { Consignment } from "#service/account/sku.ts";
 import { supplierId } from "#service/areas/inventory/cost-lots.ts";
 import { DAY, DAY_NAME, HOUR, iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf, dayText } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
+import type { Consignment } from "#service/shop/sku.ts";
 import { observe } from "./amazon/journey.ts";
 import { book, transportOptions } from "./amazon/offers.ts";
 import { type Item, newItem, newPlan, type Plan, record, setBoxes } from "./plan.ts";

@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf, dayText } from "#service/account/days.ts";
 import { searched } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { created, del, get, patch, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf, dayText } from "#service/shop/days.ts";
 import { amazonStepRoutes } from "./amazon/routes.ts";
 import { planAnswer, summaryOf } from "./answers.ts";
 import { CHANGES_PLAN, changed, contentsRoutes, demandOpen } from "./contents-routes.ts";

@@ -1,7 +1,7 @@
 import type { ProductSearchHit } from "#core/api/records/shipments.ts";
-import { accountOf } from "#service/account/account.ts";
-import type { Sku } from "#service/account/sku.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import type { Sku } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
 import { lastSync, storedPrice } from "./answers.ts";
 import { isShippable } from "./validation.ts";

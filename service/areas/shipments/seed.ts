@@ -1,11 +1,11 @@
 /** The plans that people are working on when a workspace is first opened. */
 import type { WireBox } from "#core/api/records/shipments.ts";
-import { accountOf } from "#service/account/account.ts";
-import { isSeeded } from "#service/account/seed.ts";
-import type { Sku } from "#service/account/sku.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { isSeeded } from "#service/shop/seed.ts";
+import type { Sku } from "#service/shop/sku.ts";
 import { offerPacking, offerPlacement, place } from "./amazon/offers.ts";
 import { newItem, newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { seededDefaults } from "./settings.ts";

@@ -11,9 +11,9 @@ import type {
   ShipmentList,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
-import { accountOf } from "#service/account/account.ts";
-import { dayText } from "#service/account/days.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { dayText } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 

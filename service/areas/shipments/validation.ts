@@ -3,9 +3,9 @@ import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { boxesFromServer, unitsBySku } from "#features/shipments/box.ts";
 import { checkBox, isError } from "#features/shipments/box-checks.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf, dayText } from "#service/account/days.ts";
-import { isListed, type Sku } from "#service/account/sku.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf, dayText } from "#service/shop/days.ts";
+import { isListed, type Sku } from "#service/shop/sku.ts";
 import { type Item, locksOf, type Scene } from "./plan.ts";
 
 export const MOST_PARCELS = 200;

@@ -1,10 +1,10 @@
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
-import { accountOf } from "#service/account/account.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { checkedSellers } from "./records.ts";
 import { offerWatchOf } from "./state.ts";
 

@@ -5,11 +5,11 @@ import type {
   ProfitComparison,
   ProfitProduct,
 } from "#core/api/records/business-analytics.ts";
-import { dayText } from "#service/account/days.ts";
-import type { Sku } from "#service/account/sku.ts";
-import { type Figures, figuresOf } from "#service/account/sums.ts";
 import { searched, sortedByKey } from "#service/kernel/lists.ts";
 import { refuseField } from "#service/kernel/refusal.ts";
+import { dayText } from "#service/shop/days.ts";
+import type { Sku } from "#service/shop/sku.ts";
+import { type Figures, figuresOf } from "#service/shop/sums.ts";
 import { defaultChartStep } from "#ui/money/profit-period.ts";
 import { bucketed, bySku, profitFigures, totalOf } from "../figures.ts";
 import { pointOf } from "./dashboard.ts";

@@ -4,9 +4,9 @@ import type {
   ProfitTrend,
   ProfitTrendPoint,
 } from "#core/api/records/business-analytics.ts";
-import { dayText } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
-import type { Figures } from "#service/account/sums.ts";
+import { dayText } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
+import type { Figures } from "#service/shop/sums.ts";
 import { DAILY_STEP_MAX_DAYS } from "#ui/money/profit-period.ts";
 import {
   bucketed,

@@ -8,9 +8,9 @@ import type {
   ProfitTable,
 } from "#core/api/records/business-analytics.ts";
 import { hasPostedActivity } from "#features/business/posted-activity.ts";
-import { dayText } from "#service/account/days.ts";
 import { csv } from "#service/kernel/files.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { dayText } from "#service/shop/days.ts";
 import { bucketed, profitFigures } from "../figures.ts";
 import { comparedSpan, type Span, sellerInName, spanInName } from "../periods.ts";
 import { breakdownOf, comparisonOf } from "./breakdown.ts";

@@ -1,11 +1,11 @@
 import { z } from "zod";
 import type { ProfitAnswer } from "#core/api/records/business-analytics.ts";
-import { type Account, accountOf } from "#service/account/account.ts";
-import { dayText } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { listOf } from "#service/kernel/fields.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { type Account, accountOf } from "#service/shop/account.ts";
+import { dayText } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
 import { dayFields, labelledDays, preset, type Span, spanOf } from "../periods.ts";
 
 const options = z.object({

@@ -1,8 +1,8 @@
 import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/business-analytics.ts";
-import { money } from "#service/account/money.ts";
-import type { Sku } from "#service/account/sku.ts";
-import type { Figures } from "#service/account/sums.ts";
 import { sorted } from "#service/kernel/lists.ts";
+import { money } from "#service/shop/money.ts";
+import type { Sku } from "#service/shop/sku.ts";
+import type { Figures } from "#service/shop/sums.ts";
 import { bySku, changePct, MEASURES, outcomeOf, totalOf, written } from "../figures.ts";
 import { labelledDays, likeForLike, type Preset, type Span, spanOf } from "../periods.ts";
 import { productOf, rowOf } from "./breakdown.ts";

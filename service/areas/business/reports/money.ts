@@ -1,10 +1,10 @@
-import { accountOf } from "#service/account/account.ts";
-import { dayText } from "#service/account/days.ts";
-import { money } from "#service/account/money.ts";
-import type { Sku } from "#service/account/sku.ts";
-import { type Figures, figuresOf } from "#service/account/sums.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { dayText } from "#service/shop/days.ts";
+import { money } from "#service/shop/money.ts";
+import type { Sku } from "#service/shop/sku.ts";
+import { type Figures, figuresOf } from "#service/shop/sums.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { PROFIT_SOURCES } from "#ui/money/money.ts";
 import { bucketed, bySku, MEASURES, type Measure, missingCostsText, totalOf, written } from "../figures.ts";

@@ -1,8 +1,8 @@
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { accountOf } from "#service/account/account.ts";
 import { AGED_AFTER_DAYS } from "#service/areas/inventory/rows.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { countOf, humanizeLabel } from "#ui/format.ts";
 import { stockOf } from "../stock.ts";

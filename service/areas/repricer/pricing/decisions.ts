@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
-import { gradeOf } from "#service/account/levels.ts";
 import { hasAmazon, need } from "#service/kernel/access.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { gradeOf } from "#service/shop/levels.ts";
 import { ageOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";

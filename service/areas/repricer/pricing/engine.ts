@@ -1,4 +1,4 @@
-import { centsOf } from "#service/account/money.ts";
+import { centsOf } from "#service/shop/money.ts";
 import { LOW_PRICE } from "#service/world/fees.ts";
 import { type Situation, stepsOf, targetOf, type Verdict, verdict, written } from "./targets.ts";
 

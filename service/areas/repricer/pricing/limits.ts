@@ -1,6 +1,6 @@
 import type { CostOverrides, LimitBreakdown, LimitRule, LimitsPreview } from "#core/api/records/repricer.ts";
-import { accountOf } from "#service/account/account.ts";
-import { type Cents, centsOf, money, percent } from "#service/account/money.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
 import { feesOf, LOW_PRICE, postageOf } from "#service/world/fees.ts";
 import type { Listing } from "../listings.ts";
 

@@ -1,12 +1,12 @@
 import type { RepricerDecision } from "#core/api/records/repricer.ts";
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
-import { accountOf } from "#service/account/account.ts";
-import { calendarOf, type Day } from "#service/account/days.ts";
-import { type Cents, money, percent } from "#service/account/money.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { calendarOf, type Day } from "#service/shop/days.ts";
+import { type Cents, money, percent } from "#service/shop/money.ts";
 import type { Listing } from "../listings.ts";
 import { isObserved, toBeatOn } from "./market.ts";
 import { type Verdict, written } from "./targets.ts";

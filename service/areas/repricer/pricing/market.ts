@@ -1,9 +1,9 @@
 import type { BuyBoxStatus } from "#core/api/records/repricer.ts";
-import { gradeOf, hasRivals, levelIn } from "#service/account/levels.ts";
-import type { Cents } from "#service/account/money.ts";
-import { sellerIdOf } from "#service/account/offers.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
+import { gradeOf, hasRivals, levelIn } from "#service/shop/levels.ts";
+import type { Cents } from "#service/shop/money.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import { buyBoxPrice, GRADES, type Grade } from "#service/world/market.ts";
 import { usedOffersOn } from "#service/world/used.ts";
 import type { Product } from "#service/world/world.ts";

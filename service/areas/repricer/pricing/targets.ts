@@ -3,7 +3,7 @@ import type {
   StrategyCondition,
   StrategyConfig,
 } from "#core/api/records/repricer-strategies.ts";
-import { type Cents, centsOf } from "#service/account/money.ts";
+import { type Cents, centsOf } from "#service/shop/money.ts";
 import type { Grade } from "#service/world/market.ts";
 import { formatCurrency } from "#ui/format.ts";
 import type { Competition, Rival } from "./market.ts";

@@ -1,8 +1,8 @@
 import type { WorkflowAction, WorkflowFilters, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
-import { centsOf } from "#service/account/money.ts";
 import { findLead, hasTag } from "#service/areas/sourcing/leads/leads.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { isWithin } from "#service/kernel/lists.ts";
+import { centsOf } from "#service/shop/money.ts";
 import { type Changes, change, fixPrice, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
 import { centsOrNull, costsOf } from "../pricing/limits.ts";

@@ -2,12 +2,12 @@
 
 import { amazonWord } from "#features/shipments/amazon-shipping-terms.ts";
 import { unitsBySku } from "#features/shipments/box.ts";
-import { accountOf } from "#service/account/account.ts";
-import type { Consignment } from "#service/account/sku.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { hash } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
+import type { Consignment } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
 

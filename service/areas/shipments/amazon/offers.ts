@@ -2,10 +2,10 @@
 
 import type { DeliveryWindowOption, FeeLine, TransportOption } from "#core/api/records/shipments.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
-import { calendarOf, dayText } from "#service/account/days.ts";
 import { DAY, HOUR, iso, isoDate } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { refuse } from "#service/kernel/refusal.ts";
+import { calendarOf, dayText } from "#service/shop/days.ts";
 import { sumOf, toCents } from "#ui/arithmetic.ts";
 import { boxesOf, type Scene, type Shipment } from "../plan.ts";
 

@@ -2,13 +2,13 @@
 import { z } from "zod";
 import type { ItemPrep, PricedOption } from "#core/api/records/shipments.ts";
 import { packedEntries } from "#features/shipments/box.ts";
-import { accountOf } from "#service/account/account.ts";
 import { prepOf } from "#service/areas/listings/listings.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { countOf } from "#ui/format.ts";
 import type { Scene } from "../plan.ts";
 import { validate } from "../validation.ts";

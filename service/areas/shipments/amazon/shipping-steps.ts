@@ -1,12 +1,12 @@
 /** The steps that get a plan's shipments on their way, or call them off. */
 import { z } from "zod";
 import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/amazon-shipping-terms.ts";
-import { accountOf } from "#service/account/account.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import { typedMoney } from "#service/kernel/typed-values.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { countOf } from "#ui/format.ts";
 import { boxesOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";

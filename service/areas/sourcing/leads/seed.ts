@@ -1,11 +1,11 @@
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { LeadEligibility, LeadStatus } from "#core/api/records/sourcing.ts";
-import { accountOf } from "#service/account/account.ts";
 import { eligibilityOf, statusOf } from "#service/areas/eligibility/eligibility.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { feesOf } from "#service/world/fees.ts";
 import type { Product } from "#service/world/world.ts";
 import { workspaceSettingsOf } from "../criteria.ts";

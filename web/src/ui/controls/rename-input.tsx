@@ -7,7 +7,10 @@ interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | 
   onRename: (name: string) => void;
 }
 
-/** A name that is changed in its place: Enter or leaving the field sends it. A form around it isn't submitted. */
+/**
+ * A name that is changed in its place: Enter or leaving the field sends it, and an empty one is none. Any other field
+ * that saves itself is a `CommitInput`. A form around it isn't submitted.
+ */
 export function RenameInput({ name, onRename, ...attributes }: RenameInputProps) {
   // Untouched or saved, it follows the name: else leaving it would undo a colleague's renaming.
   const [typed, setText] = useState<string>();

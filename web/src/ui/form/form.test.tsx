@@ -7,7 +7,7 @@ import { z } from "zod";
 import { toApiError } from "#core/api/api-error.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { FieldRows } from "./field-rows.tsx";
-import { Form, FormMessage, SubmitButton } from "./form.tsx";
+import { Form, SubmitButton } from "./form.tsx";
 import { TextField } from "./text-fields.tsx";
 import { useForm } from "./use-form.ts";
 
@@ -32,11 +32,10 @@ const START: Values = {
 interface SampleProps {
   defaults: Values;
   send: (values: Values) => Promise<Values>;
-  hasMessage: boolean;
   closes?: () => void;
 }
 
-function Sample({ defaults, send, hasMessage, closes }: SampleProps) {
+function Sample({ defaults, send, closes }: SampleProps) {
   const form = useForm({ schema, defaults, unsaved: false, send, saved: (stored) => stored, closes });
   return (
     <Form form={form}>
@@ -46,7 +45,6 @@ function Sample({ defaults, send, hasMessage, closes }: SampleProps) {
       <FieldRows form={form} name="rows" item="row" newRow={{ text: "" }}>
         {(row) => <TextField form={form} name={`rows.${row}.text`} label={`Row ${row + 1}`} />}
       </FieldRows>
-      {hasMessage && <FormMessage form={form} />}
       <output>{form.isDirty ? "unsaved" : "clean"}</output>
       <button type="button" onClick={form.discard}>
         Discard
@@ -56,14 +54,14 @@ function Sample({ defaults, send, hasMessage, closes }: SampleProps) {
   );
 }
 
-function open({ start = START, hasMessage = false, closes }: Partial<SampleProps> & { start?: Values } = {}) {
+function open({ start = START, closes }: Partial<SampleProps> & { start?: Values } = {}) {
   const answer = Promise.withResolvers<Values>();
   const send = vi.fn((_: Values) => answer.promise);
   const toasts = vi.spyOn(toast, "error").mockClear();
   const cache = createQueryClient();
   const view = (defaults: Values) => (
     <QueryClientProvider client={cache}>
-      <Sample defaults={defaults} send={send} hasMessage={hasMessage} closes={closes} />
+      <Sample defaults={defaults} send={send} closes={closes} />
     </QueryClientProvider>
   );
   const { rerender } = render(view(start));
@@ -153,13 +151,12 @@ test("an invalid field gets its message and the focus, and loses the message whi
 });
 
 test.each([
-  ["a row's field", refusal("rows", 1, "text"), false, ["No"], []],
-  ["a field that stands deeper in the body", refusal("supplier", "name"), false, ["No"], []],
-  ["a field out of sight", refusal("unseen"), false, [], ["unseen: No"]],
-  ["no field", toApiError(409, { detail: "Too late" }), false, [], ["Too late"]],
-  ["no field, in a form with a message", toApiError(409, { detail: "Too late" }), true, ["Too late"], []],
-])("a refusal that names %s is told once", async (_, error, hasMessage, inForm, toasted) => {
-  const { answer, toasts, send } = open({ hasMessage });
+  ["a row's field", refusal("rows", 1, "text"), ["No"], []],
+  ["a field that stands deeper in the body", refusal("supplier", "name"), ["No"], []],
+  ["a field out of sight", refusal("unseen"), [], ["unseen: No"]],
+  ["no field", toApiError(409, { detail: "Too late" }), [], ["Too late"]],
+])("a refusal that names %s is told once", async (_, error, inForm, toasted) => {
+  const { answer, toasts, send } = open();
   await press("Save");
   answer.reject(error);
   await waitFor(() => expect([alerts(), toasts()]).toEqual([inForm, toasted]));
@@ -169,11 +166,8 @@ test.each([
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-test.each([false, true])(
-  "an invalid field out of sight is told too (message in the form: %s)",
-  async (hasMessage) => {
-    const { toasts } = open({ start: { ...START, unseen: "" }, hasMessage });
-    await press("Save");
-    expect(hasMessage ? alerts() : toasts()).toEqual(["Something else is missing"]);
-  },
-);
+test("an invalid field out of sight is told too", async () => {
+  const { toasts } = open({ start: { ...START, unseen: "" } });
+  await press("Save");
+  expect(toasts()).toEqual(["Something else is missing"]);
+});

@@ -1,10 +1,8 @@
 import type { ComponentProps } from "react";
-import { type FieldValues, useFormState } from "react-hook-form";
+import type { FieldValues } from "react-hook-form";
 import { Button, type ButtonProps } from "../controls/button.tsx";
 import { Locked } from "../controls/use-disabled.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { Callout } from "../status/callout.tsx";
-import { usePlace } from "./places.ts";
 import type { FormHandle } from "./use-form.ts";
 
 interface OfForm<Values extends FieldValues> {
@@ -46,19 +44,6 @@ export const SubmitButton = <Values extends FieldValues>({
     {...attributes}
   />
 );
-
-/** Why a submit failed, where no field says it. A form without one says it in a toast. */
-export function FormMessage<Values extends FieldValues>({
-  form,
-  className,
-}: OfForm<Values> & { className?: string }) {
-  const message = useFormState({ control: form.control }).errors.root?.message;
-  return (
-    <div ref={usePlace(form.places, "root")} className={message ? className : "absolute"}>
-      {message && <Callout variant="down">{message}</Callout>}
-    </div>
-  );
-}
 
 /** Fields side by side, as many as fit, with labels, controls and notes each on a line of their own. */
 export const FieldGrid = ({ className, ...attributes }: ComponentProps<"div">) => (

@@ -3,7 +3,7 @@ import { revealFocus } from "../keyboard/focus-in-sight.ts";
 
 export type Places = ReturnType<typeof createPlaces>;
 
-/** Where a form's messages are drawn: a control under its field's name, the form's own message under "root". */
+/** The controls at which a form's messages are drawn, by their fields' names. */
 export function createPlaces() {
   const elements = new Map<string | undefined, HTMLElement>();
   const isInSight = (name: string | undefined) => elements.get(name)?.checkVisibility() ?? false;

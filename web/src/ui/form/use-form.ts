@@ -159,9 +159,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       formState: { values: true },
       callback({ errors, values }) {
         const showing = Object.keys(messagesOf(errors)) as Path<Values>[];
-        const ours = showing.filter(
-          (name) => name !== "root" && form.getFieldState(name).error?.type !== "service",
-        );
+        const ours = showing.filter((name) => form.getFieldState(name).error?.type !== "service");
         // A check redraws every field, so there is none while all is well.
         if (checks === "always" && !isValid(values)) void form.trigger();
         else if (ours.length > 0) void form.trigger(ours);
@@ -169,7 +167,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     });
   }, [form, checks]);
 
-  /** Gives the fields and the form their messages. What finds no place in sight is left for the toast. */
+  /** Gives the fields their messages. What finds no place in sight is left for the toast. */
   function placeFailure(error: unknown, valid: Valid): string | false {
     const refusals = fieldErrorsOf(error).map(({ loc, msg }) => ({
       name: (fieldOf ? fieldOf(loc) : fieldAt(loc, form.getValues())) as Path<Values> | undefined,
@@ -182,11 +180,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     if (refusals.length > 0 && refusals.every(({ name }) => places.isInSight(name))) return false;
 
     const { fails } = write;
-    const words =
-      typeof fails === "function" ? fails(error, valid) : fails !== false && failureText(error, fails);
-    if (!words || !places.isInSight("root")) return words;
-    form.setError("root", { message: words });
-    return false;
+    return typeof fails === "function" ? fails(error, valid) : fails !== false && failureText(error, fails);
   }
 
   const save = useWrite<Valid, Answer>({
@@ -235,8 +229,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
         const names = Object.keys(messages);
         if (names.some(places.isInSight)) return places.focusFirst(names);
         const [message] = Object.values(messages);
-        if (places.isInSight("root")) form.setError("root", { message });
-        else toast.error(message, { id: `invalid:${message}` });
+        toast.error(message, { id: `invalid:${message}` });
       },
     )(),
   );

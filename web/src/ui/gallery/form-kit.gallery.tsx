@@ -9,7 +9,7 @@ import {
   SwitchField,
 } from "../form/choice-fields.tsx";
 import { FieldRows } from "../form/field-rows.tsx";
-import { FieldGrid, Form, FormMessage, SubmitButton } from "../form/form.tsx";
+import { FieldGrid, Form, SubmitButton } from "../form/form.tsx";
 import { nonNegativeNumberText, optionalWholeNumberText, percentText } from "../form/number-text.ts";
 import { DateField, MoneyField, NumberField, TextareaField, TextField } from "../form/text-fields.tsx";
 import { useForm } from "../form/use-form.ts";
@@ -108,7 +108,6 @@ function SupplierForm() {
       <TextareaField form={form} name="notes" label="Notes" optional />
       <CheckboxField form={form} name="invoices" label="Amazon accepts their invoices" />
       <SwitchField form={form} name="reminds" label="Remind me" hint="A week before the price runs out." />
-      <FormMessage form={form} />
       <div className="flex justify-end gap-2">
         <Button type="button" variant="ghost" disabled={!form.isDirty} onClick={form.discard}>
           Discard

@@ -3,12 +3,12 @@ import { type ReactNode, useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlanItem } from "#core/api/records/shipments.ts";
 import { unclearMoney } from "#ui/controls/typed-number.ts";
+import { CommitInput } from "#ui/form/commit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import type { ItemChoices } from "../parts/use-plan-writes.ts";
-import { CommitInput } from "./commit-input.tsx";
 import { typedCost } from "./typed-cost.ts";
 import type { ItemEdit, ItemEdits } from "./use-item-edits.ts";
 

@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
+import { CommitInput } from "#ui/form/commit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { dotted, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
@@ -16,7 +17,6 @@ import { FeaturedOfferPrice } from "../parts/plan-parts.tsx";
 import { typedCount } from "../parts/typed-count.ts";
 import { useDeleteItem, useItemChoices } from "../parts/use-plan-writes.ts";
 import { PREP_OWNERS, shortChoices } from "../shipment-choices.ts";
-import { CommitInput } from "./commit-input.tsx";
 import { editOf, ItemDetails, type ItemProps } from "./item-details.tsx";
 
 interface PlanItemRowProps extends Omit<ItemProps, "onChange"> {

@@ -24,9 +24,9 @@ interface Typed {
 }
 
 /**
- * A field that commits at Enter and when it is left. What was typed stands until the answer is there; then it follows the plan.
- * An edit that waits out an outage is marked. What is refused or unreadable stays, marked, until it is edited or the
- * plan's value changes.
+ * A field of a record that saves itself, at Enter and when it is left; for a name alone take `RenameInput`. What was
+ * typed stands until the answer is there; then it follows the record. An edit that waits out an outage is marked. What
+ * is refused or unreadable stays, marked, until it is edited or the record's value changes.
  */
 export function CommitInput({
   value,
@@ -60,7 +60,7 @@ export function CommitInput({
     } catch {
       next = { ...sent, state: "refused" };
     }
-    // A turn later, when the plan of the answer has been drawn.
+    // A turn later, when the answer has been drawn.
     setTimeout(() => setTyped((now) => (now === sent ? next : now)));
   });
 
