@@ -101,6 +101,9 @@ let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
+/** What saves without an answer may have stored, of the records of the save that asks. */
+export const sentInDoubt = () => lostWrites.bodies().filter(isRecord);
+
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
 }
@@ -270,7 +273,7 @@ async function exchange<T>(
     if (response || !isApiError(failure) || failure.status < 400 || failure.status >= 500) {
       const isContent = body !== undefined || form !== undefined;
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
-      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until });
+      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, body });
       throw failure;
     }
     // The request whose answer was lost has deleted it.

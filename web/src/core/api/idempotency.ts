@@ -1,4 +1,4 @@
-import { touch } from "./write-line.ts";
+import { recordsInTurn, touch } from "./write-line.ts";
 
 /** Lets the service recognise a write that is sent again. */
 export const newIdempotencyKey = (): string =>
@@ -8,6 +8,7 @@ interface LostWrite {
   key: string;
   about: string;
   until: number;
+  body: unknown;
 }
 
 /**
@@ -22,6 +23,10 @@ export function createLostWrites() {
       return lost && Date.now() < lost.until ? lost.key : undefined;
     },
     lose: (write: string, lost: LostWrite) => void all.set(write, lost),
+    bodies: (): unknown[] =>
+      [...all.values()].flatMap(({ about, body }) =>
+        recordsInTurn().some((record) => touch(record, about)) ? [body] : [],
+      ),
     answered(write: string, changed: readonly string[]): void {
       for (const [other, { about }] of all)
         if (other === write || changed.some((record) => touch(record, about))) all.delete(other);

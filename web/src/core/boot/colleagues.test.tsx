@@ -206,6 +206,7 @@ test.each([
   expect(made()).toEqual([]);
   await page.save();
   expect(made()).toMatchObject([{ body: mine }]);
+  expect(page.toasts().join()).not.toMatch(/updated/);
 });
 
 const CONDITION = setConfigPath({ when: { only_seller: true } }, "then.action", "max");
@@ -230,6 +231,26 @@ test.each([
     const stored = (await editor.read(page)) as Stored;
     const entries = (stored.config as Stored | undefined)?.[list] ?? stored[list];
     expect(entries).toMatchObject([entry, config ? CONDITION : { type: "enable" }]);
+  },
+);
+
+test.each([
+  ["a workflow", ["Add an action"]],
+  ["a strategy", ["5. Advanced", "Add a condition"]],
+])(
+  "the list of %s can be changed again after a lost answer, without a word about colleagues",
+  async (name, adds) => {
+    const editor = EDITORS[name]!;
+    const page = await openEditor(editor);
+    const [call] = editor.colleague(page.record);
+    const answer = page.hold(call);
+    for (const button of adds) await page.user.click(screen.getByRole("button", { name: button }));
+    await page.save();
+    await answer.lose();
+    await page.user.click(screen.getByRole("button", { name: adds.at(-1) }));
+    await page.save();
+    expect(page.sent(call)).toHaveLength(2);
+    expect(screen.queryByRole("dialog")).toBeNull();
   },
 );
 

@@ -74,28 +74,53 @@ const LISTS: Record<string, SharedList> = {
   },
 };
 
+async function openList({ address, read, withList, opens, field, saves }: SharedList) {
+  let record!: Stored;
+  const page = await openPage("/notifications", {
+    async before(service) {
+      record = await read(service);
+      await service.ask(...withList(record, ["old", "older"]));
+    },
+  });
+  await page.go(typeof address === "string" ? address : address(record));
+  async function press(name: string, place: number) {
+    await page.user.click(screen.getAllByRole("button", { name }).at(place)!);
+    await page.settled();
+  }
+  if (opens) await press(opens(record), 0);
+  return Object.assign(page, {
+    record,
+    type: (value: string) => fireEvent.change(screen.getByLabelText(field), { target: { value } }),
+    save: () => press(saves, -1),
+  });
+}
+
 test.each(Object.entries(LISTS))(
   "two people change %s at once, and each one's entries stay",
-  async (_, { address, read, list, withList, opens, field, saves }) => {
-    let record!: Stored;
-    const page = await openPage("/notifications", {
-      async before(service) {
-        record = await read(service);
-        await service.ask(...withList(record, ["old", "older"]));
-      },
-    });
-    await page.go(typeof address === "string" ? address : address(record));
-    async function press(name: string, place: number) {
-      await page.user.click(screen.getAllByRole("button", { name }).at(place)!);
-      await page.settled();
-    }
-    if (opens) await press(opens(record), 0);
-
-    await page.ask(...withList(record, ["old", "older", "theirs"]));
-    fireEvent.change(screen.getByLabelText(field), { target: { value: "old, mine" } });
+  async (_, shared) => {
+    const { read, list, withList } = shared;
+    const page = await openList(shared);
+    await page.ask(...withList(page.record, ["old", "older", "theirs"]));
+    page.type("old, mine");
     // What the page reads meanwhile isn't what the typed text began from.
     await act(() => page.cache.invalidateQueries());
-    await press(saves, -1);
+    await page.save();
     expect(list(await read(page))).toEqual(["old", "theirs", "mine"]);
+  },
+);
+
+test.each(Object.entries(LISTS))(
+  "an entry of %s can be corrected after the answer to its save was lost",
+  async (_, shared) => {
+    const { read, list, withList } = shared;
+    const page = await openList(shared);
+    const answer = page.hold(withList(page.record, [])[0]);
+    page.type("old, wrong");
+    await page.save();
+    await expect.poll(async () => list(await read(page))).toEqual(["old", "wrong"]);
+    await answer.lose();
+    page.type("old, right");
+    await page.save();
+    expect(list(await read(page))).toEqual(["old", "right"]);
   },
 );

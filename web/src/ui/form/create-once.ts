@@ -52,6 +52,10 @@ export function createOnce<Body, Made>(
     });
 }
 
+/** Whether a save has made a new record, also in place of the `opened` one. An answer to a change may be empty. */
+export const isMade = (answer: unknown, opened?: string) =>
+  isRecord(answer) && answer.id !== undefined && answer.id !== opened;
+
 /**
  * The `send` of an editor, which changes the record that it was opened with, or else creates one. If a colleague has
  * deleted that record, the first press says so, and the next makes a new one.

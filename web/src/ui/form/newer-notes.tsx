@@ -1,5 +1,6 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
+import { sentInDoubt } from "#core/api/client.ts";
 import { inSteps } from "#core/api/write-line.ts";
 
 interface NewerNotesProps {
@@ -36,8 +37,6 @@ const textOf = (notes: Notes) => notes?.trim() ?? "";
  */
 export function useNewerNotes(typed: string) {
   const [newer, setNewer] = useState<string>();
-  /** Sent without an answer, and perhaps stored all the same: nobody else's. */
-  const lost = useRef<string[]>([]);
 
   return {
     /** Sends the form. Where newer notes aren't on screen yet, it shows them and sends nothing. */
@@ -51,15 +50,14 @@ export function useNewerNotes(typed: string) {
         const [mine, before] = [textOf(edited.notes), textOf(unedited.notes)];
         if (mine !== before) {
           const found = await read();
-          if (found !== undefined && ![before, newer, mine, ...lost.current].includes(textOf(found))) {
+          const own = next(sentInDoubt).map(({ notes }) => textOf(notes as Notes));
+          if (found !== undefined && ![before, newer, mine, ...own].includes(textOf(found))) {
             setNewer(textOf(found));
             // Without words of its own it takes the person to the field, where the hint says why.
             throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
           }
         }
-        lost.current.push(mine);
         const answer = await next(write);
-        lost.current = [];
         setNewer(undefined);
         return answer;
       }),

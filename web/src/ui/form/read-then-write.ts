@@ -1,4 +1,5 @@
 import { ApiError, isApiError } from "#core/api/api-error.ts";
+import { sentInDoubt } from "#core/api/client.ts";
 import { isOwnWork } from "#core/api/own-saves.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { type EditedParts, isSame, keepEdits } from "./values.ts";
@@ -9,14 +10,23 @@ export const sendWhole =
   (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> =>
     inSteps(async (next) => {
       const stored = await read();
-      const whole = typeof change === "function" ? change(stored) : { ...stored, ...change };
-      return next(() => write(whole));
+      return next(() => write(typeof change === "function" ? change(stored) : { ...stored, ...change }));
     });
 
 /** A record as somebody left it in an editor, and as they found it. */
 export interface Edit<Whole> {
   edited: Whole;
   before: Whole;
+}
+
+/** What the edit began from: not only what was found, but also what an own save has stored whose answer was lost. */
+export function begunFrom<Whole>({ edited, before }: Edit<Whole>, stored: Whole): Whole {
+  const begun = { ...before };
+  for (const name in begun) {
+    const isOwn = sentInDoubt().some((sent) => isSame(sent[name], stored[name]));
+    if (isOwn && !isSame(edited[name], before[name])) begun[name] = stored[name];
+  }
+  return begun;
 }
 
 const idOfText = (entry: unknown) => (typeof entry === "string" ? entry : undefined);
@@ -28,17 +38,17 @@ const idOfText = (entry: unknown) => (typeof entry === "string" ? entry : undefi
  * gone, the write's answer tells.
  */
 export const sendEdit = <Whole, Answer>(
-  { edited, before }: Edit<Whole>,
+  edit: Edit<Whole>,
   read: () => Promise<NoInfer<Whole> | undefined>,
   write: (whole: Whole) => Promise<Answer>,
   parts?: EditedParts,
 ) =>
   sendWhole(
-    async () => (await read()) ?? edited,
+    async () => (await read()) ?? edit.edited,
     write,
   )((stored) => {
     let isOvertaken = false;
-    const merged = keepEdits(edited, before, stored, {
+    const merged = keepEdits(edit.edited, begunFrom(edit, stored), stored, {
       ...parts,
       idOf: (entry: never) => idOfText(entry) ?? parts?.idOf?.(entry),
       join(own, old, theirs) {

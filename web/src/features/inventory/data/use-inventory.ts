@@ -3,7 +3,7 @@ import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
+import { changeOrCreate, createOnce, isMade } from "#ui/form/create-once.ts";
 import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
@@ -122,7 +122,7 @@ export function useInventoryMutations() {
       send: ({ send, ...edit }: Edit<BundleInput> & { id?: string; send: ReturnType<typeof bundleSaver> }) =>
         send(edit),
       refreshes,
-      says: (_, { id }) => (id ? "Bundle updated" : "Bundle created"),
+      says: (saved, { id }) => (isMade(saved, id) ? "Bundle created" : "Bundle updated"),
       fails: "Couldn't save the bundle",
     }),
     deleteBundle: useWrite({

@@ -52,6 +52,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
     send: (edited, before) =>
       campaign
         ? actions.updateCampaign.runAsync({
+            id: campaign.id,
             save,
             edited: toCampaignInput(edited),
             before: toCampaignInput(before),

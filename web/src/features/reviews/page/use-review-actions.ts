@@ -9,6 +9,7 @@ import type {
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
+import { isMade } from "#ui/form/create-once.ts";
 import { type Edit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -26,6 +27,11 @@ interface NewCampaignPress {
   save: SaveNewCampaign;
   settings: ReviewCampaignSettings;
   turnsOn: boolean;
+}
+
+interface CampaignPress extends Edit<ReviewCampaignSettings> {
+  id: string;
+  save: ReturnType<typeof campaignSaver>;
 }
 
 export type ReviewActions = ReturnType<typeof useReviewActions>;
@@ -84,9 +90,8 @@ export function useReviewActions() {
     }),
     updateCampaign: useWrite({
       ...write("Couldn't update the campaign"),
-      send: ({ save, ...edit }: Edit<ReviewCampaignSettings> & { save: ReturnType<typeof campaignSaver> }) =>
-        save(edit),
-      says: "Campaign updated",
+      send: ({ save, ...edit }: CampaignPress) => save(edit),
+      says: (saved, { id }) => (isMade(saved, id) ? "Campaign saved" : "Campaign updated"),
     }),
     activate: useWrite({
       ...write("Couldn't turn the campaign on"),

@@ -5,10 +5,9 @@ import { Label } from "#ui/controls/label.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { sendEdit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
-import { keepListEdits } from "#ui/form/values.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -64,17 +63,17 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
     send(typed, unedited) {
       const patch = sellerEditPatch(seller, typed);
       const own = patch.tags;
-      const change = sendWhole(
-        async () => (await readSeller()).tags ?? [],
-        (tags) => endpoints.updateTrackedSeller(id, { ...patch, tags }),
-      );
       return newerNotes.send(
         typed,
         unedited,
         async () => (await readSeller()).notes,
         () =>
           own
-            ? change((stored) => keepListEdits(own, splitTags(unedited.tags), stored))
+            ? sendEdit(
+                { edited: { tags: own }, before: { tags: splitTags(unedited.tags) } },
+                async () => ({ tags: (await readSeller()).tags ?? [] }),
+                (tags) => endpoints.updateTrackedSeller(id, { ...patch, ...tags }),
+              )
             : endpoints.updateTrackedSeller(id, patch),
       );
     },
