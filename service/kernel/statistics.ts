@@ -9,7 +9,7 @@ export const changePct = (from: number, to: number) => rounded((100 * (to - from
 
 /** Whether a figure has moved by both, a share of the old one and an amount. A sum's last speck doesn't count. */
 export const hasMovedBy = (old: number, now: number, least: number, percent: number) =>
-  old !== now && Math.abs(now - old) + 1e-9 >= Math.max(least, (old * percent) / 100);
+  old !== now && Math.abs(now - old) + 1e-9 >= Math.max(least, (Math.abs(old) * percent) / 100);
 
 /** Of daily values, the oldest first; null for none. The trend sets the last quarter against the first. */
 export function statisticsOf(values: readonly number[]) {

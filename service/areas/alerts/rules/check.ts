@@ -1,10 +1,10 @@
-import { Decimal } from "decimal.js";
 import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
 import { findAlertCondition } from "#features/alerts/alert-conditions.ts";
 import { alertRuleSummary, formatAlertValue } from "#features/alerts/alert-rule-texts.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { iso, MINUTE } from "#service/kernel/clock.ts";
+import { hasMovedBy } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { deliver } from "../delivery.ts";
 import { lowestBefore, READINGS } from "./readings.ts";
@@ -52,10 +52,7 @@ function isTriggered(rule: Rule, value: number): boolean {
   const limit = threshold ?? 0;
   if (operator === "lt") return value < limit && !(reference !== null && reference < limit);
   if (operator === "gt") return value > limit && !(reference !== null && reference > limit);
-  if (reference === null || value === reference) return false;
-  // In decimals: from $14.40 to $12.96 is exactly 10 %.
-  const moved = new Decimal(value).sub(reference).abs().mul(100);
-  return operator === "changed" || moved.gte(new Decimal(reference).abs().mul(limit));
+  return reference !== null && hasMovedBy(reference, value, 0, operator === "changed" ? 0 : limit);
 }
 
 export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome {
