@@ -73,6 +73,9 @@ export function writtenDay(cell: string, order: DayOrder): string | null {
   return day && day + time;
 }
 
+/** A spreadsheet adds midnight to a day. */
+export const withoutTime = (day: string) => day.replace(/[T ][\d:.]+( ?[AP]M|Z)?$/i, "");
+
 /** Whether one of a file's cells is a day before this one, whichever number is its month. */
 export function holdsPastDay(cells: readonly string[], today: string): boolean {
   const read = dayReader(cells);
@@ -80,10 +83,7 @@ export function holdsPastDay(cells: readonly string[], today: string): boolean {
     const days = (["day first", "month first"] as const).flatMap(
       (order) => writtenDay(read(cell), order) ?? [],
     );
-    return (
-      days.length > 0 &&
-      days.every((day) => day < today && /^[\d-]{10}([T ][\d:.]+( ?[AP]M|Z)?)?$/i.test(day))
-    );
+    return days.length > 0 && days.every((day) => day < today && /^[\d-]{10}$/.test(withoutTime(day)));
   });
 }
 

@@ -9,6 +9,7 @@ import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { withoutTime } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
@@ -65,10 +66,7 @@ const lotRow = (currency: string) =>
     labeling_cost: cost.optional(),
     freight_cost: cost.optional(),
     other_cost: cost.optional(),
-    // A spreadsheet adds midnight to a day.
-    purchase_date: z
-      .preprocess((cell) => String(cell).replace(/[T ][\d:.]+( ?[AP]M|Z)?$/i, ""), day)
-      .optional(),
+    purchase_date: z.preprocess((cell) => withoutTime(String(cell)), day).optional(),
     currency: z
       .string()
       .refine(
