@@ -70,7 +70,7 @@ function reprice(listing: Listing, since: number, at: number): void {
     return;
   }
   try {
-    demandMarketplace(listing.workspace, listing);
+    demandMarketplace(listing);
     const risksBuyBox = decision.price > decision.from && competitionOf(listing)?.status === "winning";
     if (wasApplied(submit(listing, decision, at)) && risksBuyBox) listing.settings.readAt = at;
   } catch (error) {

@@ -142,16 +142,11 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
 }
 
 /** The listing as it will be. */
-const changed = (listing: Listing, { min, max, map, ...own }: Changes): Listing => ({
-  ...listing,
-  prices: {
-    ...listing.prices,
-    min: min ?? listing.prices.min,
-    max: max ?? listing.prices.max,
-    map: map ?? listing.prices.map,
-  },
-  settings: { ...listing.settings, ...own },
-});
+function changed(listing: Listing, changes: Changes): Listing {
+  const { prices, settings } = listing;
+  const { min = prices.min, max = prices.max, map = prices.map, ...own } = changes;
+  return { ...listing, prices: { ...prices, min, max, map }, settings: { ...settings, ...own } };
+}
 
 const ORDERS: DayOrder[] = ["day first", "month first"];
 

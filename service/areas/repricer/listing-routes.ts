@@ -98,7 +98,7 @@ const command = (path: string, verb: string, handle: (listing: Listing, context:
   });
 
 function readMarket(listing: Listing, { workspace, now }: Context) {
-  demandMarketplace(workspace, listing);
+  demandMarketplace(listing);
   if (listing.own) sendToAmazon(workspace, "Pricing");
   const competition = competitionOf(listing);
   if (!competition)
@@ -153,8 +153,8 @@ export const listingRoutes = [
   ),
   command("/repricer/listings/:id/recompute", "recompute", replay),
   command("/repricer/listings/:id/replay", "replay", replay),
-  command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { workspace, now }) => {
-    demandMarketplace(workspace, listing);
+  command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { now }) => {
+    demandMarketplace(listing);
     const decision = log(listing, weigh(listing, "replay", now));
     return decisionRecord(decision.price === null ? decision : submit(listing, decision, now));
   }),
@@ -165,9 +165,8 @@ export const listingRoutes = [
     { right: "repricer.change_prices", audit: "repricer.submit_price" },
     ({ workspace, params, now, note }) => {
       const unknown = "That decision doesn't exist.";
-      const its = findListing(workspace, params.id.split(".")[0]!);
-      demandMarketplace(workspace, its);
-      const listing = found(its, unknown);
+      const listing = found(findListing(workspace, params.id.split(".")[0]!), unknown);
+      demandMarketplace(listing);
       const decision = found(
         decisionsOf(listing).find(({ id }) => id === params.id),
         unknown,

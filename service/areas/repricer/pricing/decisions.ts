@@ -4,7 +4,6 @@ import { hasAmazon, need } from "#service/kernel/access.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
 import { gradeOf } from "#service/shop/levels.ts";
 import { ageOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
@@ -93,10 +92,9 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
 export const recalculate = (listing: Listing, trigger: string, at: number) =>
   log(listing, weigh(listing, trigger, at));
 
-/** Of an unknown listing, Amazon is demanded. */
-export function demandMarketplace(workspace: Workspace, listing?: Listing): void {
+export function demandMarketplace({ workspace, own }: Listing): void {
   need(workspace, "real");
-  if (listing?.own !== null && !hasAmazon(workspace)) refuse(409, { code: "not_connected" });
+  if (own && !hasAmazon(workspace)) refuse(409, { code: "not_connected" });
   if (priceWriter(workspace) === "missing") refuse(409, { code: "price_writer_not_configured" });
 }
 

@@ -113,10 +113,9 @@ export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger
     matched: entries.length,
     changed: entries.filter(({ changes }) => changes.length > 0).length,
   };
-  const [refused, rest] = [true, false].map((isRefused) =>
-    entries.filter(({ log }) => log.length > 0 === isRefused),
-  ) as [typeof entries, typeof entries];
-  const log = [...refused, ...rest.filter(({ changes }) => changes.length > 0)].slice(0, MOST_LOG_ENTRIES);
+  const refused = entries.filter(({ log }) => log.length > 0);
+  const others = entries.filter(({ changes, log }) => changes.length > 0 && log.length === 0);
+  const log = [...refused, ...others].slice(0, MOST_LOG_ENTRIES);
   const status = refused.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
   workflow.last_run_at = iso(at);
   workflow.runs = [{ ...result, id, started_at: iso(at), trigger, status, log }, ...workflow.runs].slice(
