@@ -118,11 +118,8 @@ test.each([
   ["[$CHF-807]", "CHF", "CHF"],
 ])("a workbook's amount that is shown with %s is refused in another currency", async (format, sign, its) => {
   const bytes = edited("xl/styles.xml", /\[\$\$-409\]/g, format);
-  const unitCost = async (currency: string) => {
-    // Each row may have its own.
-    const options = { currency: () => currency };
-    return (await readRecords(new Blob([bytes]), { unit_cost: { holds: "amount" } }, options)).records[0];
-  };
+  const unitCost = async (currency: string) =>
+    (await readRecords(new Blob([bytes]), { unit_cost: { holds: "amount" } }, { currency })).records[0];
   expect(await unitCost("USD")).toMatchObject({
     refused: expect.stringContaining(`“1250.5${sign}” isn't in USD`),
   });

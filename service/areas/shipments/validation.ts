@@ -56,7 +56,6 @@ function refusalOf(
     ];
   if (expiration && expiration < dayText(calendarOf(workspace).dayAt(now)))
     return ["expired", `${seller_sku} expired on ${expiration}.`];
-  return undefined;
 }
 
 function planIssues(scene: Scene): PlanIssue[] {
