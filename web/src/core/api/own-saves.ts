@@ -26,6 +26,12 @@ const isEntry = (value: unknown): value is Fields => isRecord(value) && value.id
 const areEntries = (value: unknown): value is Fields[] => Array.isArray(value) && value.every(isEntry);
 const recordsOf = (value: unknown) => [value].flat().filter(isRecord);
 
+/** The record that a save has answered with, or the entry with this id of one of its lists. */
+function answeredRecord(answer: unknown, id?: unknown): Fields | undefined {
+  const records = recordsOf(answer).flatMap((it) => [it, ...Object.values(it).filter(areEntries).flat()]);
+  return id === undefined ? records[0] : records.find((it) => it.id === id);
+}
+
 /**
  * Whether all in which a record differs from what was `seen` was saved here a moment ago: the page may not show it yet.
  * The values count, since a colleague may have changed the same fields after that, and the answer to a save tells of
@@ -53,36 +59,34 @@ export function isOwnWork(stored: unknown, seen: unknown, isSame: IsSame): boole
 
   /** The latest save of a field counts: a colleague may have put back what an earlier one replaced. */
   function wasSent(name: string, value: unknown, sent: readonly OwnSave[], id?: unknown): boolean {
-    const latest = sent
-      .map(({ method, body, answer }) => {
-        const typed = isRecord(body) && name in body ? [body[name]] : [];
-        // What is removed goes from the other lists too, such as a product from its boxes.
-        const isFollowing = method === "DELETE" && Array.isArray(value) && !areEntries(value);
-        if (!isFollowing && typed.length === 0) return [];
-        const answered = recordsOf(answer).flatMap((it) => [
-          it,
-          ...Object.values(it).filter(areEntries).flat(),
-        ]);
-        const one = id === undefined ? answered[0] : answered.find((it) => it.id === id);
-        // An amount comes back as the service writes it.
-        return one && name in one ? [...typed, one[name]] : typed;
-      })
-      .findLast((values) => values.length > 0);
-    return latest?.some((whole) => holds(whole, value)) ?? false;
+    for (const { method, body, answer } of sent.toReversed()) {
+      const typed = isRecord(body) && name in body ? [body[name]] : [];
+      // An amount comes back as the service writes it.
+      const record = answeredRecord(answer, id);
+      const written = record && name in record ? [record[name]] : [];
+      // What is removed goes from the other lists too, such as a product from its boxes.
+      const hasFollowed = method === "DELETE" && Array.isArray(value) && !areEntries(value);
+      if (typed.length > 0 || (hasFollowed && written.length > 0))
+        return [...typed, ...written].some((whole) => holds(whole, value));
+    }
+    return false;
+  }
+
+  /** Whether the entry has all that somebody typed for a new one, as far as it shows that. */
+  function isMadeOf(entry: Fields, typed: Fields): boolean {
+    const shared = Object.keys(typed).filter((name) => name in entry);
+    return shared.length > 0 && shared.every((name) => isSame(typed[name], entry[name]));
   }
 
   function isOwnList(now: Fields[], before: Fields[]): boolean {
     const isRemoved = ({ id }: Fields) => savesOf(id).some(({ method }) => method === "DELETE");
     const isAdded = (entry: Fields) =>
-      own.some(({ method, body, answer }) => {
-        const shared = (it: Fields) => Object.keys(it).filter((name) => name in entry);
-        const isIt = (it: Fields) =>
-          shared(it).length > 0 && shared(it).every((name) => isSame(it[name], entry[name]));
-        return (
+      own.some(
+        ({ method, body, answer }) =>
           method === "POST" &&
-          (recordsOf(answer).some(({ id }) => id === entry.id) || recordsOf(body).some(isIt))
-        );
-      });
+          (recordsOf(answer).some(({ id }) => id === entry.id) ||
+            recordsOf(body).some((typed) => isMadeOf(entry, typed))),
+      );
     return (
       before.every((old) => now.some(({ id }) => id === old.id) || isRemoved(old)) &&
       now.every((entry) => {
