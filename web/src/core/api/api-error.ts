@@ -54,6 +54,11 @@ export const isApiError = (value: unknown): value is ApiError => value instanceo
 /** Whether somebody gave up waiting, rather than something went wrong. */
 export const isAbort = (failure: unknown): boolean => (failure as Error | undefined)?.name === "AbortError";
 
+/** Ends work that waits for an answer, as if its request had been aborted. */
+export function stopUnless(isCurrent: () => boolean): void {
+  if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
+}
+
 /** The service holds no stored result yet: something to run, not something that failed. */
 export const isNotRun = (value: unknown): value is ApiError =>
   isApiError(value) && value.status === 404 && isRecord(value.detail) && value.detail.code === "not_run";

@@ -58,7 +58,7 @@ export interface RequestOptions {
   workspaceId?: string | null;
 }
 
-interface FileAnswer {
+export interface FileAnswer {
   blob: Blob;
   filename: string | null;
 }

@@ -5,7 +5,7 @@
  * A save takes its turn as it is pressed and keeps it to its last request. It waits only for turns before its own, so
  * no two can wait for each other.
  */
-import { ApiError } from "./api-error.ts";
+import { ApiError, stopUnless } from "./api-error.ts";
 
 interface Turn {
   /** The records that its requests are about. */
@@ -105,7 +105,6 @@ export const inSteps = <Answer>(
 /** Whether what is read now is for a save, and so has to wait for one's own earlier ones. */
 export const readsToSave = (): boolean => current?.hasSteps === true;
 
-const left = () => new DOMException("The workspace was left.", "AbortError");
 const refused = (message: string) => new ApiError("conflict", 409, message);
 
 /** For a save that commands nothing itself, but is there for a command that follows. */
@@ -144,9 +143,9 @@ export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): 
       if (earlier.switches !== false)
         earlier.refusal ??= refused("This was turned off meanwhile, so nothing was sent.");
   try {
-    if (!turn.isCurrent()) throw left();
+    stopUnless(turn.isCurrent);
     const hasWaited = await comesUp(turn, kind === "value" ? name : undefined);
-    if (hasWaited && !turn.isCurrent()) throw left();
+    if (hasWaited) stopUnless(turn.isCurrent);
     if (turn.refusal && (kind === "command" || (kind === "value" && turn.switches))) throw turn.refusal;
   } catch (error) {
     leave("failed");

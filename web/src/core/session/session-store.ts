@@ -120,8 +120,3 @@ export function rememberSession(): () => boolean {
   const { generation } = sessionStore.get();
   return () => generation === sessionStore.get().generation;
 }
-
-/** Ends work that waits for an answer, as if its request had been aborted. */
-export function stopUnless(isCurrent: () => boolean): void {
-  if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
-}

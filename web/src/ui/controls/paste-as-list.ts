@@ -6,10 +6,10 @@ import type { ClipboardEvent } from "react";
  */
 export function pasteAsList(event: ClipboardEvent<HTMLInputElement | HTMLTextAreaElement>): void {
   const text = event.clipboardData.getData("text/plain");
+  if (!/[\n\t]/.test(text.trim())) return;
   const rows = text.split(/\r?\n/).filter((row) => row.trim());
   const cells = rows.flatMap((row) => row.split("\t").slice(0, rows.length > 1 ? 1 : undefined));
   const entries = cells.map((cell) => cell.trim()).filter(Boolean);
-  if (!/[\n\t]/.test(text.trim())) return;
   const separator = event.currentTarget instanceof HTMLTextAreaElement ? "\n" : ", ";
   // The only way to insert text that Undo takes back.
   if (document.execCommand("insertText", false, entries.join(separator))) event.preventDefault();

@@ -1,8 +1,8 @@
 import { type ComponentProps, useId, useState } from "react";
-import { Input } from "#ui/controls/input.tsx";
-import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { useLastWrite } from "#ui/hooks/use-last-write.ts";
-import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { Input } from "../controls/input.tsx";
+import { useLastWrite } from "../hooks/use-last-write.ts";
+import { useLatestCallback } from "../hooks/use-latest-callback.ts";
+import { FieldNote, fieldA11yProps } from "./form-field.tsx";
 
 type Value = string | number | null;
 

@@ -17,13 +17,18 @@ export function createOnce<Body, Made>(
   /** What is still to be done with it, such as turning it on. */
   finish?: (made: Made, body: Body) => Promise<unknown>,
 ): (body: Body) => Promise<Made> {
-  /** Of a press that didn't come to its end. */
-  let begun: { body: Body; made?: { record: Made } } | undefined;
-
-  async function make(earlier: NonNullable<typeof begun>): Promise<{ record: Made }> {
-    earlier.made ??= { record: await create(earlier.body) };
-    return earlier.made;
+  interface Begun {
+    body: Body;
+    made?: { record: Made };
   }
+  /** Of a press that didn't come to its end. */
+  let begun: Begun | undefined;
+
+  async function make(it: Begun): Promise<{ record: Made }> {
+    it.made ??= { record: await create(it.body) };
+    return it.made;
+  }
+  const leftNothing = (it: Begun, error: unknown) => (it.made ? isGone(error) : isRefusal(error));
 
   return (body) =>
     inSteps(async (next) => {
@@ -34,7 +39,7 @@ export function createOnce<Body, Made>(
           const changed = await next(() => change(record, body));
           if (isRecord(changed)) earlier.made = { record: { ...record, ...changed } };
         } catch (error) {
-          if (!(earlier.made ? isGone(error) : isRefusal(error))) throw error;
+          if (!leftNothing(earlier, error)) throw error;
           begun = undefined;
         }
       }
@@ -46,7 +51,7 @@ export function createOnce<Body, Made>(
         begun = undefined;
         return record;
       } catch (error) {
-        if (current.made ? isGone(error) : isRefusal(error)) begun = undefined;
+        if (leftNothing(current, error)) begun = undefined;
         throw error;
       }
     });

@@ -1,11 +1,7 @@
+import type { FileAnswer } from "#core/api/client.ts";
 import { type CsvValue, csvText } from "#core/api/csv.ts";
 import { downloadBlob } from "#core/api/files.ts";
 import { useWrite, type WriteOptions } from "./use-write.ts";
-
-interface FileAnswer {
-  blob: Blob;
-  filename: string | null;
-}
 
 interface ExportOptions<Input> extends Pick<WriteOptions<Input, FileAnswer>, "send" | "says" | "fails"> {
   /** For an answer that names no file. */

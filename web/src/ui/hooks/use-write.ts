@@ -10,9 +10,9 @@ import {
 } from "@tanstack/react-query";
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
-import { isAbort, isRecord } from "#core/api/api-error.ts";
+import { isAbort, isRecord, stopUnless } from "#core/api/api-error.ts";
 import { isAboutSame, takeTurn } from "#core/api/write-line.ts";
-import { rememberSession, stopUnless } from "#core/session/session-store.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";

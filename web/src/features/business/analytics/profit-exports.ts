@@ -1,9 +1,10 @@
+import { stopUnless } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import { downloadBlob } from "#core/api/files.ts";
 import { profitAnalyticsApi } from "#core/api/operations/business-analytics.ts";
 import type { PeriodQuery } from "#core/api/records/business.ts";
 import type { ProfitTable } from "#core/api/records/business-analytics.ts";
-import { rememberSession, stopUnless } from "#core/session/session-store.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
 import { REPORT_PERIODS, reportUrl } from "../report-definition.ts";
 import { BREAKDOWN_DIMENSIONS, dimensionInSentence } from "./breakdown/breakdown-rows.ts";
