@@ -71,7 +71,14 @@ export function EntriesAsReached<Entry>({ entries, keep, children }: EntriesAsRe
   return (
     <>
       {entries.slice(0, count).map(children)}
-      {count < entries.length && <span ref={watch} />}
+      {count < entries.length && (
+        // About as long as what is missing, so that End and the scrollbar lead to the end.
+        <span
+          ref={watch}
+          style={{ "--missing": entries.length - count }}
+          className="w-[calc(var(--missing)*12rem)] max-w-none! [overflow-anchor:none] @5xl/main:h-[calc(var(--missing)*2.75rem)]"
+        />
+      )}
     </>
   );
 }
