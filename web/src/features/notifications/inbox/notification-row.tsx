@@ -61,7 +61,7 @@ export function NotificationRow({
         >
           <Icon className={`size-4 ${danger}`} />
           {isUnread && (
-            <span className="absolute -top-0.5 -left-0.5 size-2 rounded-pill bg-accent ring-2 ring-panel" />
+            <span className="absolute -top-0.5 -left-0.5 size-2 rounded-pill bg-accent ring-2 ring-panel forced-colors:bg-[Highlight]" />
           )}
         </span>
         <div className="min-w-0 flex-1">

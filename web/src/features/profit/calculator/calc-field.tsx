@@ -53,7 +53,10 @@ export function CalcChoice<Name extends ChoiceName<Values>>({
 const NeedsAttention = ({ children }: { children: ReactNode }) => (
   <>
     {children}
-    <span title="Needs attention" className="absolute top-1 right-1 size-1.5 rounded-pill bg-negative">
+    <span
+      title="Needs attention"
+      className="absolute top-1 right-1 size-1.5 rounded-pill bg-negative forced-colors:bg-[Highlight]"
+    >
       <span className="sr-only">, needs attention</span>
     </span>
   </>
