@@ -1,5 +1,5 @@
 /** What somebody typed is still there, or was asked about, whichever way they left it. */
-import { act, screen } from "@testing-library/react";
+import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
@@ -8,8 +8,8 @@ import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
-import { acceptHostState, sessionStore } from "#core/session/session-store.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { signInAgain } from "#testing/sign-in-again.ts";
 
 type Texts = HTMLInputElement | HTMLTextAreaElement;
 const field = (label: string | RegExp) =>
@@ -23,19 +23,6 @@ async function press(page: OpenPage, name: string | RegExp) {
   await page.user.click([...inDialog, ...onPage][0]!);
   // A closing dialog gives the focus back a moment later.
   await page.pass(50);
-}
-
-async function signInAgain(page: OpenPage) {
-  const host = sessionStore.get().host!;
-  const { generation } = host;
-  await act(
-    async () =>
-      void acceptHostState({ ...host, signedIn: false, endReason: "expired", generation: generation + 1 }),
-  );
-  await page.settled();
-  expect(page.address()).toMatch(/^\/login/);
-  await act(async () => void acceptHostState({ ...host, generation: generation + 2 }));
-  await page.settled();
 }
 
 interface Editor {

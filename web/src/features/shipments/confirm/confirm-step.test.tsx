@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { shipmentKeys } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
+import { signInAgain } from "#testing/sign-in-again.ts";
 import { boxesFromServer } from "../box.ts";
 import { packingListHtml } from "../labels/packing-list.ts";
 
@@ -54,6 +55,9 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   expect([field(/^Box 1 · FBA/).value, field(/^Box 2 · FBA/).value]).toEqual(["1Z9", "1Z8"]);
   await page.go("/shipments");
   screen.getByText(/unsaved changes to this shipment's tracking numbers/);
+  await page.press("Keep editing");
+  await signInAgain(page);
+  expect(field(/^Box 2 · FBA/).value).toBe("1Z8");
 });
 
 test("a plan that a colleague has changed is shown before it is sent", async () => {

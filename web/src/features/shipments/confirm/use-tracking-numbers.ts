@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
+import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { isFreight, isPartnered } from "../amazon-shipping-terms.ts";
 
@@ -41,7 +41,7 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   const sent = loads.filter(({ id, stored }) => typed.get(id)?.trim() === stored);
   if (sent.length > 0) setTyped(new Map([...typed].filter(([id]) => !sent.some((load) => load.id === id))));
   const isUnsent = loads.some(({ id }) => typed.get(id)?.trim());
-  useLeaveGuard(isUnsent, "this shipment's tracking numbers");
+  useTypedWork("this shipment's tracking numbers", isUnsent ? typed : undefined, setTyped, plan.id);
   useUnsavedChanges(isUnsent, "Tracking numbers");
   return {
     textOf: ({ id, stored }: TrackedLoad) => typed.get(id) ?? stored,

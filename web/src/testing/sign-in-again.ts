@@ -1,0 +1,18 @@
+import { act } from "@testing-library/react";
+import { expect } from "vitest";
+import { acceptHostState, sessionStore } from "#core/session/session-store.ts";
+import type { OpenPage } from "./open-page.tsx";
+
+/** The session expires under the page, and the same person comes back. */
+export async function signInAgain(page: OpenPage) {
+  const host = sessionStore.get().host!;
+  const { generation } = host;
+  await act(
+    async () =>
+      void acceptHostState({ ...host, signedIn: false, endReason: "expired", generation: generation + 1 }),
+  );
+  await page.settled();
+  expect(page.address()).toMatch(/^\/login/);
+  await act(async () => void acceptHostState({ ...host, generation: generation + 2 }));
+  await page.settled();
+}
