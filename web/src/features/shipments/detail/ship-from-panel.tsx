@@ -2,7 +2,6 @@ import { type ReactNode, useState } from "react";
 import { z } from "zod";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipFromAddress, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { inSteps } from "#core/api/write-line.ts";
 import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
@@ -143,11 +142,10 @@ interface AddressFormProps {
 function AddressForm({ planId, start, onSaved, onClose, children }: AddressFormProps) {
   const [defaults] = useState(() => typedAddress(start));
   const write = usePlanWriteOptions(planId, ({ edited, before }: Edit<ShipFromAddress>) =>
-    inSteps(async (next) => {
-      const stored = named((await shipmentsApi.get(planId)).ship_from);
-      const ship_from = stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited;
-      return next(() => shipmentsApi.update(planId, { ship_from }));
-    }),
+    sendWhole(
+      async () => named((await shipmentsApi.get(planId)).ship_from),
+      (ship_from) => shipmentsApi.update(planId, { ship_from }),
+    )((stored) => (stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited)),
   );
   const form = useForm({
     unsaved: "this address",

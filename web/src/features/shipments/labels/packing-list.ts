@@ -24,7 +24,7 @@ section table{table-layout:fixed;overflow-wrap:anywhere}
 section th[colspan]{padding:0;border:0}
 `;
 
-const COLUMNS = ["24%", "16%", "", "9%"].map((width) => `<col style="width:${width || "auto"}">`).join("");
+const COLUMNS = ["24%", "16%", "auto", "9%"].map((width) => `<col style="width:${width}">`).join("");
 
 /** The last column holds the numbers. */
 const row = (tag: "th" | "td", cells: readonly string[]) =>
@@ -33,7 +33,7 @@ const row = (tag: "th" | "td", cells: readonly string[]) =>
 const table = (head: string, rows: readonly string[]) =>
   `<table>${head}<tbody>${rows.join("")}</tbody></table>`;
 
-/** "ONT8 · FBA15XYZU000001 · ", once a box's place at Amazon is fixed. */
+/** "To ONT8 · FBA15XYZU000001 · ", once a box's place at Amazon is fixed. */
 function addressOf({ editable_boxes, boxes, shipments }: ListedPlan, index: number): string {
   const box = editable_boxes ? undefined : boxes[index];
   const warehouse = shipments.find(({ id }) => id === box?.shipment_id)?.destination_fc;

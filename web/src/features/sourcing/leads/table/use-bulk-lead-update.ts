@@ -1,6 +1,5 @@
 import { toast } from "sonner";
-import type { DataPlane } from "#core/api/endpoints.ts";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Lead, LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { createStore } from "#core/session/store.ts";
