@@ -1,7 +1,7 @@
 import { ChevronDown, Download, FileText } from "lucide-react";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { useWrite } from "#ui/hooks/use-write.ts";
+import { useExport } from "#ui/hooks/use-export.ts";
 import { isValidProfitPeriod } from "#ui/money/profit-period.ts";
 import {
   DropdownMenu,
@@ -12,10 +12,11 @@ import {
 } from "#ui/overlay/dropdown-menu.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import {
+  askForExport,
   exportFailureText,
   PROFIT_EXPORTS,
+  type ProfitExport,
   performanceReportLink,
-  runProfitExport,
 } from "./profit-exports.ts";
 import type { ProfitChoice } from "./profit-tabs.ts";
 import { useOverviewDashboard } from "./use-profit-queries.ts";
@@ -25,8 +26,9 @@ export function ProfitExportMenu(choice: ProfitChoice) {
   // The answer that stays on screen while another loads is of other days.
   const answer = dashboard.isPlaceholderData ? undefined : dashboard.data;
   const isEmpty = answer?.has_data === false;
-  const download = useWrite({
-    send: (id: string) => runProfitExport(id, choice, answer?.period),
+  const download = useExport({
+    send: (entry: ProfitExport) => askForExport(entry, choice, answer?.period),
+    name: ({ table }) => (table ? `profit-${table}.csv` : "zanquill-product-profitability.csv"),
     fails: (error) => exportFailureText(error),
   });
   return (
@@ -45,7 +47,7 @@ export function ProfitExportMenu(choice: ProfitChoice) {
           </p>
         )}
         {PROFIT_EXPORTS.map((entry) => (
-          <DropdownMenuItem key={entry.id} disabled={isEmpty} onSelect={() => download.run(entry.id)}>
+          <DropdownMenuItem key={entry.id} disabled={isEmpty} onSelect={() => download.run(entry)}>
             {entry.label}
           </DropdownMenuItem>
         ))}

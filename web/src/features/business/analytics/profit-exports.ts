@@ -1,10 +1,7 @@
-import { stopUnless } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
-import { downloadBlob } from "#core/api/files.ts";
 import { profitAnalyticsApi } from "#core/api/operations/business-analytics.ts";
 import type { PeriodQuery } from "#core/api/records/business.ts";
 import type { ProfitTable } from "#core/api/records/business-analytics.ts";
-import { rememberSession } from "#core/session/session-store.ts";
 import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
 import { REPORT_PERIODS, reportUrl } from "../report-definition.ts";
 import { BREAKDOWN_DIMENSIONS, dimensionInSentence } from "./breakdown/breakdown-rows.ts";
@@ -26,7 +23,7 @@ export function performanceReportLink(range: ProfitPeriod, resolved: Resolved): 
   return period ? reportUrl("seller_performance", period) : "/reports?type=seller_performance";
 }
 
-interface ProfitExport {
+export interface ProfitExport {
   id: string;
   label: string;
   /** Without one, it is the report of product profitability. */
@@ -65,27 +62,15 @@ export const PROFIT_EXPORTS: ProfitExport[] = [
   table("missing_costs", "Products missing a buy cost (CSV)", ofSales),
 ];
 
-/** Not in another workspace, where it would pass for that one's. */
-async function save(asked: ReturnType<typeof endpoints.exportReport>, name: string): Promise<void> {
-  const isCurrent = rememberSession();
-  const { blob, filename } = await asked;
-  stopUnless(isCurrent);
-  downloadBlob(blob, filename ?? name);
-}
-
-export const downloadProfitCsv = (table: ProfitTable, range: ProfitPeriod, options: object = {}) =>
-  save(profitAnalyticsApi.exportCsv(table, range, options), `profit-${table}.csv`);
-
-export async function runProfitExport(id: string, choice: ProfitChoice, resolved: Resolved) {
-  const entry = PROFIT_EXPORTS.find((it) => it.id === id);
-  if (!entry) throw new Error("Unknown export.");
-  if (entry.table) return downloadProfitCsv(entry.table, choice.range, entry.options?.(choice));
+export async function askForExport(
+  { table, options }: ProfitExport,
+  choice: ProfitChoice,
+  resolved: Resolved,
+): ReturnType<typeof endpoints.exportReport> {
+  if (table) return profitAnalyticsApi.exportCsv(table, choice.range, options?.(choice));
   const period = reportPeriodOf(choice.range, resolved);
   if (!period) throw new Error("Choose a valid period first.");
-  return save(
-    endpoints.exportReport("product_profitability", period, "csv"),
-    "zanquill-product-profitability.csv",
-  );
+  return endpoints.exportReport("product_profitability", period, "csv");
 }
 
 export const exportFailureText = (error: unknown, otherwise = "The export failed. Try again.") =>

@@ -1,14 +1,15 @@
 import { Columns3, Download } from "lucide-react";
 import { useState } from "react";
+import { profitAnalyticsApi } from "#core/api/operations/business-analytics.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
-import { useWrite } from "#ui/hooks/use-write.ts";
+import { useExport } from "#ui/hooks/use-export.ts";
 import type { ProfitPeriod } from "#ui/money/profit-period.ts";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
-import { downloadProfitCsv, exportFailureText } from "../profit-exports.ts";
+import { exportFailureText } from "../profit-exports.ts";
 import { useProfitCompare } from "../use-profit-queries.ts";
 import type { Dimension } from "./breakdown-rows.ts";
 import { COMPARE } from "./compare-manner.tsx";
@@ -81,8 +82,9 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
 
 function CsvDownloadButton({ range, dimension, keys }: Compared) {
   const { isFull } = COMPARE;
-  const { run, pending, error } = useWrite({
-    send: () => downloadProfitCsv("compare", range, { dimension: dimension.value, keys }),
+  const { run, pending, error } = useExport({
+    send: () => profitAnalyticsApi.exportCsv("compare", range, { dimension: dimension.value, keys }),
+    name: () => "profit-compare.csv",
     fails: (error) => !isFull && exportFailureText(error),
   });
   return (
