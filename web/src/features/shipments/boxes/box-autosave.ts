@@ -39,8 +39,9 @@ export interface KeptBoxes {
   sent?: Omit<BoxSave, "isRepeat"> | null;
 }
 
-export type BoxSaveResult =
-  | { plan: SavedBoxes }
+export type BoxSaveResult = { plan: SavedBoxes } | BoxSaveFailure;
+
+export type BoxSaveFailure =
   /** With the plan as it is now, if that could be read. */
   | { error: string; failure: "conflict"; revision: number | null; now?: SavedBoxes }
   /** A lost save got no answer, and may have arrived all the same. */

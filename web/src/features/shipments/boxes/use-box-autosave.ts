@@ -11,7 +11,13 @@ import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { boxPlaces, unitsBySku } from "../box.ts";
 import { shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
-import { BoxAutosave, type BoxSave, type BoxSaveResult, type BoxSaveStatus } from "./box-autosave.ts";
+import {
+  BoxAutosave,
+  type BoxSave,
+  type BoxSaveFailure,
+  type BoxSaveResult,
+  type BoxSaveStatus,
+} from "./box-autosave.ts";
 import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
 import { ofItems } from "./merge-boxes.ts";
 
@@ -20,7 +26,7 @@ const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The bo
 /** These say nothing of the save itself, so an earlier try of it may still have arrived. */
 const TRY_LATER = [401, 408, 429];
 
-function failedSave(failure: unknown): BoxSaveResult {
+function failedSave(failure: unknown): BoxSaveFailure {
   const error = boxSaveErrorText(failure);
   if (
     !isApiError(failure) ||
@@ -82,7 +88,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
         return { plan: saved };
       } catch (error) {
         const result = failedSave(error);
-        if (!("failure" in result) || result.failure !== "conflict") return result;
+        if (result.failure !== "conflict") return result;
         const { items } = entry.known() ?? plan;
         const now = await entry.fetchAfresh().catch(() => undefined);
         // Whoever has removed a product here knows.
