@@ -1,6 +1,7 @@
 import { ApiError, isApiError, isRecord } from "#core/api/api-error.ts";
 import { inSteps } from "#core/api/write-line.ts";
-import { isSame } from "./values.ts";
+import { type Edit, readListed, sendEdit } from "./read-then-write.ts";
+import { type EditedParts, isSame } from "./values.ts";
 
 /** The service says for certain that nothing was made, or that it is there no more. */
 const isRefusal = (error: unknown) => isApiError(error) && error.status >= 400 && error.status < 500;
@@ -85,4 +86,27 @@ export function changeOrCreate<Opened, Input, Changed, Made>(
       );
     }
   };
+}
+
+interface ListedKind<Listed, Whole, Made, Changed> {
+  list: () => Promise<readonly Listed[]>;
+  /** The record as the editor holds it. */
+  wholeOf: (record: Listed) => Whole;
+  create: (whole: Whole) => Promise<Made>;
+  update: (id: string, whole: Whole) => Promise<Changed>;
+  parts?: EditedParts;
+}
+
+/** The `send` of an editor for a record of a list: `changeOrCreate` with `sendEdit` and `createOnce`. */
+export function saveListed<Listed extends { id: string }, Whole, Made extends { id: string }, Changed>(
+  opened: string | undefined,
+  { list, wholeOf, create, update, parts }: ListedKind<Listed, Whole, Made, Changed>,
+) {
+  const createNew = createOnce(create, ({ id }, whole) => update(id, whole));
+  return changeOrCreate(
+    opened,
+    (id, edit: Edit<Whole>) =>
+      sendEdit(edit, readListed(list, id, wholeOf), (whole) => update(id, whole), parts),
+    ({ edited }) => createNew(edited),
+  );
 }

@@ -2,10 +2,10 @@ import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
+import { saveListed } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { readListed } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
@@ -34,26 +34,14 @@ interface EditorProps {
   onClose: () => void;
 }
 
-const update = (id: string, values: ApprovalFormValues) =>
-  endpoints.patchApproval(id, approvalPatchBody(values));
-
-function approvalSaver(opened?: string) {
-  const create = createOnce(
-    (values: ApprovalFormValues) => endpoints.createApproval(approvalBody(values)),
-    ({ id }, values) => update(id, values),
-  );
-  return changeOrCreate(
-    opened,
-    (id, edit: Edit<ApprovalFormValues>) =>
-      sendEdit(
-        edit,
-        readListed(endpoints.approvals, id, approvalFormFromRecord),
-        (values) => update(id, values),
-        { idOf: ({ label }: ApprovalFormValues["checklist"][number]) => label },
-      ),
-    ({ edited }) => create(edited),
-  );
-}
+const approvalSaver = (opened?: string) =>
+  saveListed(opened, {
+    list: endpoints.approvals,
+    wholeOf: approvalFormFromRecord,
+    create: (values) => endpoints.createApproval(approvalBody(values)),
+    update: (id, values) => endpoints.patchApproval(id, approvalPatchBody(values)),
+    parts: { idOf: ({ label }: ApprovalFormValues["checklist"][number]) => label },
+  });
 
 /** Every opening is a form of its own, which neither an earlier save nor a reloaded list can touch. */
 export const ApprovalEditorSheet = ({ open, ...editor }: EditorProps & { open: boolean }) =>

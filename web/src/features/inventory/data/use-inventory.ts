@@ -3,8 +3,8 @@ import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { changeOrCreate, createOnce, isMade } from "#ui/form/create-once.ts";
-import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
+import { isMade, saveListed } from "#ui/form/create-once.ts";
+import { type Edit, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
@@ -22,19 +22,14 @@ const inputOf = (bundle: Bundle) => bundleBody(bundleValues(bundle));
 
 const readBundles = async () => (await endpoints.inventoryOverview()).bundles;
 
-export function bundleSaver(opened?: string) {
-  const create = createOnce(endpoints.createBundle, ({ id }, body: BundleInput) =>
-    endpoints.updateBundle(id, body),
-  );
-  return changeOrCreate(
-    opened,
-    (id, edit: Edit<BundleInput>) =>
-      sendEdit(edit, readListed(readBundles, id, inputOf), (body) => endpoints.updateBundle(id, body), {
-        idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku,
-      }),
-    ({ edited }) => create(edited),
-  );
-}
+export const bundleSaver = (opened?: string) =>
+  saveListed(opened, {
+    list: readBundles,
+    wholeOf: inputOf,
+    create: endpoints.createBundle,
+    update: endpoints.updateBundle,
+    parts: { idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku },
+  });
 
 const refreshes = after.stock;
 

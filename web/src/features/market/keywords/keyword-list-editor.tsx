@@ -1,12 +1,11 @@
 import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { KeywordList, KeywordListInput } from "#core/api/records/market.ts";
+import type { KeywordList } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
+import { saveListed } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
@@ -23,19 +22,13 @@ export const keywordListBody = ({ name, keywords, asins }: KeywordList) => ({
   asins: asins ?? [],
 });
 
-function keywordListSaver(opened?: string) {
-  const create = createOnce(endpoints.createKeywordList, ({ id }, body: KeywordListInput) =>
-    endpoints.updateKeywordList(id, body),
-  );
-  return changeOrCreate(
-    opened,
-    (id, edit: Edit<KeywordListInput>) =>
-      sendEdit(edit, readListed(endpoints.keywordLists, id, keywordListBody), (body) =>
-        endpoints.updateKeywordList(id, body),
-      ),
-    ({ edited }) => create(edited),
-  );
-}
+const keywordListSaver = (opened?: string) =>
+  saveListed(opened, {
+    list: endpoints.keywordLists,
+    wholeOf: keywordListBody,
+    create: endpoints.createKeywordList,
+    update: endpoints.updateKeywordList,
+  });
 
 const GROWS = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
 

@@ -4,8 +4,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Strategy, StrategyBody } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { saveListed } from "#ui/form/create-once.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
@@ -45,23 +44,17 @@ type Draft = ReturnType<typeof draftOf>;
 
 const bodyOf = ({ name, description, config }: Draft) => ({ name, description: description || null, config });
 
-const update = (id: string, draft: Draft) => repricerApi.updateStrategy(id, bodyOf(draft));
-
 /** An amount goes with its mode: one person's $5 must not become the other's 5%. */
 const PARTS = { isOneField: (part: object) => "mode" in part };
 
-function strategySaver(opened?: string) {
-  const create = createOnce(
-    (draft: Draft) => repricerApi.createStrategy({ ...bodyOf(draft), channel: draft.channel }),
-    ({ id }, draft) => update(id, draft),
-  );
-  return changeOrCreate(
-    opened,
-    (id, edit: Edit<Draft>) =>
-      sendEdit(edit, readListed(repricerApi.strategies, id, draftOf), (whole) => update(id, whole), PARTS),
-    ({ edited }) => create(edited),
-  );
-}
+const strategySaver = (opened?: string) =>
+  saveListed(opened, {
+    list: repricerApi.strategies,
+    wholeOf: draftOf,
+    create: (draft) => repricerApi.createStrategy({ ...bodyOf(draft), channel: draft.channel }),
+    update: (id, draft) => repricerApi.updateStrategy(id, bodyOf(draft)),
+    parts: PARTS,
+  });
 
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
   const inCurrency = useInCurrency();

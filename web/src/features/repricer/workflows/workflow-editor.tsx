@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { saveListed } from "#ui/form/create-once.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { SwitchControl, TextControl } from "../parts/controls.tsx";
@@ -32,22 +31,14 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
 /** Halves of two people's schedules would make a third. */
 const PARTS = { isOneField: (part: object) => "schedule" in part };
 
-function workflowSaver(opened?: string) {
-  const create = createOnce(repricerApi.createWorkflow, ({ id }, body: WorkflowBody) =>
-    repricerApi.updateWorkflow(id, body),
-  );
-  return changeOrCreate(
-    opened,
-    (id, edit: Edit<WorkflowBody>) =>
-      sendEdit(
-        edit,
-        readListed(repricerApi.workflows, id, (stored) => draftOf(workflowBody(stored))),
-        (body) => repricerApi.updateWorkflow(id, body),
-        PARTS,
-      ),
-    ({ edited }) => create(edited),
-  );
-}
+const workflowSaver = (opened?: string) =>
+  saveListed(opened, {
+    list: repricerApi.workflows,
+    wholeOf: (stored) => draftOf(workflowBody(stored)),
+    create: repricerApi.createWorkflow,
+    update: repricerApi.updateWorkflow,
+    parts: PARTS,
+  });
 
 export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
   const [send] = useState(() => workflowSaver(id));
