@@ -84,7 +84,8 @@ function differences(
   const { price, fulfillment, buyBox } = now;
   if (known.state === "not_observed") return [{ kind: "returned", details: { price, fulfillment } }];
   const [old] = known.history;
-  const toldPrice = known.toldPrice ?? old.price;
+  known.toldPrice ??= old.price;
+  const { toldPrice } = known;
   const found: Found[] = [];
   if (hasMovedBy(toldPrice, price, Number(settings.price_change_min_usd), Number(settings.price_change_pct)))
     found.push({ kind: "price", details: { old: toldPrice, new: price } });
