@@ -250,6 +250,7 @@ function post(books: Books, lines: readonly ImportedLine[]): void {
         sku.available -= Math.min(units, sku.available);
         sku.reportedSold += units;
       }
+      // An upload is known again by its keys, which name a reserve's kind as "other".
       const isReserve = kind === "other" && /\breserve\b/i.test(namedIn(key).description ?? "");
       return {
         ...charge(isReserve ? "reserve" : kind, amount, sku?.index ?? NO_SKU),
