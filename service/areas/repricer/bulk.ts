@@ -41,7 +41,7 @@ const limit = typedMoney(priceCents)
   .nullish()
   .transform((cents) => cents ?? undefined);
 
-/** By which a mistake can be put back. */
+/** So many changes of one edit stay in the audit log, by which a mistake can be put back. */
 const MOST_NOTED = 500;
 
 const bulkFields = z.object({
