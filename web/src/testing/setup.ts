@@ -16,6 +16,9 @@ for (const { prototype } of [Blob, Request, Response]) {
   };
 }
 
+// Only the first file of a worker would have the styles of messages, and look for every role twice as long.
+for (const style of document.querySelectorAll("style")) style.remove();
+
 /** What the page keeps outside of React stands in stores. Each test finds them as a new window does. */
 const storeResets = vi.hoisted((): (() => void)[] => []);
 vi.mock("#core/session/store.ts", async (original) => {

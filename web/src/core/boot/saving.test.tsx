@@ -5,6 +5,7 @@ import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { Bundle, CostLot } from "#core/api/records/inventory.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
+import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
 
@@ -83,11 +84,11 @@ test("repricing is turned off for many without waiting for their new limits", as
   await limits.release();
 });
 
-const SKU = "TRADE-SHOW-SAMPLES";
-
 test("a buy cost whose answer was lost is booked once, whatever was answered since", async () => {
-  const page = await openPage(`/inventory?sku=${SKU}&tab=costs`);
-  const lots = () => page.ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${SKU}`);
+  const page = await openPage("/settings/about");
+  const sku = await keepFewSkus(page);
+  await page.go(`/inventory?sku=${sku}&tab=costs`);
+  const lots = () => page.ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
   const before = (await lots()).length;
   const answer = page.hold("POST /finance/cost-lots");
   for (const units of ["6", "7", "6"]) {

@@ -2,12 +2,12 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { signInAgain } from "#testing/sign-in-again.ts";
 
@@ -42,8 +42,7 @@ const changeSeller = async (page: OpenPage) =>
   page.ask(`PATCH /keepa/competitors/${(await seller(page)).id}`, { tags: ["new"] });
 const approvalPage = async (page: OpenPage) => `/ungating?record=${(await approval(page)).id}`;
 const sellerPage = async (page: OpenPage) => `/competitors/${(await seller(page)).id}`;
-const skuPage = async (page: OpenPage) =>
-  `/inventory?sku=${(await page.ask<InventoryOverview>("GET /inventory/overview")).rows![0]!.seller_sku}`;
+const skuPage = async (page: OpenPage) => `/inventory?sku=${await keepFewSkus(page)}`;
 const repricerPage = async (page: OpenPage) => {
   const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard");
   return `/repricer/listings/${items.find(({ mode }) => mode !== "manual")!.settings_id}`;

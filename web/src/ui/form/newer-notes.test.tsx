@@ -4,6 +4,7 @@ import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { RepricerDashboard, RepricerListingSettings } from "#core/api/records/repricer.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 interface Editor {
@@ -43,7 +44,7 @@ const editors: Record<string, Editor> = {
     read: async (page, id) => (await page.ask<RepricerListingSettings>(`GET /repricer/listings/${id}`)).notes,
   },
   "a SKU": {
-    find: async (page) => (await stock(page))[0]!.seller_sku,
+    find: keepFewSkus,
     address: (sku) => `/inventory?sku=${encodeURIComponent(sku)}`,
     via: /^Sourcing$/,
     field: /^Notes/,

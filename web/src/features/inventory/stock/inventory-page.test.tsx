@@ -1,20 +1,17 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
 /** Only a buy cost is known of it. */
 const SKU = "TRADE-SHOW-SAMPLES";
 
-/** With so few rows that the queries stay quick. */
 const openInventory = (query = "", opening: Opening = {}) =>
   openPage(`/inventory${query}`, {
     ...opening,
     async before(backstage) {
-      const { rows } = await backstage.ask<Required<InventoryOverview>>("/inventory/overview");
-      const kept = [rows.find((row) => row.status === "out_of_stock"), rows[0], rows.at(-1)];
-      const skus = rows.filter((row) => !kept.includes(row)).map((row) => row.seller_sku);
-      await backstage.ask("POST /inventory/hide", { skus, hidden: true }, { role: "owner" });
+      await keepFewSkus(backstage);
       await opening.before?.(backstage);
     },
   });

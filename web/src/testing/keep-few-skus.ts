@@ -1,0 +1,11 @@
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { TestService } from "./test-service.ts";
+
+/** Hides most of the stock, so that queries of its page stay quick. Gives the first SKU that is left. */
+export async function keepFewSkus({ ask }: Pick<TestService, "ask">): Promise<string> {
+  const { rows } = await ask<Required<InventoryOverview>>("/inventory/overview");
+  const kept = [rows.find((row) => row.status === "out_of_stock"), rows[0], rows.at(-1)];
+  const skus = rows.filter((row) => !kept.includes(row)).map((row) => row.seller_sku);
+  await ask("POST /inventory/hide", { skus, hidden: true }, { role: "owner" });
+  return rows[0]!.seller_sku;
+}
