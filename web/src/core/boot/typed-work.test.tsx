@@ -2,6 +2,7 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import type { ListingList } from "#core/api/records/listings.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
@@ -159,6 +160,24 @@ test.each(Object.entries(EDITORS))(
     expect((await open()).value).toBe(typed);
   },
 );
+
+test.each<[what: string, address: (page: OpenPage) => Promise<string>, label: string, other: string]>([
+  [
+    "a listing's new price",
+    async ({ ask }) => `/listings?listing=${(await ask<ListingList>("GET /listings")).items[0]!.id}`,
+    "Price",
+    "Submissions",
+  ],
+  ["a product for a watchlist", async () => "/watchlists", "ASIN", "Waiting for a better price"],
+])("a look at something else on the page asks about %s", async (_, address, label, other) => {
+  const page = await openPage("/settings/about");
+  await page.go(await address(page));
+  await page.user.type(field(label)!, "7");
+  await press(page, other);
+  await screen.findByText(/^You have unsaved changes to /);
+  await press(page, "Keep editing");
+  expect(field(label)?.value).toMatch(/7$/);
+});
 
 test("a seller search comes back with its filters open, as they count in the next paid search", async () => {
   const page = await openPage("/sellers");

@@ -2,6 +2,7 @@ import { Download, Plus, Upload } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
 import type { ListingImport } from "#core/api/records/listings.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
@@ -50,9 +51,11 @@ export function ListingsPage() {
     fallback: "Import failed",
     onSuccess: tellImport,
   });
+  /** A price that is being typed goes with the details. */
+  const showTab = async (tab: string) => (await mayLeave()) && change({ ...FIRST_VIEW, tab });
 
   return (
-    <Tabs value={view.tab} onValueChange={(tab) => change({ ...FIRST_VIEW, tab })} className="block">
+    <Tabs value={view.tab} onValueChange={showTab} className="block">
       <ListingsPageFrame
         title="Listings"
         description={LISTINGS_PAGE_ABOUT}

@@ -36,6 +36,7 @@ test("merged lists of one name stand together", async () => {
     before: ({ control }) => control.flip({ lists: "combined" }),
   });
   await page.user.click(screen.getByRole("button", { name: "Q4 candidates 13" }));
+  await page.settled();
   expect(screen.getAllByText(/^\d products/).map((line) => line.textContent?.[0])).toEqual(["9", "4"]);
 });
 

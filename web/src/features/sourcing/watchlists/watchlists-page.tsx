@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import type { DataPlane } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
@@ -47,7 +48,10 @@ export function WatchlistsPage() {
   const selected = entries.find(({ key }) => key === chosen) ?? entries[0];
   const noun = `${researchLabel(merged ? "both" : plane)} watchlists`;
 
-  function choosePlane(other: DataPlane) {
+  /** A product that is being typed goes with its list. */
+  const choose = async (key: string) => (await mayLeave()) && setChosen(key);
+  async function choosePlane(other: DataPlane) {
+    if (!(await mayLeave())) return;
     planes.choose(other);
     setChosen(undefined);
   }
@@ -74,7 +78,7 @@ export function WatchlistsPage() {
             name={name}
             count={lists.flatMap(({ items }) => items).length}
             current={key === selected.key}
-            onChoose={() => setChosen(key)}
+            onChoose={() => choose(key)}
           />
         ))}
       </ListRailNav>
