@@ -232,6 +232,16 @@ function recordsOf(method: Method, path: string, { about }: RequestOptions): rea
 
 const KINDS = { GET: "read", POST: "command", PUT: "value", PATCH: "value", DELETE: "value" } as const;
 
+/** Whether it waits for earlier saves: what changes or rests on something stored does, and what a save reads first. */
+const hasTurn = (method: Method, { onlyAsks, about, anonymous }: RequestOptions) =>
+  method === "GET" ? readsToSave() : onlyAsks ? about !== undefined : !anonymous;
+
+/** The headers of a write. One that brings a key keeps it. */
+const withKey = (headers: Record<string, string>, key: string) =>
+  Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key")
+    ? headers
+    : { ...headers, "Idempotency-Key": key };
+
 /** Sends a request when its turn comes, and reads its answer. */
 async function exchange<T>(
   method: Method,
@@ -240,12 +250,11 @@ async function exchange<T>(
   read: (response: Response, scope: Scope) => Promise<Outcome<T>>,
 ): Promise<T> {
   const scope = currentScope(options.workspaceId);
-  const { query, body, form, headers = {}, onlyAsks, sets, anonymous } = options;
+  const { query, body, form, headers = {}, onlyAsks, sets } = options;
   const isWrite = method !== "GET";
   const about = recordsOf(method, path, options);
   const write = JSON.stringify(isWrite && [scope, method, path, query, form ? formSummary(form) : body]);
-  const isSave = onlyAsks ? options.about !== undefined : !anonymous;
-  const leave = (isWrite ? isSave : readsToSave())
+  const leave = hasTurn(method, options)
     ? await joinLine({
         about,
         kind: KINDS[method],
@@ -258,13 +267,12 @@ async function exchange<T>(
   const isOnce = method === "POST" && !sets;
   const lostKey = lostWrites.keyOf(write);
   const key = (isOnce && lostKey) || newIdempotencyKey();
-  const bringsKey = Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key");
-  const keyed = { ...options, headers: { ...headers, "Idempotency-Key": key } };
+  const keyed = isWrite ? { ...options, headers: withKey(headers, key) } : options;
 
   let response: Response | undefined;
   let outcome: Outcome<T>;
   try {
-    response = await apiRequest(method, path, isWrite && !bringsKey ? keyed : options, scope);
+    response = await apiRequest(method, path, keyed, scope);
     if (response.status === 202) leave("goes on");
     outcome = await read(response, scope);
   } catch (failure) {
