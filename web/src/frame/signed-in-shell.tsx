@@ -8,8 +8,8 @@ import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
 import { LeaveQuestion } from "./leave-question.tsx";
 import { useAnchorLinks } from "./navigation/anchor-links.ts";
 import { PageMapProvider } from "./page-map/page-map.tsx";
-import { useSavingNote } from "./saving-note.ts";
 import { SleekFrame } from "./sleek/sleek-frame.tsx";
+import { useSavingNote } from "./use-saving-note.ts";
 
 interface ShellProps {
   children: ReactNode;
