@@ -81,6 +81,7 @@ const EDITORS: Record<string, Editor> = {
   "notes on a tracked seller": { address: sellerPage, field: "Research notes", meanwhile: changeSeller },
   "a tracked seller's alert settings": {
     address: sellerPage,
+    via: ["Alert settings"],
     field: "Notifications per day",
     meanwhile: changeSeller,
   },

@@ -1,5 +1,7 @@
 import { fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
 import { expect, test, vi } from "vitest";
+import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "./tabs.tsx";
 
 const List = () => (
@@ -34,6 +36,34 @@ test("a panel makes them tabs", () => {
   );
   fireEvent.click(screen.getByRole("tab", { name: "Done" }));
   expect(screen.getByRole("tabpanel").textContent).toBe("Nothing");
+});
+
+function Note() {
+  const [text, setText] = useState("");
+  useLeaveGuard(text !== "", "your note");
+  return <input value={text} onChange={({ target }) => setText(target.value)} />;
+}
+
+test("what is being typed in a panel outlasts a look at another tab, and then the panel goes", () => {
+  render(
+    <Tabs defaultValue="open">
+      <List />
+      <TabsContent value="open">
+        <Note />
+      </TabsContent>
+      <TabsContent value="done">Nothing</TabsContent>
+    </Tabs>,
+  );
+  const look = (name: string) => fireEvent.click(screen.getByRole("tab", { name }));
+  const type = (value: string) => fireEvent.change(screen.getByRole("textbox"), { target: { value } });
+  type("Quote");
+  look("Done");
+  expect(screen.getByRole("tabpanel").textContent).toBe("Nothing");
+  look("Open 0");
+  expect(screen.getByRole("textbox")).toMatchObject({ value: "Quote" });
+  type("");
+  look("Done");
+  expect(document.querySelector("input")).toBeNull();
 });
 
 test("the chosen tab of a line that is too long comes clear of its edge", () => {

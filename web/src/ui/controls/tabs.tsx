@@ -11,6 +11,7 @@ import {
   useState,
 } from "react";
 import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
+import { KeptForWork } from "../hooks/use-leave-guard.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ScrollEdge } from "../page/scroll-edge.tsx";
 import { useScrollEdges } from "../page/use-scroll-edges.ts";
@@ -180,14 +181,23 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
   );
 }
 
+/** A panel stays, out of sight, for as long as it holds unsaved work. */
 export function TabsContent({ className, ...attributes }: ComponentProps<typeof Primitive.Content>) {
-  const { register } = useContext(TabsContext);
+  const { register, value } = useContext(TabsContext);
   useLayoutEffect(register, [register]);
+  const [works, setWorks] = useState(0);
+  const keep = useCallback(() => {
+    setWorks((count) => count + 1);
+    return () => setWorks((count) => count - 1);
+  }, []);
   return (
-    <Primitive.Content
-      data-slot="tabs-content"
-      className={mergeClasses("min-w-0 flex-1", className)}
-      {...attributes}
-    />
+    <KeptForWork value={keep}>
+      <Primitive.Content
+        data-slot="tabs-content"
+        className={mergeClasses("min-w-0 flex-1", className)}
+        {...(works > 0 && { forceMount: true, hidden: attributes.value !== value })}
+        {...attributes}
+      />
+    </KeptForWork>
   );
 }

@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useRef } from "react";
+import { createContext, useCallback, useContext, useLayoutEffect, useRef } from "react";
 import { guardLeaving } from "#core/session/leaving.ts";
 
 /** Makes closing or reloading the window ask first, until the returned function is called. */
@@ -13,12 +13,17 @@ export function useHeldWindow(dirty: boolean): void {
   useLayoutEffect(() => (dirty ? holdWindow() : undefined), [dirty]);
 }
 
+/** What a look at another tab would take away stays until the returned function is called. */
+export const KeptForWork = createContext(() => () => {});
+
 /**
  * While dirty, every way out of the page asks first and names `what`, such as "your settings". A page that
  * leaves by itself, after saving or deleting, calls the returned function right before.
  */
 export function useLeaveGuard(dirty: boolean, what: string): () => void {
   const release = useRef<() => void>(undefined);
+  const keep = useContext(KeptForWork);
+  useLayoutEffect(() => (dirty ? keep() : undefined), [dirty, keep]);
   useLayoutEffect(() => {
     if (!dirty) return;
     const unguard = guardLeaving(what);

@@ -97,12 +97,9 @@ export function SkuInspector({
             ))}
           </TabsList>
           {TABS.map(({ value }) => (
-            // All stay, so that a look at another tab loses nothing that was typed.
             <TabsContent
               key={value}
               value={value}
-              forceMount
-              hidden={value !== tab}
               className="overflow-y-auto border-rule border-t -outline-offset-2"
             >
               <SheetBody key={row.seller_sku}>{contents[value]}</SheetBody>

@@ -47,8 +47,6 @@ export function RepricerListingPage() {
 function Listing({ detail }: { detail: RepricerListingDetail }) {
   const commands = useListingCommands(detail);
   const [tab, setTab] = useState("competition");
-  const [wereSettingsOpen, setSettingsOpened] = useState(false);
-  if (tab === "settings" && !wereSettingsOpen) setSettingsOpened(true);
   return (
     <Tabs value={tab} onValueChange={setTab} className="block">
       <ListingHeader
@@ -79,9 +77,8 @@ function Listing({ detail }: { detail: RepricerListingDetail }) {
         <TabsContent value="history">
           <HistoryTab detail={detail} submit={commands.submit} />
         </TabsContent>
-        {/* What was typed here outlasts a look at the other tabs. */}
-        <TabsContent value="settings" forceMount hidden={tab !== "settings"}>
-          {wereSettingsOpen && <SettingsTab detail={detail} />}
+        <TabsContent value="settings">
+          <SettingsTab detail={detail} />
         </TabsContent>
       </div>
     </Tabs>

@@ -101,7 +101,7 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
           <TabsContent value="history">
             <CheckHistoryTab competitorId={seller.id} keepaOk={keepaOk} />
           </TabsContent>
-          <TabsContent value="settings" forceMount hidden={tab !== "settings"}>
+          <TabsContent value="settings">
             <StorefrontAlertSettings seller={seller} />
           </TabsContent>
         </div>
