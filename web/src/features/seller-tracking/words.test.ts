@@ -4,7 +4,7 @@ import { feedSweepText, formatCompactCount, formatTopPercent } from "./feed/feed
 import { topCategories } from "./history/top-categories.ts";
 import { trackingResultText } from "./import/import-outcome.ts";
 import { nextCheckText, storefrontCheckStatus } from "./parts/check-state.ts";
-import { sellerEditPatch } from "./seller/seller-edit.ts";
+import { sellerEditPatch, sellerEditValues } from "./seller/seller-edit.ts";
 
 const NOW = Date.parse("2026-03-01T12:00:00Z");
 
@@ -100,7 +100,8 @@ it.each([
   ],
   [{ name: "Rival", tags: " , ", notes: "Seen" }, { tags: [] }],
 ])("sends of %j only what changed", (typed, patch) => {
-  expect(sellerEditPatch({ display_name: "Rival", tags: ["a", "b"], notes: "Seen" }, typed)).toEqual(patch);
+  const before = sellerEditValues({ display_name: "Rival", tags: ["a", "b"], notes: "Seen" });
+  expect(sellerEditPatch(typed, before)).toEqual(patch);
 });
 
 it("sums up the categories that have no bar of their own", () => {

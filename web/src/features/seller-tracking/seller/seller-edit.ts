@@ -1,25 +1,26 @@
 import type { TrackedSeller, TrackedSellerChanges } from "#core/api/records/seller-tracking.ts";
 import { joinTags, splitTags } from "../seller-lists.ts";
 
-type Described = Pick<TrackedSeller, "display_name" | "tags" | "notes">;
+type SellerEdit = ReturnType<typeof sellerEditValues>;
 
-export const sellerEditValues = ({ display_name, tags, notes }: Described) => ({
+export const sellerEditValues = ({
+  display_name,
+  tags,
+  notes,
+}: Pick<TrackedSeller, "display_name" | "tags" | "notes">) => ({
   name: display_name ?? "",
   tags: joinTags(tags),
   notes: notes ?? "",
 });
 
-/** Only what differs from the stored seller, so that a colleague's change to another field stays. */
-export function sellerEditPatch(
-  seller: Described,
-  typed: ReturnType<typeof sellerEditValues>,
-): TrackedSellerChanges {
+/** Only what was edited, so that a colleague's change to another field stays. */
+export function sellerEditPatch(typed: SellerEdit, before: SellerEdit): TrackedSellerChanges {
   const name = typed.name.trim();
   const tags = splitTags(typed.tags);
   return {
-    ...(name !== (seller.display_name ?? "") && { display_name: name || null }),
-    ...(tags.join() !== (seller.tags ?? []).join() && { tags }),
-    ...(typed.notes.trim() !== (seller.notes ?? "").trim() && { notes: typed.notes }),
+    ...(name !== before.name && { display_name: name || null }),
+    ...(tags.join() !== splitTags(before.tags).join() && { tags }),
+    ...(typed.notes.trim() !== before.notes.trim() && { notes: typed.notes }),
   };
 }
 

@@ -61,7 +61,7 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
     schema,
     defaults: sellerEditValues(seller),
     send(typed, unedited) {
-      const patch = sellerEditPatch(seller, typed);
+      const patch = sellerEditPatch(typed, unedited);
       const own = patch.tags;
       return newerNotes.send(
         typed,
@@ -82,18 +82,13 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
     fails: "Couldn't save",
     fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),
   });
-  const typed = form.watch();
-  const newerNotes = useNewerNotes(typed.notes);
-  return {
-    form,
-    isDirty: Object.keys(sellerEditPatch(seller, typed)).length > 0,
-    notesHint: newerNotes.hint,
-  };
+  const newerNotes = useNewerNotes(form.watch("notes"));
+  return { form, notesHint: newerNotes.hint };
 }
 
 function SellerNotesForm({ seller }: OfSeller) {
   const canEdit = useCanEdit();
-  const { form, isDirty, notesHint } = useTrackedSellerEdit(seller);
+  const { form, notesHint } = useTrackedSellerEdit(seller);
   const field = { form, disabled: !canEdit };
   return (
     <Form form={form} aria-label="Your notes on this seller" className="grid gap-3.5">
@@ -101,7 +96,7 @@ function SellerNotesForm({ seller }: OfSeller) {
       <TextField {...field} name="tags" label="Tags" placeholder="comma separated" />
       <TextareaField {...field} name="notes" label="Research notes" rows={4} hint={notesHint} />
       {canEdit && (
-        <SubmitButton form={form} variant="quiet" className="justify-self-end" disabled={!isDirty}>
+        <SubmitButton form={form} variant="quiet" className="justify-self-end" disabled={!form.isDirty}>
           Save
         </SubmitButton>
       )}

@@ -99,6 +99,21 @@ it("saves a product that stands in two lists once, and moves it in both", async 
   ]);
 });
 
+it("takes back a name whose save lost its answer, before the page has read it", async () => {
+  const { page, seller } = await open("settings");
+  const stored = async () => (await page.ask<TrackedSeller[]>("GET /keepa/competitors"))[0]!.display_name;
+  const name = screen.getByLabelText("Your name for this seller");
+  const answer = page.hold(PATCH);
+  await page.user.type(name, "!{Enter}");
+  await expect.poll(stored).toBe(`${seller.display_name ?? ""}!`);
+  page.control.fault({ path: "/*", status: 503 });
+  await answer.lose();
+  page.control.clearFaults();
+  await page.user.type(name, "{Backspace}{Enter}");
+  await page.settled();
+  expect(await stored()).toBe(seller.display_name);
+});
+
 it("keeps what was typed about a seller that a colleague stops tracking", async () => {
   const { page, seller } = await open("settings");
   const name = () => screen.getByLabelText<HTMLInputElement>("Your name for this seller");
