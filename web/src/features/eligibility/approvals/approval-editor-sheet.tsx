@@ -2,7 +2,7 @@ import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { saveListed } from "#ui/form/create-once.ts";
+import { isMade, saveListed } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { readListed } from "#ui/form/read-then-write.ts";
@@ -67,7 +67,7 @@ function Editor({ record, onClose }: EditorProps) {
             () => save({ edited, before }),
           )
         : save({ edited, before }),
-    says: ({ id }) => (id === record?.id ? "Approval updated" : "Approval request added"),
+    says: (saved) => (isMade(saved, record?.id) ? "Approval request added" : "Approval updated"),
     fails: "Couldn't save",
     refreshes: APPROVAL_READERS,
     closes: onClose,

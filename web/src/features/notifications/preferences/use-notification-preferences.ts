@@ -30,8 +30,9 @@ export function useNotificationPreferences() {
     fails: "Couldn't save notification settings",
   });
   const stored = read.data?.preferences;
-  const preferences = write.running.at(-1)?.edited ?? stored!;
-  const state: PreferencesState | undefined = stored && {
+  if (!stored) return { read };
+  const preferences = write.running.at(-1)?.edited ?? stored;
+  const state: PreferencesState = {
     stored,
     preferences,
     saving: write.pending,

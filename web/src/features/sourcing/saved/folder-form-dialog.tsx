@@ -5,7 +5,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedFolderInput } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SwitchField } from "#ui/form/choice-fields.tsx";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
+import { changeOrCreate, createOnce, isMade } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -59,7 +59,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
     },
     send,
     refreshes: SAVED_KEYS,
-    says: folder ? "Folder updated" : "Folder created",
+    says: (saved) => (isMade(saved, folder?.id) ? "Folder created" : "Folder updated"),
     fails: "Couldn't save the folder",
     closes: onClose,
   });
