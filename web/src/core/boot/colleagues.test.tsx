@@ -97,6 +97,15 @@ const EDITORS: Record<string, Editor> = {
     types: ["Rule name", "Mine", { name: "Mine" }],
     saves: "Save changes",
   },
+  "a folder": {
+    address: "/saved",
+    read: first("/workspaces"),
+    opens: ({ name }) => [new RegExp(String(name)), "Edit"],
+    colleague: ({ id }) => [`PATCH /workspaces/${id}`, { description: "Theirs" }],
+    takesParts: true,
+    types: ["Name", "Mine", { name: "Mine" }],
+    saves: "Save",
+  },
   "a SKU format": {
     address: "/settings/sku-formats",
     read: first("/listings/sku-templates"),
@@ -189,6 +198,7 @@ test.each([
   "a workflow",
   "a review campaign",
   "an alert rule",
+  "a folder",
 ])("after a colleague has deleted %s, saving says so, and saving again makes a new one", async (name) => {
   const editor = EDITORS[name]!;
   const [, text, mine] = editor.types;

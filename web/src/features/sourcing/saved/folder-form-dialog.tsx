@@ -7,8 +7,10 @@ import { Button } from "#ui/controls/button.tsx";
 import { SwitchField } from "#ui/form/choice-fields.tsx";
 import { changeOrCreate, createOnce, isMade } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import type { Edit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { editsOf } from "#ui/form/values.ts";
 import {
   Dialog,
   DialogClose,
@@ -29,25 +31,21 @@ const FOLDER_SCHEMA = z.object({
   shared: z.boolean(),
 });
 
-const changesTo = (
-  folder: SavedFolder,
-  { name, description, shared }: SavedFolderInput,
-): Partial<SavedFolderInput> => ({
-  ...(name !== folder.name && { name }),
-  ...(description !== (folder.description ?? null) && { description }),
-  ...(shared !== folder.shared && { shared }),
-});
+function folderSaver(opened?: string) {
+  const create = createOnce(endpoints.createWorkspace, ({ id }, folder: SavedFolderInput) =>
+    endpoints.updateWorkspace(id, folder),
+  );
+  return changeOrCreate(
+    opened,
+    (id, { edited, before }: Edit<SavedFolderInput>): Promise<unknown> =>
+      endpoints.updateWorkspace(id, editsOf(edited, before)),
+    ({ edited }) => create(edited),
+  );
+}
 
 /** Edits a folder; without one it creates one. */
 export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; onClose: () => void }) {
-  const [send] = useState(() =>
-    changeOrCreate(
-      folder,
-      (opened, values: SavedFolderInput): Promise<unknown> =>
-        endpoints.updateWorkspace(opened.id, changesTo(opened, values)),
-      createOnce(endpoints.createWorkspace, ({ id }, values) => endpoints.updateWorkspace(id, values)),
-    ),
-  );
+  const [save] = useState(() => folderSaver(folder?.id));
   const form = useForm({
     unsaved: "this folder",
     record: folder?.id,
@@ -57,7 +55,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
       description: folder?.description ?? "",
       shared: folder?.shared ?? false,
     },
-    send,
+    send: (edited, unedited) => save({ edited, before: folder ? FOLDER_SCHEMA.parse(unedited) : edited }),
     refreshes: SAVED_KEYS,
     says: (saved) => (isMade(saved, folder?.id) ? "Folder created" : "Folder updated"),
     fails: "Couldn't save the folder",
