@@ -1,5 +1,5 @@
 import type { QueryClient } from "@tanstack/react-query";
-import { act, cleanup, render, within } from "@testing-library/react";
+import { act, cleanup, render, screen, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import type { ReactNode } from "react";
 import { createBrowserRouter, type DataRouter, RouterProvider } from "react-router";
@@ -116,6 +116,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
   }
   await settled();
 
+  const user = userEvent.setup({ delay: null });
   return {
     control,
     ask,
@@ -128,7 +129,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     close,
     hold: traffic.hold,
     sent: traffic.sent,
-    user: userEvent.setup({ delay: null }),
+    user,
     /** Queries for the page alone, without the frame, dialogs, menus and messages. */
     get main() {
       return within(document.getElementById("main") ?? container);
@@ -138,6 +139,11 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     /** Goes to an address, or back with -1. */
     async go(to: string | number) {
       await act(() => (typeof to === "number" ? router.navigate(to) : router.navigate(to)));
+      await settled();
+    },
+    /** Presses a button, the first of its name unless `place` says else, and waits for the answers. */
+    async press(name: string | RegExp, place = 0) {
+      await user.click(screen.getAllByRole("button", { name }).at(place)!);
       await settled();
     },
     /** Lets time pass for page and service: typing pauses end, polls run. For days, `control.advance` first. */

@@ -10,11 +10,7 @@ export async function openPlan(name: string, query = "", opening: Opening = {}) 
   const stored = () => page.ask<ShipmentPlan>(`GET ${path}`);
   const plan = await stored();
   await page.go(path + query);
-  async function press(button: string | RegExp, index = 0) {
-    await page.user.click(screen.getAllByRole("button", { name: button })[index]!);
-    await page.settled();
-  }
-  return Object.assign(page, { path, plan, stored, press });
+  return Object.assign(page, { path, plan, stored });
 }
 
 export const field = (label: string | RegExp) => screen.getByLabelText<HTMLInputElement>(label);

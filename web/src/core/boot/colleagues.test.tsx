@@ -135,17 +135,13 @@ const EDITORS: Record<string, Editor> = {
 async function openEditor({ address, read, opens, types: [label], saves }: Editor) {
   const page = await openPage(address);
   const record = { id: "", ...(await read(page)) };
-  async function press(name: string | RegExp) {
-    await page.user.click(screen.getAllByRole("button", { name })[0]!);
-    await page.settled();
-  }
-  for (const name of opens?.(record) ?? []) await press(name);
+  for (const name of opens?.(record) ?? []) await page.press(name);
   const field = () => screen.getByLabelText<HTMLInputElement>(label, { selector: "input, textarea" });
   return Object.assign(page, {
     record,
     opening: field().value,
     type: (value: string) => fireEvent.change(field(), { target: { value } }),
-    save: () => press(saves),
+    save: () => page.press(saves),
   });
 }
 
@@ -275,32 +271,22 @@ test.each([
       ask("POST /approvals", { scope: "brand", scope_value: "Oru", checklist: steps(false, false) }),
   });
   const read = async () => (await page.ask<Stored[]>("GET /approvals"))[0]!;
-  const press = async (names: string[]) => {
-    for (const name of names) {
-      await page.user.click(screen.getAllByRole("button", { name })[0]!);
-      await page.settled();
-    }
-  };
-  await press(["Oru", ...opens]);
+  for (const name of ["Oru", ...opens]) await page.press(name);
   await page.ask(`PATCH /approvals/${(await read()).id}`, { checklist: steps(false, true, false) });
   await page.user.click(screen.getAllByRole("checkbox")[0]!);
-  await press(saves);
+  for (const name of saves) await page.press(name);
   expect((await read()).checklist).toEqual(steps(true, true, false));
 });
 
 test("formula columns of the sheets that two people add at once are both kept", async () => {
   const page = await openPage("/settings/sheets");
-  const press = async (name: RegExp) => {
-    await page.user.click(screen.getAllByRole("button", { name })[0]!);
-    await page.settled();
-  };
-  await press(/^Add a formula column/);
+  await page.press(/^Add a formula column/);
   fireEvent.change(screen.getByLabelText("Formula 1 header"), { target: { value: "Mine" } });
   fireEvent.change(screen.getByLabelText("Formula 1"), { target: { value: "=L{row}" } });
   const theirs = { header: "Theirs", template: "=K{row}" };
   const stored = await page.ask<SourcingSettings>("GET /settings/sourcing");
   await page.ask("PUT /settings/sourcing", { ...stored, sheets_formulas: [theirs] });
-  await press(/^Save/);
+  await page.press(/^Save/);
   const { sheets_formulas } = await page.ask<SourcingSettings>("GET /settings/sourcing");
   expect(sheets_formulas).toEqual([theirs, { header: "Mine", template: "=L{row}" }]);
 });

@@ -9,11 +9,6 @@ import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
 
-async function press(page: OpenPage, name: string | RegExp) {
-  await page.user.click(screen.getAllByRole("button", { name })[0]!);
-  await page.settled();
-}
-
 async function fill(page: OpenPage, label: string | RegExp, value: string) {
   await page.user.clear(field(label));
   await page.user.type(field(label), value);
@@ -36,8 +31,8 @@ test.each([
   const page = await openLimits();
   if (fails) page.control.fault({ path: "/repricer/listings/*", method: "PATCH", status: 500, times: 1 });
   const save = page.hold("PATCH /repricer/listings/*");
-  await press(page, "Save limits and costs");
-  await press(page, "Replay & submit");
+  await page.press("Save limits and costs");
+  await page.press("Replay & submit");
   expect(page.sent("POST */replay/submit")).toEqual([]);
   await save.release();
   expect(page.sent("POST */replay/submit")).toHaveLength(fails ? 0 : 1);
@@ -48,9 +43,9 @@ test.each([
 test("a shipment goes out with the last choice, and its own removed product is no colleague's doing", async () => {
   const page = await openPlan("Best sellers", "?step=products");
   const removal = page.hold("DELETE */items/*");
-  await press(page, /^Remove/);
-  await press(page, /Placement, transport/);
-  await press(page, "Send to Amazon");
+  await page.press(/^Remove/);
+  await page.press(/Placement, transport/);
+  await page.press("Send to Amazon");
   expect(page.sent("POST */amazon/*")).toEqual([]);
   await removal.release();
   expect(page.sent("POST */amazon/*")).toHaveLength(1);
@@ -60,11 +55,11 @@ test("a shipment isn't sent where the last choice couldn't be saved", async () =
   const page = await openPlan("Best sellers", "?step=products");
   page.control.fault({ path: "/shipments/*", method: "PATCH", status: 500, times: 1 });
   const choice = page.hold("PATCH */items/*");
-  await press(page, /^Prep: /);
+  await page.press(/^Prep: /);
   await page.user.selectOptions(field(/^Prep owner/), "AMAZON");
   await page.user.keyboard("{Escape}");
-  await press(page, /Placement, transport/);
-  await press(page, "Send to Amazon");
+  await page.press(/Placement, transport/);
+  await page.press("Send to Amazon");
   await choice.release();
   expect(page.sent("POST */amazon/*")).toEqual([]);
 });
@@ -75,7 +70,7 @@ test("repricing is turned off for many without waiting for their new limits", as
   async function apply(action: string) {
     await page.user.selectOptions(field("Action"), action);
     if (action === "Set min / max") await page.user.type(field("Min"), "5");
-    await press(page, /^Apply to/);
+    await page.press(/^Apply to/);
   }
   const limits = page.hold("POST /repricer/listings/bulk");
   await apply("Set min / max");
@@ -94,7 +89,7 @@ test("a buy cost whose answer was lost is booked once, whatever was answered sin
   for (const units of ["6", "7", "6"]) {
     await fill(page, "Units", units);
     await fill(page, "Unit cost", "8.50");
-    await press(page, "Add buy cost");
+    await page.press("Add buy cost");
     if (page.sent("POST /finance/cost-lots").length === 1) await answer.lose();
   }
   expect((await lots()).length).toBe(before + 2);
@@ -106,11 +101,11 @@ test("criteria put back after a lost answer are stored as the page shows them", 
   const old = field(PROFIT).value;
   await fill(page, PROFIT, "30");
   const save = page.hold("PUT /settings/sourcing");
-  await press(page, "Save changes");
+  await page.press("Save changes");
   await save.lose();
   await fill(page, PROFIT, old);
   screen.getByText("You have unsaved changes.");
-  await press(page, "Save changes");
+  await page.press("Save changes");
   const { min_profit } = await page.ask<SourcingSettings>("GET /settings/sourcing");
   expect(Number(min_profit)).toBe(Number(old));
 });
@@ -138,22 +133,22 @@ test("a bundle is deleted right after one's own edit of it, without a question a
   const page = await openPage("/inventory/bundles");
   const bundles = async () => (await page.ask<{ bundles: Bundle[] }>("GET /inventory/overview")).bundles;
   const [{ bundle_sku }] = (await bundles()) as [Bundle];
-  await press(page, `Edit ${bundle_sku}`);
+  await page.press(`Edit ${bundle_sku}`);
   await fill(page, /^Name/, "Another name");
   const reads = page.hold("GET /inventory/overview");
   const save = page.hold("PUT /inventory/bundles/*");
-  await press(page, /^Save/);
+  await page.press(/^Save/);
   await reads.release();
   await save.release();
-  await press(page, `Delete ${bundle_sku}`);
-  await press(page, /^Delete/);
+  await page.press(`Delete ${bundle_sku}`);
+  await page.press(/^Delete/);
   expect((await bundles()).some((it) => it.bundle_sku === bundle_sku)).toBe(false);
 });
 
 test("a save that takes long is told of in one quiet word, which goes with it", async () => {
   const page = await openLimits();
   const save = page.hold("PATCH /repricer/listings/*");
-  await press(page, "Save limits and costs");
+  await page.press("Save limits and costs");
   await page.pass(5000);
   expect(page.toasts()).toEqual(["Still being saved"]);
   await save.release();

@@ -83,15 +83,11 @@ async function openList({ address, read, withList, opens, field, saves }: Shared
     },
   });
   await page.go(typeof address === "string" ? address : address(record));
-  async function press(name: string, place: number) {
-    await page.user.click(screen.getAllByRole("button", { name }).at(place)!);
-    await page.settled();
-  }
-  if (opens) await press(opens(record), 0);
+  if (opens) await page.press(opens(record));
   return Object.assign(page, {
     record,
     type: (value: string) => fireEvent.change(screen.getByLabelText(field), { target: { value } }),
-    save: () => press(saves, -1),
+    save: () => page.press(saves, -1),
   });
 }
 

@@ -2,7 +2,7 @@ import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { keepFewSkus } from "#testing/keep-few-skus.ts";
-import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
+import { type Opening, openPage } from "#testing/open-page.tsx";
 
 /** Only a buy cost is known of it. */
 const SKU = "TRADE-SHOW-SAMPLES";
@@ -18,20 +18,15 @@ const openInventory = (query = "", opening: Opening = {}) =>
 
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
 
-async function press(page: OpenPage, name: string | RegExp) {
-  await page.user.click(button(name));
-  await page.settled();
-}
-
 test("a SKU that is out of stock and to reorder needs attention once, and the figure filters", async () => {
   const page = await openInventory();
   const { kpis } = await page.ask<Required<InventoryOverview>>("/inventory/overview");
   expect(kpis.out_of_stock).toBe(1);
-  await press(page, new RegExp(`^Needs attention: ${kpis.reorder_now} SKU`));
+  await page.press(new RegExp(`^Needs attention: ${kpis.reorder_now} SKU`));
   expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(kpis.reorder_now!);
 
   await page.user.type(page.main.getByRole("searchbox"), "no such thing");
-  await press(page, "Clear filters");
+  await page.press("Clear filters");
   expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(3);
 });
 
@@ -54,9 +49,9 @@ test("Escape asks before what was typed for a SKU goes", async () => {
   const page = await openInventory(`?sku=${SKU}`);
   await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
   await page.user.type(screen.getByLabelText(/^Notes/), "Ask for a pallet{Escape}");
-  await press(page, "Keep editing");
+  await page.press("Keep editing");
   await page.user.keyboard("{Escape}");
-  await press(page, "Leave without saving");
+  await page.press("Leave without saving");
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
@@ -69,7 +64,7 @@ test("a SKU saved with empty day fields follows the workspace, but keeps a colle
   await page.go(`/inventory?sku=${SKU}`);
   await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
   await save({ target_days: 77 });
-  await press(page, "Save sourcing");
+  await page.press("Save sourcing");
   await page.ask("PUT /inventory/preferences", { ...plan, lead_days: 40 });
   const row = (await overview()).rows.find(({ seller_sku }) => seller_sku === SKU);
   expect(row).toMatchObject({ lead_days: 40, target_days: 77 });
@@ -80,9 +75,9 @@ test("checked rows stay checked when hiding is refused, and go when it is accept
   await page.user.click(screen.getByRole("checkbox", { name: `Select ${SKU}` }));
   expect(screen.queryByRole("toolbar", { name: "Inventory filters" })).toBeNull();
   page.control.fault({ path: "/inventory/hide", status: 409, body: { detail: "Not now" }, times: 1 });
-  await press(page, "Hide");
+  await page.press("Hide");
   expect(page.toasts()).toEqual(["Not now"]);
-  await press(page, "Hide");
+  await page.press("Hide");
   expect(page.toasts()).toEqual(["Hidden 1 SKU: left out of totals and restock"]);
   expect(screen.queryByRole("checkbox", { name: `Select ${SKU}` })).toBeNull();
   screen.getByRole("toolbar", { name: "Inventory filters" });
@@ -95,7 +90,7 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   });
   screen.getByText("Couldn't load the buy costs");
   expect(screen.queryByText(/No buy costs yet/)).toBeNull();
-  await press(page, "Try again");
+  await page.press("Try again");
 
   await page.user.type(screen.getByLabelText("Units"), "6");
   expect(button("Add buy cost").disabled).toBe(true);
@@ -130,14 +125,14 @@ test("the profit figures that were just seen are read anew after a buy cost", as
   await page.go(`/inventory?sku=${SKU}&tab=costs`);
   await page.user.type(screen.getByLabelText("Units"), "6");
   await page.user.type(screen.getByLabelText("Unit cost"), "8");
-  await press(page, "Add buy cost");
+  await page.press("Add buy cost");
   await page.go("/profit-analytics");
   expect(page.sent("GET /analytics/profit/dashboard")).toHaveLength(2);
 });
 
 test("a pending listings report is checked quietly, with one message for all failures", async () => {
   const page = await openInventory();
-  await press(page, "Sync from Amazon");
+  await page.press("Sync from Amazon");
   await page.pass(45_000);
   expect(page.sent("POST /inventory/listings/check")).toHaveLength(1);
   expect(page.toasts().join()).not.toMatch(/still preparing/);
@@ -168,7 +163,7 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
       screen.getByLabelText(/Drop a CSV/),
       new File([`sku,units,unit_cost\n${line}`], "a.csv"),
     );
-  await press(page, "Import buy costs");
+  await page.press("Import buy costs");
   await upload("A,1,");
   expect((await screen.findByRole("alert")).textContent).toMatch(/Line 2: unit_cost is missing\.$/);
   expect(document.activeElement).toBe(screen.getByRole("alert"));
@@ -180,7 +175,7 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
 
   const late = page.hold("POST /finance/cost-lots/import");
   await upload("A,,2");
-  await press(page, "Done");
+  await page.press("Done");
   await late.release();
   await screen.findByText("Nothing was imported. Line 2: units is missing.");
 });

@@ -40,26 +40,22 @@ test("the question before deleting says what becomes of the entries", () => {
 
 test("notes are kept, a kind that a folder lacks reads as all, and its entries outlive the folder", async () => {
   const page = await openPage("/saved");
-  const press = async (name: string | RegExp) => {
-    await page.user.click(screen.getByRole("button", { name }));
-    await page.settled();
-  };
-  await press(/^Searches/);
-  await press("Add notes");
+  await page.press(/^Searches/);
+  await page.press("Add notes");
   await page.user.keyboard(" Try again in May ");
-  await press(/^Brands \d/);
-  await press(/^Searches/);
-  await press("Save notes");
+  await page.press(/^Brands \d/);
+  await page.press(/^Searches/);
+  await page.press("Save notes");
   screen.getByText("Try again in May", { selector: "p" });
 
-  await press(/Q4 candidates/);
+  await page.press(/Q4 candidates/);
   expect(screen.getAllByLabelText(/^Folder for/)).toHaveLength(3);
-  await press("Edit");
+  await page.press("Edit");
   await page.user.type(screen.getByLabelText("Name"), "!{Enter}");
   await page.settled();
   expect(page.sent("PATCH /workspaces/*")[0]?.body).toEqual({ name: "Q4 candidates!" });
-  await press("Delete");
-  await press("Delete folder");
+  await page.press("Delete");
+  await page.press("Delete folder");
   expect(screen.getByRole("button", { name: "All saved items 10" }).getAttribute("aria-current")).toBe(
     "true",
   );
@@ -67,40 +63,36 @@ test("notes are kept, a kind that a folder lacks reads as all, and its entries o
 
 test("notes never replace a colleague's newer ones unseen, and are edited as the row shows them", async () => {
   const page = await openPage("/saved?plane=amazon");
-  const press = async (name: string) => {
-    await page.user.click(screen.getAllByRole("button", { name })[0]!);
-    await page.settled();
-  };
   const notes = () => screen.getByLabelText<HTMLTextAreaElement>("Notes");
-  await press("Add notes");
+  await page.press("Add notes");
   await page.user.keyboard("Mine");
   const [{ id }] = await page.ask<[SavedItem]>("GET /saved");
   const stored = async () =>
     (await page.ask<SavedItem[]>("GET /saved")).find((item) => item.id === id)?.notes;
   await page.ask(`PATCH /saved/${id}`, { notes: "Theirs" });
-  await press("Save notes");
+  await page.press("Save notes");
   expect([await stored(), notes().value]).toEqual(["Theirs", "Mine"]);
   screen.getByText("Theirs");
-  await press("Save notes");
+  await page.press("Save notes");
   expect(await stored()).toBe("Mine");
 
   // One's own are no news, also before the list has been read anew.
-  await press("Edit notes");
+  await page.press("Edit notes");
   await page.user.keyboard(" too");
   const save = page.hold("PATCH /saved/*");
-  await press("Save notes");
+  await page.press("Save notes");
   const list = page.hold("GET /saved");
   await save.release();
-  await press("Edit notes");
+  await page.press("Edit notes");
   await page.user.type(notes(), "!");
-  await press("Save notes");
+  await page.press("Save notes");
   await list.release();
   expect([await stored(), screen.queryByText(/^Somebody changed/)]).toEqual(["Mine too!", null]);
 
   await page.ask(`PATCH /saved/${id}`, { notes: "Theirs again" });
   await act(() => page.cache.invalidateQueries());
   await page.settled();
-  await press("Edit notes");
+  await page.press("Edit notes");
   expect(notes().value).toBe("Theirs again");
 });
 
