@@ -55,13 +55,12 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
   let edits = 0;
   let flushes = 0;
   let status: AutosaveStatus = "idle";
-  let overtaken: LeadField[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOpen = false;
 
   function setStatus(next: AutosaveStatus) {
     status = next;
-    onState({ status, overtaken });
+    onState({ status, overtaken: overtakenFields(unsent, baseline()) });
   }
 
   function edited(name: LeadField) {
@@ -113,7 +112,7 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
         else if (mayPass(error) && isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
         return setStatus(isGone(error) ? "deleted" : "error");
       }
-      overtaken = overtakenFields(unsent, baseline());
+      const overtaken = overtakenFields(unsent, baseline());
       for (const [name, edit] of flushed)
         if (unsaved.get(name) === edit && !invalid.includes(name) && !overtaken.includes(name))
           unsaved.delete(name);
@@ -137,11 +136,6 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
     if (timer !== undefined || status === "error" || isReading) void flush();
   }
 
-  function choose(name: LeadField) {
-    overtaken = overtaken.filter((other) => other !== name);
-    void flush();
-  }
-
   return {
     edited,
     follow,
@@ -151,14 +145,14 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
     /** Saves the person's edit over what somebody else has made of the field meanwhile. */
     keepMine(name: LeadField) {
       insistOn(unsent, baseline(), [name]);
-      choose(name);
+      void flush();
     },
     /** Gives the person's edit up for that. */
     takeTheirs(name: LeadField) {
       giveUp(unsent, baseline(), [name]);
       unsaved.delete(name);
       follow();
-      choose(name);
+      void flush();
     },
     /** For as long as the form is in sight. What it leaves unsaved is sent by `sendKeptEdits`. */
     open() {
