@@ -9,7 +9,7 @@ import { repricerErrorMessage } from "./error-message.ts";
 
 export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });
 
-/** However it ends, the repricer and what else shows prices is read anew. `fails` is for a failure without words of its own. */
+/** However it ends, all that shows prices is read anew. `fails` is for a failure without words of its own. */
 export const repricerWrite = (fails = "That didn't work") => ({
   refreshes: after.price,
   fails: (error: unknown) => repricerErrorMessage(error, fails),

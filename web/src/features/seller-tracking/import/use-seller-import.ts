@@ -34,7 +34,10 @@ interface ImportInputs {
 
 const NO_INPUTS: ImportInputs = { text: "", tags: "", updatesExisting: false };
 
-/** The three steps of an import: the list, its review, the outcome. `onResumed` is told of a list that a session's end cut off. */
+/**
+ * The three steps of an import: the list, its review, the outcome. `onResumed` is told of a list that a session's end
+ * cut off.
+ */
 export function useSellerImport(isOpen: boolean, onResumed: () => void) {
   const [inputs, setInputs] = useState(NO_INPUTS);
   const prefs = useChangedPrefs("imported sellers");

@@ -5,7 +5,7 @@ import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 
 export type ChangePref = <Key extends keyof StorefrontPrefs>(key: Key, value: StorefrontPrefs[Key]) => void;
 
-/** Preferences as the fields that were touched, over the stored ones and the defaults. `whose` they are tells them apart. */
+/** Preferences as the fields that were touched, over the stored ones and the defaults. `whose` tells them apart. */
 export function useChangedPrefs(whose: string, stored?: Partial<StorefrontPrefs> | null) {
   const [touched, setTouched] = useState<Partial<StorefrontPrefs>>({});
   const value: StorefrontPrefs = { ...STOREFRONT_PREF_DEFAULTS, ...stored, ...touched };

@@ -27,7 +27,10 @@ const contentsOf: PartOf = ({ ship_from, items, boxes }) => ({
   })),
 });
 
-/** `sendSeen` for a plan: for what goes to Amazon, unless `partOf` says else. If that has changed, the page shows it at once. */
+/**
+ * `sendSeen` for a plan: for what goes to Amazon, unless `partOf` says else. If that has changed, the page shows it at
+ * once.
+ */
 export function useSeenPlan(plan: ShipmentPlan, partOf = contentsOf) {
   const { fetchAfresh } = usePlanEntry(plan.id);
   return <Answer>(send: () => Promise<Answer>) =>
