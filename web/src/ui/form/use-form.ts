@@ -104,12 +104,17 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     const current = form.getValues();
     const values = keepEdits(current, editedSince, next, parts);
     const lost = doubted.current;
+    // Also where the old value is back in its field, which looks unedited.
     for (const name in lost) if (!isSame(lost[name], baseline.current[name])) values[name] = current[name];
     baseline.current = next;
     form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
     show(values, current);
   }
 
+  /** What the person's edits lead away from: of a field that they changed, what it held then. */
+  const unedited = () => keepEdits(begun.current, form.getValues(), doubted.current ?? baseline.current);
+
+  /** What is stored is known again. */
   function trust() {
     doubted.current = undefined;
     setInDoubt(false);
@@ -185,10 +190,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
 
   const save = useWrite<Valid, Answer>({
     ...write,
-    send(valid) {
-      const unedited = keepEdits(begun.current, form.getValues(), doubted.current ?? baseline.current);
-      return write.send?.(valid, unedited) ?? Promise.reject(new Error("The form has nothing to send."));
-    },
+    send: (valid) =>
+      write.send?.(valid, unedited()) ?? Promise.reject(new Error("The form has nothing to send.")),
     fails: placeFailure,
     onError(error, valid) {
       if (isOutage(error) && submitted.current) {
