@@ -51,6 +51,16 @@ export class ApiError extends Error {
 
 export const isApiError = (value: unknown): value is ApiError => value instanceof ApiError;
 
+/**
+ * Whether the service has looked at a write and done nothing. Whoever isn't signed in or asks too often is turned away
+ * before that, and an earlier try of the same write may have arrived.
+ */
+export const isRefused = (error: unknown): error is ApiError =>
+  isApiError(error) &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  !["unauthorized", "rate_limited"].includes(error.kind);
+
 /** Whether somebody gave up waiting, rather than something went wrong. */
 export const isAbort = (failure: unknown): boolean => (failure as Error | undefined)?.name === "AbortError";
 

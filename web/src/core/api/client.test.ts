@@ -433,6 +433,7 @@ describe("a write that is sent again", () => {
     ["a gateway's failure", true, [json({}, 504)]],
     ["nonsense", true, [json(null)]],
     ["a job that was lost sight of", true, [job, json({}, 429)]],
+    ["a limit that was reached", true, [json({}, 429)]],
     ["a failed job", false, [job, json({ status: "failed" })]],
     ["a refusal", false, [json({}, 409)]],
     ["a success", false, [made]],
@@ -452,9 +453,10 @@ describe("a write that is sent again", () => {
   });
 
   test("keeps its key past another creation, until something in the same list is changed", async () => {
-    answer(json({}, 503), made, json({}, 503), json({}), json({}, 503));
+    answer(json({}, 503), made, json({}, 403), json({}, 503), json({}), json({}, 503));
     await create();
     await create("Books");
+    await endpoints.deleteWatchlist("7").catch(() => {});
     await create();
     await endpoints.deleteWatchlist("7");
     await create();

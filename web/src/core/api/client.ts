@@ -6,6 +6,7 @@ import {
   isAbort,
   isApiError,
   isRecord,
+  isRefused,
   textOf,
   toApiError,
   unreadableAnswer,
@@ -277,8 +278,7 @@ async function exchange<T>(
     outcome = await read(response, scope);
   } catch (failure) {
     leave("failed");
-    // Only a refusal says for certain that nothing happened.
-    if (response || !isApiError(failure) || failure.status < 400 || failure.status >= 500) {
+    if (response || !isRefused(failure)) {
       const isContent = body !== undefined || form !== undefined;
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
       if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, body });
@@ -289,9 +289,10 @@ async function exchange<T>(
     const isEnough = isGone && !(await answerCheck)(method, path, undefined);
     outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
   }
-  leave("answer" in outcome ? "saved" : "failed");
-  if (isWrite) lostWrites.answered(write, isOnce ? [] : about);
+  const hasChanged = "answer" in outcome && !isOnce;
+  if (isWrite) lostWrites.answered(write, hasChanged ? about : []);
   if ("refusal" in outcome) throw outcome.refusal;
+  leave("saved");
   if (isWrite && !onlyAsks) noteOwnSave({ about, method, path, body, answer: outcome.answer });
   return outcome.answer;
 }

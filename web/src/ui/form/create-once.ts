@@ -1,10 +1,8 @@
-import { ApiError, isApiError, isRecord } from "#core/api/api-error.ts";
+import { ApiError, isApiError, isRecord, isRefused } from "#core/api/api-error.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { type Edit, readListed, sendEdit } from "./read-then-write.ts";
 import { type EditedParts, isSame } from "./values.ts";
 
-/** The service says for certain that nothing was made, or that it is there no more. */
-const isRefusal = (error: unknown) => isApiError(error) && error.status >= 400 && error.status < 500;
 const isGone = (error: unknown) => isApiError(error) && error.status === 404;
 
 /**
@@ -29,7 +27,7 @@ export function createOnce<Body, Made>(
     it.made ??= { record: await create(it.body) };
     return it.made;
   }
-  const leftNothing = (it: Begun, error: unknown) => (it.made ? isGone(error) : isRefusal(error));
+  const leftNothing = (it: Begun, error: unknown) => (it.made ? isGone(error) : isRefused(error));
 
   return (body) =>
     inSteps(async (next) => {
