@@ -19,7 +19,7 @@ import { ProductOverview } from "./overview/product-overview.tsx";
 import { ProductFacts } from "./product-facts.tsx";
 import { SettingsSetupNotice } from "./settings-setup-notice.tsx";
 import { ProductAssistantTab } from "./tabs/assistant-tab.tsx";
-import { ProductNotesTab, useNewNote } from "./tabs/notes-tab.tsx";
+import { ProductNotesTab } from "./tabs/notes-tab.tsx";
 import { ProductOffersTab } from "./tabs/offers-tab.tsx";
 import { ProductOpportunityTab } from "./tabs/opportunity-tab.tsx";
 import { ProductTabList } from "./tabs/product-tab-list.tsx";
@@ -37,7 +37,6 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
   const { asin, askFirst, inputs, research, refused } = product;
   const { title, brand } = analysis.catalog;
   const tabs = useProductTabs();
-  const newNote = useNewNote(asin);
   const cost = costInputState(inputs.cost !== null, inputs.cost ?? "", research.data?.quick_info.cost_price);
   useRecordRecentProduct({ asin, title, brand });
   const ip = useIpRiskCheck({ asin });
@@ -50,7 +49,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
     history: <ProductHistoryTab asin={asin} />,
     eligibility: <RisksTab flags={flags} eligibility={analysis.eligibility} ip={ip} tabs={tabs} />,
     opportunity: <ProductOpportunityTab score={analysis.opportunity} />,
-    notes: <ProductNotesTab asin={asin} newNote={newNote} />,
+    notes: <ProductNotesTab asin={asin} />,
     assistant: <ProductAssistantTab asin={asin} cost={cost.value} terms={inputs.query} />,
   };
 
@@ -85,7 +84,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
         notice={<SettingsSetupNotice />}
         footer={<SavedAnalysis product={product} analysis={analysis} />}
       />
-      <ProductTabList tabs={tabs}>{bodies[tabs.tab]}</ProductTabList>
+      <ProductTabList tabs={tabs} bodies={bodies} />
     </div>
   );
 }

@@ -24,9 +24,15 @@ const schema = z.object({
 });
 const BLANK = { body: "", tags: "" };
 
-/** The form of a new note. The page holds it, so what was typed outlasts a look at another tab. */
-export const useNewNote = (asin: string) =>
-  useForm({
+export const ProductNotesTab = ({ asin }: { asin: string }) => (
+  <div className="grid gap-4">
+    <AddNote asin={asin} />
+    <Notes asin={asin} />
+  </div>
+);
+
+function AddNote({ asin }: { asin: string }) {
+  const form = useForm({
     unsaved: "your note",
     record: asin,
     schema,
@@ -36,20 +42,6 @@ export const useNewNote = (asin: string) =>
     refreshes: [qk.notes(asin)],
     says: "Note added",
   });
-
-interface ProductNotesTabProps {
-  asin: string;
-  newNote: ReturnType<typeof useNewNote>;
-}
-
-export const ProductNotesTab = ({ asin, newNote }: ProductNotesTabProps) => (
-  <div className="grid gap-4">
-    <AddNote form={newNote} />
-    <Notes asin={asin} />
-  </div>
-);
-
-function AddNote({ form }: { form: ProductNotesTabProps["newNote"] }) {
   const isBlank = useWatch({ control: form.control, compute: ({ body }) => body.trim() === "" });
   return (
     <Panel

@@ -1,15 +1,21 @@
 import type { ReactNode } from "react";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { PRODUCT_TABS, productPanelId, productTabId, resolveProductTab } from "./product-tabs.ts";
+import {
+  PRODUCT_TABS,
+  type ProductTabKey,
+  productPanelId,
+  productTabId,
+  resolveProductTab,
+} from "./product-tabs.ts";
 import type { ProductTabsState } from "./use-product-tabs.ts";
 
 /** The row of tabs, which stays in sight, over the body of the open one. */
 export const ProductTabList = ({
   tabs: { tab, openProductTab },
-  children,
+  bodies,
 }: {
   tabs: ProductTabsState;
-  children: ReactNode;
+  bodies: Record<ProductTabKey, ReactNode>;
 }) => (
   <Tabs
     mode="tabs"
@@ -25,14 +31,16 @@ export const ProductTabList = ({
         </TabsTrigger>
       ))}
     </TabsList>
-    <TabsContent
-      key={tab}
-      value={tab}
-      id={productPanelId(tab)}
-      aria-labelledby={productTabId(tab)}
-      className="scroll-mt-[calc(var(--app-header-h)+3.75rem)]"
-    >
-      {children}
-    </TabsContent>
+    {PRODUCT_TABS.map(({ key }) => (
+      <TabsContent
+        key={key}
+        value={key}
+        id={productPanelId(key)}
+        aria-labelledby={productTabId(key)}
+        className="scroll-mt-[calc(var(--app-header-h)+3.75rem)]"
+      >
+        {bodies[key]}
+      </TabsContent>
+    ))}
   </Tabs>
 );
