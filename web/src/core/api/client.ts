@@ -254,7 +254,10 @@ async function exchange<T>(
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
   const isWrite = method !== "GET";
   const about = recordsOf(method, path, options);
-  const write = JSON.stringify(isWrite && [scope, method, path, query, form ? formSummary(form) : body]);
+  // The same after a new sign-in, to which forms come back.
+  const write = JSON.stringify(
+    isWrite && [scope.organizationId, method, path, query, form ? formSummary(form) : body],
+  );
   const leave = hasTurn(method, options)
     ? await joinLine({
         about,

@@ -8,6 +8,7 @@ import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts"
 import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
+import { signInAgain } from "#testing/sign-in-again.ts";
 
 async function fill(page: OpenPage, label: string | RegExp, value: string) {
   await page.user.clear(field(label));
@@ -79,7 +80,7 @@ test("repricing is turned off for many without waiting for their new limits", as
   await limits.release();
 });
 
-test("a buy cost whose answer was lost is booked once, whatever was answered since", async () => {
+test("a buy cost whose answer was lost is booked once, whatever was answered since, also after a new sign-in", async () => {
   const page = await openPage("/settings/about");
   const sku = await keepFewSkus(page);
   await page.go(`/inventory?sku=${sku}&tab=costs`);
@@ -90,7 +91,9 @@ test("a buy cost whose answer was lost is booked once, whatever was answered sin
     await fill(page, "Units", units);
     await fill(page, "Unit cost", "8.50");
     await page.press("Add buy cost");
-    if (page.sent("POST /finance/cost-lots").length === 1) await answer.lose();
+    if (page.sent("POST /finance/cost-lots").length > 1) continue;
+    await answer.lose();
+    await signInAgain(page);
   }
   expect((await lots()).length).toBe(before + 2);
 });
