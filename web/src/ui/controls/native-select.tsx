@@ -16,8 +16,8 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
 );
 
 /**
- * Letters would choose from the closed list. Now each goes on to the open one, and marks what begins with it. Space
- * and the arrows open the list by themselves.
+ * A letter would choose from the closed list. In the open one it marks what begins with it. Space and the arrows open
+ * the list by themselves.
  */
 function openByLetter(event: KeyboardEvent<HTMLSelectElement>): void {
   if (event.target !== event.currentTarget || event.key.length > 1 || event.key === " ") return;
