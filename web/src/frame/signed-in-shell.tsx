@@ -40,7 +40,7 @@ export const SessionGate = ({ children }: ShellProps) =>
     <Splash />
   );
 
-function FrameWork() {
+function FrameHooks() {
   useAnchorLinks();
   useSavingNote();
   return null;
@@ -50,7 +50,7 @@ function FrameWork() {
 export const SignedInShell = ({ children }: ShellProps) => (
   <SessionGate>
     {children}
-    <FrameWork />
+    <FrameHooks />
     <LeaveQuestion />
   </SessionGate>
 );
