@@ -1,5 +1,5 @@
 import { zodResolver } from "@hookform/resolvers/zod";
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import {
   type DefaultValues,
   type FieldValues,
@@ -15,10 +15,10 @@ import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { useWrite, type WriteOptions } from "../hooks/use-write.ts";
 import { failureText } from "../status/failure-toasts.ts";
-import { useCutOffWork } from "./cut-off-work.ts";
 import { fieldAt, fieldErrorsOf, messagesOf } from "./messages.ts";
 import { createPlaces, type Places } from "./places.ts";
-import { copyOf, type EditedParts, isSame, keepEdits } from "./values.ts";
+import { useEdits } from "./use-edits.ts";
+import { copyOf, type EditedParts, isSame } from "./values.ts";
 
 /** With `send`, the form is saved by a write, of which it takes all options. */
 interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "send">> {
@@ -87,74 +87,9 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     shouldFocusError: false,
   });
   const [places] = useState(createPlaces);
-  /** What counts as unedited. */
-  const baseline = useRef(defaults);
-  /** What edited fields held when the person began on them. Newer defaults are a colleague's work, not undone by theirs. */
-  const begun = useRef(defaults);
-  /** The values of the running save as they were typed: against the trimmed ones, a blank would be an edit. */
-  const submitted = useRef<Values>(undefined);
-  /** What saves without an answer may have stored. Going back from that is an edit too. */
-  const doubted = useRef<Values>(undefined);
-  const [isInDoubt, setInDoubt] = useState(false);
-  const isDirty = form.formState.isDirty || isInDoubt;
+  const edits = useEdits(form, { defaults, record, parts });
+  const { submitted, isDirty } = edits;
   const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "");
-
-  /** The library's own `keepDirtyValues` mixes up the rows of lists. */
-  function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
-    const current = form.getValues();
-    const values = keepEdits(current, editedSince, next, parts);
-    const lost = doubted.current;
-    // Also where the old value is back in its field, which looks unedited.
-    for (const name in lost) if (!isSame(lost[name], baseline.current[name])) values[name] = current[name];
-    baseline.current = next;
-    form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
-    show(values, current);
-  }
-
-  /** What the person's edits lead away from: of a field that they changed, what it held then. */
-  const unedited = () => keepEdits(begun.current, form.getValues(), doubted.current ?? baseline.current);
-
-  /** What is stored is known again. */
-  function trust() {
-    doubted.current = undefined;
-    setInDoubt(false);
-  }
-
-  function show(values: Values, current: Values) {
-    for (const name of Object.keys(values) as Path<Values>[]) {
-      // A list that is set draws its rows anew, and the focus in them is lost.
-      if (!isSame(current[name], values[name])) form.setValue(name, values[name], { shouldDirty: true });
-    }
-  }
-
-  function follow(next: Values) {
-    submitted.current &&= keepEdits(submitted.current, baseline.current, next);
-    doubted.current &&= keepEdits(doubted.current, baseline.current, next);
-    begun.current = keepEdits(begun.current, form.getValues(), next);
-    rebase(next, baseline.current, true);
-  }
-
-  const given = useRef(defaults);
-  useLayoutEffect(() => {
-    if (isSame(given.current, defaults)) return;
-    given.current = defaults;
-    follow(defaults);
-  });
-
-  useCutOffWork(
-    () => (record === undefined ? baseline.current : [record, ...Object.keys(baseline.current)]),
-    () => {
-      const left = { typed: copyOf(form.getValues()), before: baseline.current, begun: begun.current };
-      return isSame(left.before, left.typed) ? undefined : left;
-    },
-    (left) => {
-      const now = baseline.current;
-      show(left.typed, form.getValues());
-      baseline.current = left.before;
-      begun.current = left.begun;
-      follow(now);
-    },
-  );
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
   // The library checks only the field that changed, but a rule may span several.
@@ -191,22 +126,16 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const save = useWrite<Valid, Answer>({
     ...write,
     send: (valid) =>
-      write.send?.(valid, unedited()) ?? Promise.reject(new Error("The form has nothing to send.")),
+      write.send?.(valid, edits.unedited()) ?? Promise.reject(new Error("The form has nothing to send.")),
     fails: placeFailure,
     onError(error, valid) {
-      if (isOutage(error) && submitted.current) {
-        doubted.current = keepEdits(submitted.current, baseline.current, doubted.current ?? baseline.current);
-        setInDoubt(true);
-      }
+      if (isOutage(error)) edits.lose();
       return write.onError?.(error, valid);
     },
     onSuccess(answer, valid) {
-      const sent = submitted.current ?? form.getValues();
-      trust();
-      rebase(saved ? saved(answer) : sent, sent, false);
-      begun.current = baseline.current;
+      const isAllSaved = edits.save(saved?.(answer));
       // The view may leave now.
-      if (isSame(form.getValues(), baseline.current)) release();
+      if (isAllSaved) release();
       return write.onSuccess?.(answer, valid);
     },
   });
@@ -236,18 +165,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       },
     )(),
   );
-  const discard = useLatestCallback(() => {
-    trust();
-    begun.current = baseline.current;
-    form.reset(baseline.current);
-  });
-
-  const restart = useLatestCallback((stored: Values, edited: Values) => {
-    trust();
-    begun.current = stored;
-    rebase(stored, form.getValues(), true);
-    show(edited, form.getValues());
-  });
+  const discard = useLatestCallback(edits.discard);
+  const restart = useLatestCallback(edits.restart);
 
   return {
     ...form,
