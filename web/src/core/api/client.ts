@@ -280,8 +280,8 @@ async function exchange<T>(
     if (response.status === 202) leave("goes on");
     outcome = await read(response, scope);
   } catch (failure) {
-    leave("failed");
     if (response || !isRefused(failure)) {
+      leave("failed");
       const isContent = body !== undefined || form !== undefined;
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
       if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, body });
@@ -294,8 +294,8 @@ async function exchange<T>(
   }
   const hasChanged = "answer" in outcome && !isOnce;
   if (isWrite) lostWrites.answered(write, hasChanged ? about : []);
+  leave("refusal" in outcome ? "failed" : "saved");
   if ("refusal" in outcome) throw outcome.refusal;
-  leave("saved");
   if (isWrite && !onlyAsks) noteOwnSave({ about, method, path, body, answer: outcome.answer });
   return outcome.answer;
 }
