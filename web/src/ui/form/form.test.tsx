@@ -125,6 +125,17 @@ test("what is typed during a save stays, unsaved and with the focus", async () =
   expect(document.activeElement).toBe(field("Row 2"));
 });
 
+test("after a save without an answer, newer defaults reach the fields that it didn't change", async () => {
+  const { answer, setDefaults, toasts } = open();
+  await type("City", "York");
+  await press("Save");
+  answer.reject(toApiError(500, {}));
+  await waitFor(() => expect(toasts()).toHaveLength(1));
+  await type("City", "Bath");
+  await setDefaults({ name: "Theirs", address: { city: "York", street: "Theirs" } });
+  expect(shown()).toBe("Theirs,Bath,Theirs,a,b unsaved");
+});
+
 test("a form that closes on its save takes no typing meanwhile, and after a refusal stands as typed", async () => {
   const { answer } = open({ closes: () => {} });
   await type("City", "York");

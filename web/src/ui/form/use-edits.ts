@@ -43,20 +43,20 @@ export function useEdits<Values extends FieldValues>(
   /** The library's own `keepDirtyValues` mixes up the rows of lists. */
   function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
     const current = form.getValues();
-    const values = keepEdits(current, editedSince, next, parts);
-    const lost = doubted.current;
-    // Also where the old value is back in its field, which looks unedited.
-    for (const name in lost) if (!isSame(lost[name], baseline.current[name])) values[name] = current[name];
+    // Where the old value is back in its field, it looks unedited, but for what a save without an answer sent.
+    const lost = keepEdits(doubted.current ?? editedSince, baseline.current, editedSince, parts);
+    const values = keepEdits(current, editedSince, keepEdits(current, lost, next, parts), parts);
     baseline.current = next;
     form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
     show(values, current);
   }
 
   function follow(next: Values) {
-    submitted.current &&= keepEdits(submitted.current, baseline.current, next);
-    doubted.current &&= keepEdits(doubted.current, baseline.current, next);
+    const before = baseline.current;
+    submitted.current &&= keepEdits(submitted.current, before, next);
     begun.current = keepEdits(begun.current, form.getValues(), next);
-    rebase(next, baseline.current, true);
+    rebase(next, before, true);
+    doubted.current &&= keepEdits(doubted.current, before, next);
   }
 
   const given = useRef(defaults);
