@@ -57,6 +57,35 @@ test.each(["sleek", "aura"] as const)(
   },
 );
 
+test("a price with a slipped decimal point is asked about before it goes to Amazon", async () => {
+  const page = await openPage("/listings");
+  const { price } = await openListing(page);
+  const slipped = (Number(price) / 10).toFixed(2);
+  fireEvent.change(panel().getByLabelText("Price"), { target: { value: slipped } });
+  fireEvent.change(panel().getByLabelText(/^Minimum/), { target: { value: "" } });
+  await press(page, "Validate price");
+  expect(page.sent("POST /listings/items/*")).toHaveLength(1);
+
+  await press(page, "Change price on Amazon");
+  const question = () => within(screen.getByRole("dialog"));
+  question().getByText(`Set the price to $${slipped}?`);
+  question().getByText(new RegExp(`^The current price is \\$${price},`));
+  await press(page, "Cancel", question());
+  expect(page.sent("POST /listings/items/*")).toHaveLength(1);
+  await press(page, "Change price on Amazon");
+  await press(page, `Set $${slipped}`, question());
+  expect(page.sent("POST /listings/items/*")[1]?.body).toMatchObject({
+    price: slipped,
+    validate_only: false,
+  });
+
+  fireEvent.change(panel().getByLabelText("Price"), {
+    target: { value: (Number(price) * 0.4).toFixed(2) },
+  });
+  await press(page, "Change price on Amazon");
+  expect(page.sent("POST /listings/items/*")).toHaveLength(3);
+});
+
 test("a new price doesn't send back the limits from before a colleague's", async () => {
   const page = await openPage("/listings");
   const { id, price } = await openListing(page);

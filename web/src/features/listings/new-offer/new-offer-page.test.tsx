@@ -1,6 +1,6 @@
-import { act, fireEvent, waitFor } from "@testing-library/react";
+import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import type { BuyBoxRecord, ListingList, SubmissionList } from "#core/api/records/listings.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const ASIN = "B0SB000001";
@@ -68,6 +68,23 @@ test("a form with errors shows them all, leads to the first and sends nothing", 
   expect(document.activeElement).toBe(field(page, "ASIN"));
   expect(page.sent("POST /listings/*")).toEqual([]);
 });
+
+test.each(LAYOUTS)(
+  "%s: a new offer far below the Buy Box is asked about, a used one isn't",
+  async (layout) => {
+    const page = await openOffer({ layout });
+    const { price } = await page.ask<BuyBoxRecord>(`GET /listings/buy-box/${ASIN}`);
+    await type(page, "Price", (Number(price) / 10).toFixed(2));
+    await press(page, "Validate with Amazon");
+    await press(page, "Submit to Amazon");
+    expect(page.sent("POST /listings/offers")).toHaveLength(1);
+    await page.user.click(screen.getByRole("button", { name: "Cancel" }));
+    await page.settled();
+    await page.user.selectOptions(page.main.getByLabelText("Condition"), "used_good");
+    await press(page, "Submit to Amazon");
+    expect(page.sent("POST /listings/offers")).toHaveLength(2);
+  },
+);
 
 test.each(["status", "error"])(
   "an outcome that is unknown by %s stays so until it is checked",

@@ -71,6 +71,7 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
           )
         )}
       </ButtonRow>
+      {flow.question}
       {messages.length > 0 && (
         <Note role="alert" className="text-negative">
           {WORDS.fix(messages)}

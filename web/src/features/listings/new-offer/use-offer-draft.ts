@@ -9,10 +9,12 @@ import { useCurrency } from "#ui/money/money-currency.tsx";
 import { tellOutcome, withdrawFailures } from "#ui/status/failure-toasts.ts";
 import { toastListingError } from "../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
+import { useStoredBuyBox } from "../data/queries.ts";
 import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";
 import { normalizeAsin } from "../offer-terms.ts";
 import { isAccepted } from "../parts/statuses.ts";
 import { ANSWER_LOST } from "../parts/words.ts";
+import { useLowPriceConfirm } from "../use-low-price-confirm.tsx";
 import { type FieldName, nextForm, startForm } from "./form-state.ts";
 import {
   answerMessage,
@@ -53,6 +55,9 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const checkStatus = useListingsMutation(listingsMutations.checkStatus, { fallback: "Check failed" });
 
   const currency = useCurrency();
+  // Used copies often cost a fifth of a new one.
+  const buyBox = useStoredBuyBox(form.condition === "new_new" ? normalizeAsin(form.asin) : null).data;
+  const lowPrice = useLowPriceConfirm({ name: "Buy Box price", price: buyBox?.price, currency });
 
   const body = buildOfferPayload(form);
   const errors = validateOfferDraft(form);
@@ -136,6 +141,11 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
       places.focusFirst(Object.keys(errors));
       return;
     }
+    if (mode === "submit") lowPrice.confirm(form.price, () => start(mode));
+    else start(mode);
+  }
+
+  function start(mode: OfferMode): void {
     take({ type: "started", mode }, async () => {
       if (state.lost && (await isTraced(state.lost).catch(tellAndStop))) return say(["warning", ANSWER_LOST]);
       const answer = { mode, sub: await send(mode) };
@@ -168,6 +178,8 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     dirty,
     validationStale: differsFrom(state.validated),
     run,
+    /** Of `run`, for a price that looks like a slip. */
+    question: lowPrice.dialog,
     check,
     checkStatus,
   };

@@ -1,3 +1,4 @@
+import { screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
@@ -29,6 +30,16 @@ test("a fixed price becomes a decision, which two quick presses send once", asyn
   expect(page.sent("POST /repricer/decisions/*")).toHaveLength(1);
   expect(page.toasts().at(-1)).toBe("Sent $321.00. When it shows isn't guaranteed.");
   expect(page.main.queryByText("Submit price")).toBeNull();
+});
+
+test("a fixed price with a slipped decimal point is asked about first", async () => {
+  const { page } = await openListing("Settings");
+  await page.user.type(page.main.getByLabelText("Price"), "0.50{Enter}");
+  await page.settled();
+  expect(page.sent("POST */manual-price")).toEqual([]);
+  await page.user.click(screen.getByRole("button", { name: "Set $0.50" }));
+  await page.settled();
+  page.main.getByText(/Fixed at \$0.50 until you resume/);
 });
 
 test("a price that was fixed for a time isn't shown as fixed any longer than that", async () => {

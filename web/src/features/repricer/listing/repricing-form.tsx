@@ -6,6 +6,7 @@ import type {
   RepricerListingDetail,
   RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
+import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
@@ -142,12 +143,14 @@ function FixPrice({ settings }: { settings: RepricerListingSettings }) {
     says: "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
+  const { current_price, currency } = settings;
+  const lowPrice = useLowPriceConfirm({ name: "current price", price: current_price, currency });
   const form = useForm({
     unsaved: "the fixed price",
     record: settings.id,
     schema: FIXED_PRICE,
     defaults: { price: "", until: "" },
-    onSubmit: fix.run,
+    onSubmit: (fixed) => lowPrice.confirm(fixed.price, () => fix.run(fixed)),
   });
   const price = useWatch({ control: form.control, name: "price" });
   const field = { form, disabled: !canWrite };
@@ -165,6 +168,7 @@ function FixPrice({ settings }: { settings: RepricerListingSettings }) {
           </Button>
         )}
       </Form>
+      {lowPrice.dialog}
     </>
   );
 }

@@ -18,6 +18,7 @@ import { ButtonRow } from "../../parts/page-frame.tsx";
 import { isAccepted, issuesOrPreview } from "../../parts/statuses.ts";
 import { tellSent } from "../../parts/tell-sent.ts";
 import { ANSWER_LOST } from "../../parts/words.ts";
+import { useLowPriceConfirm } from "../../use-low-price-confirm.tsx";
 import { DetailSection } from "../chosen-rows.tsx";
 import { type PriceValues, priceAndLimitErrors, priceErrors } from "./price-rules.ts";
 
@@ -102,19 +103,25 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
     },
   );
 
+  const lowPrice = useLowPriceConfirm({
+    name: "current price",
+    price: listing.price,
+    currency: listing.currency,
+  });
+  const run = (validate_only: boolean) =>
+    change.run(
+      { id: listing.id, ...bodyOf(values), validate_only },
+      // What Amazon has taken is sent no more: the listing goes on from there.
+      {
+        onSuccess(answer) {
+          if (!validate_only && isAccepted(answer)) setTyped((now) => editsOf(now, typed));
+        },
+      },
+    );
   const sending = (validate_only: boolean) => ({
     disabled: change.pending || !values.price || Object.keys(errors).length > 0,
     loading: change.running.some((input) => input.validate_only === validate_only),
-    onClick: () =>
-      change.run(
-        { id: listing.id, ...bodyOf(values), validate_only },
-        // What Amazon has taken is sent no more: the listing goes on from there.
-        {
-          onSuccess(answer) {
-            if (!validate_only && isAccepted(answer)) setTyped((now) => editsOf(now, typed));
-          },
-        },
-      ),
+    onClick: () => (validate_only ? run(true) : lowPrice.confirm(values.price, () => run(false))),
   });
 
   if (!canDraft) {
@@ -153,6 +160,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
           </Button>
         )}
       </ButtonRow>
+      {lowPrice.dialog}
       {!canSubmit && <ListingRoleNotice>{PANEL.analyst}</ListingRoleNotice>}
       <ListingErrorAlert error={change.error} />
       {change.answer && <PriceAnswer answer={change.answer} isValidation={change.input?.validate_only} />}
