@@ -9,6 +9,8 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const windows = process.platform === "win32";
 const installed = join(root, "node_modules", ".package-lock.json");
+/** A package for systems whose own Node.js is older. Some systems have no such package. */
+const node = join(root, "node_modules", "node", "bin", windows ? "node.exe" : "node");
 const command = process.argv[2] ?? "start";
 const script = join(root, "scripts", `${command}.ts`);
 
@@ -20,14 +22,13 @@ const watch = setInterval(() => {
   process.kill(process.pid, "SIGHUP");
 }, 500).unref();
 
-/** Whether every package of the lock file lies there in its version. npm writes its own list when it is done. */
+/** Whether every package that has to be there is, in its version. npm writes its own list when it is done. */
 function packagesInPlace() {
   if (!existsSync(installed)) return false;
   const read = (file) => JSON.parse(readFileSync(file, "utf8")).packages;
   const present = read(installed);
   return Object.entries(read(join(root, "package-lock.json"))).every(
-    ([path, { version, optional }]) =>
-      path === "" || (present[path] ? present[path].version === version : optional),
+    ([path, { version, optional }]) => path === "" || optional || present[path]?.version === version,
   );
 }
 
@@ -50,17 +51,22 @@ if (!existsSync(script)) {
   console.error(`There is no command "${command}".`);
   process.exit(1);
 }
-if (!packagesInPlace()) installPackages();
+const isNew = Number.parseInt(process.versions.node, 10) >= 24;
+if (!packagesInPlace() || !(isNew || existsSync(node))) installPackages();
 
 // What Node.js has compiled once is kept, which halves the time until anything runs.
 process.env.NODE_COMPILE_CACHE ??= join(root, ".cache", "node");
 
-if (Number.parseInt(process.versions.node, 10) >= 24) {
+if (isNew) {
   module.enableCompileCache();
   process.argv.splice(1, 2, script);
   await import(pathToFileURL(script).href);
+} else if (!existsSync(node)) {
+  console.error(
+    `Zanquill needs Node.js 24, and this is ${process.version}: install it from https://nodejs.org and start again.`,
+  );
+  process.exit(1);
 } else {
-  const node = join(root, "node_modules", "node", "bin", windows ? "node.exe" : "node");
   const child = spawn(node, [script, ...process.argv.slice(3)], { stdio: "inherit" });
   // Ctrl+C reaches both; this process only waits for the other to finish.
   process.on("SIGINT", () => {});
