@@ -17,7 +17,7 @@ import { fileNameFromDisposition } from "./files.ts";
 import { createLostWrites, formSummary, newIdempotencyKey } from "./idempotency.ts";
 import { recordOf } from "./operations/path.ts";
 import { noteOwnSave } from "./own-saves.ts";
-import { clearLine, joinLine, outsideLine, readsToSave } from "./write-line.ts";
+import { clearLine, foundInTurn, joinLine, outsideLine, readsToSave } from "./write-line.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
@@ -102,8 +102,8 @@ let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-/** What saves without an answer may have stored, of the records of the save that asks. */
-export const sentInDoubt = () => lostWrites.bodies().filter(isRecord);
+/** The saves without an answer of the records of the save that asks. */
+export const savesInDoubt = () => lostWrites.inTurn();
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
@@ -254,6 +254,7 @@ async function exchange<T>(
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
   const isWrite = method !== "GET";
   const about = recordsOf(method, path, options);
+  const found = foundInTurn();
   // The same after a new sign-in, to which forms come back.
   const write = JSON.stringify(
     isWrite && [scope.organizationId, method, path, query, form ? formSummary(form) : body],
@@ -284,7 +285,7 @@ async function exchange<T>(
       leave("failed");
       const isContent = body !== undefined || form !== undefined;
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
-      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, body });
+      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, body, found });
       throw failure;
     }
     // The request whose answer was lost has deleted it.

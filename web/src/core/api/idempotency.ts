@@ -1,3 +1,4 @@
+import { isRecord } from "./api-error.ts";
 import { recordsInTurn, touch } from "./write-line.ts";
 
 /** Lets the service recognise a write that is sent again. */
@@ -9,6 +10,8 @@ interface LostWrite {
   about: string;
   until: number;
   body: unknown;
+  /** What was stored before, as far as the save had read it. */
+  found: unknown;
 }
 
 /**
@@ -23,9 +26,12 @@ export function createLostWrites() {
       return lost && Date.now() < lost.until ? lost.key : undefined;
     },
     lose: (write: string, lost: LostWrite) => void all.set(write, lost),
-    bodies: (): unknown[] =>
-      [...all.values()].flatMap(({ about, body }) =>
-        recordsInTurn().some((record) => touch(record, about)) ? [body] : [],
+    /** Those of the records of the save that asks. */
+    inTurn: () =>
+      [...all.values()].flatMap(({ about, body, found }) =>
+        isRecord(body) && recordsInTurn().some((record) => touch(record, about))
+          ? [{ sent: body, found: isRecord(found) ? found : undefined }]
+          : [],
       ),
     answered(write: string, changed: readonly string[]): void {
       for (const [other, { about }] of all)

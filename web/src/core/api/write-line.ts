@@ -19,6 +19,8 @@ interface Turn {
   hasWritten?: true;
   /** It reads first, or sends several requests. */
   hasSteps?: true;
+  /** What was stored when it wrote. */
+  found?: unknown;
   isCurrent?: () => boolean;
   since: number;
   /** Tells whether it was saved. */
@@ -114,6 +116,13 @@ export function refuseAsCommand(): void {
 
 /** The records of the save that asks, by their paths. */
 export const recordsInTurn = (): string[] => [...(current?.about ?? [])];
+
+/** Notes what was stored as the save that asks writes: in that lies what it changes. */
+export function noteFound(stored: unknown): void {
+  if (current) current.found = stored;
+}
+
+export const foundInTurn = (): unknown => current?.found;
 
 /** What "goes on" has reached the service, which takes its time: nobody waits for that. */
 type Leave = (how: "saved" | "failed" | "goes on") => void;

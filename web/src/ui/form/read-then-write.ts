@@ -1,7 +1,7 @@
 import { ApiError, isApiError } from "#core/api/api-error.ts";
-import { sentInDoubt } from "#core/api/client.ts";
+import { savesInDoubt } from "#core/api/client.ts";
 import { isOwnWork } from "#core/api/own-saves.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { inSteps, noteFound } from "#core/api/write-line.ts";
 import { type EditedParts, isSame, keepEdits } from "./values.ts";
 
 /** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
@@ -10,7 +10,10 @@ export const sendWhole =
   (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> =>
     inSteps(async (next) => {
       const stored = await read();
-      return next(() => write(typeof change === "function" ? change(stored) : { ...stored, ...change }));
+      return next(() => {
+        noteFound(stored);
+        return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
+      });
     });
 
 /** A record as somebody left it in an editor, and as they found it. */
@@ -19,17 +22,21 @@ export interface Edit<Whole> {
   before: Whole;
 }
 
-/** What the edit began from: not only what was found, but also what an own save has stored whose answer was lost. */
-export function begunFrom<Whole>({ edited, before }: Edit<Whole>, stored: Whole): Whole {
+/** Texts, too, are told apart in their lists. */
+const byEntry = (parts?: EditedParts): EditedParts => ({
+  ...parts,
+  idOf: (entry: never) => (typeof entry === "string" ? entry : parts?.idOf?.(entry)),
+});
+
+/** What the edit began from: what was found, with what an own save has changed in it whose answer was lost. */
+export function begunFrom<Whole>({ edited, before }: Edit<Whole>, stored: Whole, parts?: EditedParts): Whole {
   const begun = { ...before };
-  for (const name in begun) {
-    const isOwn = sentInDoubt().some((sent) => isSame(sent[name], stored[name]));
-    if (isOwn && !isSame(edited[name], before[name])) begun[name] = stored[name];
-  }
+  for (const { sent, found } of savesInDoubt())
+    for (const name in begun)
+      if (isSame(sent[name], stored[name]) && !isSame(edited[name], before[name]))
+        begun[name] = keepEdits<unknown>(stored[name], found?.[name], before[name], byEntry(parts)) as never;
   return begun;
 }
-
-const idOfText = (entry: unknown) => (typeof entry === "string" ? entry : undefined);
 
 /**
  * Sends an edited record: only the edited fields overwrite, and of a list of texts, such as tags, or of records with an
@@ -48,9 +55,8 @@ export const sendEdit = <Whole, Answer>(
     write,
   )((stored) => {
     let isOvertaken = false;
-    const merged = keepEdits(edit.edited, begunFrom(edit, stored), stored, {
-      ...parts,
-      idOf: (entry: never) => idOfText(entry) ?? parts?.idOf?.(entry),
+    const merged = keepEdits(edit.edited, begunFrom(edit, stored, parts), stored, {
+      ...byEntry(parts),
       join(own, old, theirs) {
         isOvertaken = true;
         const known = [...old, ...theirs];
