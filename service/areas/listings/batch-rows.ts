@@ -117,6 +117,9 @@ export const contentOf = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "na
 export const sentBefore = (sku: string) =>
   `sku: This row was already sent from a file, as ${sku}. A second offer needs a SKU of its own.`;
 
+export const offeredSince = (sku: string) =>
+  `asin: You have offered this ASIN in this condition since the row was first tried, as ${sku}.`;
+
 /** `sent` has the SKUs of the rows that other files have sent, by their content. */
 export function checkRows(
   workspace: Workspace,
@@ -167,12 +170,15 @@ export function checkRows(
       if (error) errors.push(`template: The format makes no usable SKU for this row. ${error}`);
     }
 
-    const listed = account.skusOf(asin).find((it) => isListed(it) && it.condition === condition);
+    const own = account.skusOf(asin);
+    const listed = own.find((it) => isListed(it) && it.condition === condition);
+    const deleted = own.findLast(({ offer }) => offer?.removed);
     const twin = rowOfOffer.get(`${asin} ${condition}`);
     if (listed)
       warnings.push(
         `You already offer this ASIN as ${conditionLabel(condition)} (${listed.sku}). This row creates another SKU.`,
       );
+    else if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
     if (Number(draft.map_price) > Number(draft.price) && !wrong.price)

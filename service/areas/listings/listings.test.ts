@@ -8,13 +8,14 @@ import type {
   SkuTemplate,
   SubmissionList,
 } from "#core/api/records/listings.ts";
+import { verdictOf } from "#service/areas/eligibility/restrictions.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 
-const { ask, call, control, workspace } = testService();
+const { ask, call, control, workspace, world } = testService();
 
 const OFFER = { asin: EXAMPLE.asin, price: "24.99" };
 const submit = (fields = {}) =>
@@ -250,6 +251,43 @@ test("a corrected file sends only what no file has sent", async () => {
   const [offer] = await listed(first!.sku!);
   await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
   expect((await upload(header, rows[0]!)).rows[0]!.errors).toEqual([]);
+});
+
+test("a file that lists again what was deleted says so at its row", async () => {
+  const sent = await check(await submit());
+  const [offer] = await listed(sent.sku);
+  await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
+  expect((await upload("asin,price", `${OFFER.asin},20`)).rows[0]).toMatchObject({
+    errors: [],
+    warnings: [`You deleted your listing of this ASIN (${sent.sku}).`],
+  });
+});
+
+test("the rest of a stopped upload can be sent from a corrected file, and then no longer from the old one", async () => {
+  const [first, second, third] = world()
+    .products.filter(({ asin }) => accountOf(workspace()).skusOf(asin).length === 0)
+    .filter(({ asin }) => verdictOf(workspace(), asin, workspace().clock.now()) === "open");
+  const fileAt = (price: number) => [
+    "asin,price,sku",
+    ...[`${first!.asin},${price},`, `${second!.asin},${price},OWN-2`, `${third!.asin},${price},`],
+  ];
+  const old = await upload(...fileAt(20));
+  control.flip({ amazon: ["throttled", "accepted"] });
+  await ask(`POST /listings/batches/${old.id}/submit`);
+
+  const corrected = await upload(...fileAt(21).slice(0, 3));
+  expect(corrected.rows.flatMap(({ errors }) => errors)).toEqual([]);
+  expect(await ask(`POST /listings/batches/${corrected.id}/submit`)).toMatchObject({
+    counts: { processing: 2 },
+  });
+  const before = skuCount();
+  const { rows } = await ask<ListingBatch>(`POST /listings/batches/${old.id}/retry`);
+  expect(rows.map(({ asin, errors, result }) => [asin, errors.length, result?.status])).toEqual([
+    [first!.asin, 1, "failed"],
+    [second!.asin, 1, "not_sent"],
+    [third!.asin, 0, "processing"],
+  ]);
+  expect(skuCount()).toBe(before + 1);
 });
 
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {

@@ -35,11 +35,11 @@ export const askAmazon = (workspace: Workspace) => sendToAmazon(workspace, "Prod
 export const findSubmission = (workspace: Workspace, id: string) =>
   found(submissionsOf(workspace).get(id), "This submission doesn't exist.");
 
-const offersSent = (workspace: Workspace) =>
-  [...submissionsOf(workspace).values()].filter(({ kind }) => kind === "create_offer");
+export const offersSent = (workspace: Workspace) =>
+  [...submissionsOf(workspace).values()].filter((it) => it.kind === "create_offer");
 
-/** What may still become a listing. Amazon's refusal gives the SKU free. */
-const RESERVING = ["draft", "not_sent", "unknown"];
+/** What may become a listing as it is. What Amazon has refused or an upload left unsent gives its SKU free. */
+const RESERVING = ["draft", "unknown"];
 
 /** The SKUs that are listed, or reserved by an offer on its way there. */
 export function takenSkus(workspace: Workspace): Set<string> {
