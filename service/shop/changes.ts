@@ -159,6 +159,7 @@ function list(books: Books, listing: NewListing, day: Day): void {
     min,
     max,
     map,
+    firstListed: sku.offer?.firstListed ?? day,
     listed: isListed(sku) ? sku.offer.listed : day,
     changed: day,
     removed: null,

@@ -53,6 +53,8 @@ export interface Prices {
 }
 
 export interface OwnOffer extends Prices {
+  /** Before any removal. */
+  firstListed: Day;
   listed: Day;
   /** When the price or a limit last changed. */
   changed: Day;

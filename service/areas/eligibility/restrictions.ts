@@ -57,7 +57,8 @@ export const wasSelling = (workspace: Workspace, asin: string) =>
   accountOf(workspace)
     .skusOf(asin)
     .some(
-      ({ offer }) => offer !== null && offer.listed < calendarOf(workspace).dayAt(originOf(workspace).at),
+      ({ offer }) =>
+        offer !== null && offer.firstListed < calendarOf(workspace).dayAt(originOf(workspace).at),
     );
 
 export function brandVerdict(workspace: Workspace, brand: string): Verdict {

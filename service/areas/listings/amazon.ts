@@ -8,9 +8,9 @@ import type {
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { centsOf } from "#service/shop/money.ts";
-import { eligibilityOf, statusOf } from "../eligibility/eligibility.ts";
+import { eligibilityOf } from "../eligibility/eligibility.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
-import { ISSUES } from "./issues.ts";
+import { gateIssues, ISSUES } from "./issues.ts";
 import { noteListing } from "./listings.ts";
 import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
 
@@ -33,7 +33,12 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
   max: cents(max_price),
 });
 
-export function judge(workspace: Workspace, { kind, payload, asin }: Submission): ListingIssue[] {
+/** The issues that Amazon finds. What it says about the right to sell is stored, unless its answer is lost. */
+export function judge(
+  workspace: Workspace,
+  { kind, payload, asin }: Submission,
+  isLost: boolean,
+): ListingIssue[] {
   if (kind === "delete") return [];
   const product = workspace.world.product(asin ?? "");
   if (!product) return [ISSUES.unknownAsin];
@@ -43,8 +48,10 @@ export function judge(workspace: Workspace, { kind, payload, asin }: Submission)
     price > centsOf(product.basePrice) * DEAREST && ISSUES.overpriced,
   ];
   if (kind === "create_offer") {
+    const { atAmazon, check } = eligibilityOf(workspace);
+    const answer = isLost ? atAmazon(product.asin) : check(product.asin, "New offer", { fresh: true });
     issues.push(
-      statusOf(eligibilityOf(workspace).atAmazon(product.asin)) === "restricted" && ISSUES.restricted,
+      ...gateIssues(answer),
       price < (cents(payload.map_price) ?? price) && ISSUES.belowMap,
       ![null, GENERIC_TYPE, productTypeOf(product)].includes(payload.product_type) && ISSUES.otherType,
       product.hazmat && payload.fulfillment === "FBA" && ISSUES.hazmat,
@@ -84,7 +91,12 @@ export function carryOut(
         },
       ]);
     beginAnew(workspace, sku);
-    noteListing(workspace, sku, { sent: { ...payload }, issues, awaits: "offer" });
+    noteListing(workspace, sku, {
+      sent: { ...payload },
+      sentAt: workspace.clock.now(),
+      issues,
+      awaits: "change",
+    });
   } else if (kind === "price") {
     const prices = pricesOf(payload);
     account.setPrices(account.sku(sku)!, prices);

@@ -1,3 +1,4 @@
+import type { EligibilityItem } from "#core/api/records/eligibility.ts";
 import type { ListingIssue } from "#core/api/records/listings.ts";
 
 const issue = (
@@ -31,6 +32,10 @@ export const ISSUES = {
   restricted: issue("ERROR", "18299", "You need approval to list this product.", {
     categories: ["QUALIFICATION_REQUIRED"],
     hint: "Apply under Ungating, and send the offer again once Amazon has approved you.",
+  }),
+  closed: issue("ERROR", "18300", "Amazon isn't taking applications to sell this brand.", {
+    categories: ["QUALIFICATION_REQUIRED"],
+    hint: "You can't list this product for now, and no invoice changes that. Don't buy stock to apply.",
   }),
   outsideLimits: issue("ERROR", "18155", "The price is outside the minimum and maximum of this offer.", {
     ...OF_PRICE,
@@ -75,6 +80,12 @@ export const ISSUES = {
     attribute_names: ["condition_note"],
   }),
 };
+
+/** What Amazon says to an offer of a product that the account may not sell. */
+export function gateIssues({ state }: Pick<EligibilityItem, "state">): ListingIssue[] {
+  if (state === "approval_required") return [ISSUES.restricted];
+  return state === "not_eligible" ? [ISSUES.closed] : [];
+}
 
 export const errorCount = (issues: readonly ListingIssue[]) =>
   issues.filter(({ severity }) => severity === "ERROR").length;

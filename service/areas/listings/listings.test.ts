@@ -8,12 +8,16 @@ import type {
   SkuTemplate,
   SubmissionList,
 } from "#core/api/records/listings.ts";
-import { verdictOf } from "#service/areas/eligibility/restrictions.ts";
+import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { brandVerdict, verdictOf } from "#service/areas/eligibility/restrictions.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { ISSUES } from "./issues.ts";
+import { drawSku, SAMPLE_VALUES } from "./sku-formats.ts";
 
 const { ask, call, control, workspace, world } = testService();
 
@@ -45,7 +49,9 @@ test("a draft reserves its SKU, keeps it when changed, and is sent once", async 
   expect(await submit({ draft_id: draft.id, price: "30" })).toEqual(sent);
   expect(skuCount()).toBe(before + 1);
 
-  expect(await listed(draft.sku)).toEqual([]);
+  expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "unknown", synced_at: null }]);
+  await ask("POST /repricer/listings/sync");
+  expect(await ask(`GET /repricer/dashboard?q=${draft.sku}`)).toMatchObject({ total: 1 });
   expect(await check(draft)).toMatchObject({ status: "completed" });
   expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "inactive" }]);
 });
@@ -121,8 +127,70 @@ test.each([
   control.flip({ amazon: "unknown", "listings.lost": fate });
   const sent = await submit();
   expect(sent).toMatchObject({ status: "unknown", amazon_status: null });
+  expect(await listed(sent.sku)).toEqual([]);
   expect(await check(sent)).toMatchObject(found);
   expect(await listed(sent.sku)).toHaveLength(listings);
+});
+
+test("what Amazon says to an offer about the right to sell shows everywhere, unless it was lost", async () => {
+  const { stored, atAmazon } = eligibilityOf(workspace());
+  const outdated = (state: string) =>
+    world().products.find(({ asin }) => atAmazon(asin).state === state && stored(asin).state !== state)!;
+  const [open, gated, closed] = ["eligible", "approval_required", "not_eligible"].map(outdated);
+  const before = stored(open!.asin);
+  control.flip({ amazon: ["unknown", "accepted"] });
+  await submit({ asin: open!.asin });
+  expect(stored(open!.asin)).toEqual(before);
+
+  const codes: (string | null)[][] = [];
+  for (const { asin } of [open!, gated!, closed!]) {
+    const { preview_issues } = await ask<ListingSubmission>("POST /listings/offers", {
+      ...OFFER,
+      asin,
+      mode: "validate",
+    });
+    codes.push(
+      preview_issues.flatMap(({ code, categories }) =>
+        categories.includes("QUALIFICATION_REQUIRED") ? code : [],
+      ),
+    );
+    expect(stored(asin).state).toBe(atAmazon(asin).state);
+  }
+  expect(codes).toEqual([[], [ISSUES.restricted.code], [ISSUES.closed.code]]);
+});
+
+test("listing one's own SKU again leaves the right to sell it, and past answers, as they were", async () => {
+  const { atAmazon, history } = eligibilityOf(workspace());
+  const account = accountOf(workspace());
+  const own = account.skus.find(
+    ({ asin, product }) =>
+      product &&
+      account.skusOf(asin!).length === 1 &&
+      brandVerdict(workspace(), product.brand) !== "open" &&
+      atAmazon(asin!).state === "eligible",
+  )!;
+  const [asin, before] = [own.asin!, history(own.asin!)];
+  account.remove(own);
+  expect(await submit({ asin, sku: own.sku, price: money(own.offer!.price) })).toMatchObject({
+    amazon_status: "ACCEPTED",
+  });
+  expect(atAmazon(asin).state).toBe("eligible");
+  expect(history(asin).slice(1)).toEqual(before);
+});
+
+test("a format's number goes past any amount of taken SKUs", () => {
+  const taken = new Set(Array.from({ length: 1100 }, (_, i) => `S${i + 1}`));
+  const format = { id: "", name: "", pattern: "S{SEQ}", is_default: true, next_seq: 1 };
+  expect(drawSku(format, SAMPLE_VALUES, taken, 0)).toBe("S1101");
+});
+
+test("an import that stops half way dates only what it read", async () => {
+  const datesOf = async () =>
+    new Set((await ask<ListingList>("GET /listings?limit=500")).items.map(({ synced_at }) => synced_at));
+  const before = await datesOf();
+  control.flip({ "listings.import": "stops" });
+  const { finished_at } = await ask<ListingImport>("POST /listings/import");
+  expect(await datesOf()).toEqual(new Set([...before, finished_at]));
 });
 
 test("a throttled offer names its submission, which has failed", async () => {

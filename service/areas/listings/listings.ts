@@ -23,14 +23,23 @@ interface Notes {
   /** The offer that was sent from here. */
   sent?: OfferPayload;
   issues?: ListingIssue[];
-  /** Sent to Amazon, and not read back yet. */
+  sentAt?: number;
+  /** Not read back from Amazon yet: a change, or an offer of which nobody knows whether Amazon has it. */
   awaits?: "offer" | "change";
   checkedAt?: number;
+  /** By an import that stopped before its end. */
+  importedAt?: number;
 }
 
 interface Stored {
   notes: Map<string, Notes>;
-  lastImport: { at: number; items: number; message: string | null } | null;
+  lastImport: {
+    at: number;
+    items: number;
+    message: string | null;
+    /** When one before it last got to the end. */
+    completeAt?: number;
+  } | null;
 }
 
 const hasOffer = (sku: Sku): sku is ListedSku => sku.offer !== null;
@@ -48,6 +57,9 @@ const storedOf = stateOf("listings.stored", (workspace: Workspace): Stored => {
 });
 
 export const importedAt = (workspace: Workspace) => storedOf(workspace).lastImport?.at ?? null;
+
+const completeAtOf = ({ lastImport }: Stored) =>
+  (lastImport?.message ? lastImport.completeAt : lastImport?.at) ?? 0;
 
 export function noteListing(workspace: Workspace, sku: string, changes: Notes): void {
   const { notes } = storedOf(workspace);
@@ -93,6 +105,8 @@ export interface ListingEntry {
   notes: Notes;
   status: ListingStatus;
   issues: ListingIssue[];
+  /** When Amazon was last asked about the offer as it was sent; 0 for never. */
+  readAt: number;
 }
 
 /** The price may have changed since the offer was sent, by the repricer too. */
@@ -105,7 +119,15 @@ function issuesOf(sku: ListedSku, notes: Notes): ListingIssue[] {
 
 function entryOf(sku: ListedSku, stored: Stored): ListingEntry {
   const notes = stored.notes.get(sku.sku) ?? {};
-  return { sku, notes, status: statusOf(sku, notes), issues: issuesOf(sku, notes) };
+  const { importedAt = 0, checkedAt = 0, sentAt = 0 } = notes;
+  const readAt = Math.max(completeAtOf(stored), importedAt, checkedAt);
+  return {
+    sku,
+    notes,
+    status: statusOf(sku, notes),
+    issues: issuesOf(sku, notes),
+    readAt: readAt < sentAt ? 0 : readAt,
+  };
 }
 
 /** Those that Amazon doesn't sell for now. */
@@ -123,7 +145,7 @@ export function listingsOf(workspace: Workspace): ListingEntry[] {
   const stored = storedOf(workspace);
   return offersOf(workspace)
     .map((sku) => entryOf(sku, stored))
-    .filter(({ notes }) => notes.awaits !== "offer" && (stored.lastImport || notes.checkedAt))
+    .filter(({ notes, readAt }) => notes.awaits !== "offer" && (readAt || notes.sentAt))
     .sort((a, b) => b.sku.offer.listed - a.sku.offer.listed || b.sku.index - a.sku.index);
 }
 
@@ -145,11 +167,12 @@ export const findListing = (workspace: Workspace, id: string) =>
     storedOf(workspace),
   );
 
-export function listingRecord(workspace: Workspace, { sku, notes, status, issues }: ListingEntry): Listing {
+export function listingRecord(
+  workspace: Workspace,
+  { sku, notes, status, issues, readAt }: ListingEntry,
+): Listing {
   const { offer, product, channel } = sku;
-  const { sent, checkedAt = 0, awaits } = notes;
-  const imported = importedAt(workspace) ?? 0;
-  const syncedAt = Math.max(imported, checkedAt);
+  const { sent, awaits } = notes;
   const isFbm = channel === "FBM";
   return {
     id: idOf(workspace, sku),
@@ -180,8 +203,8 @@ export function listingRecord(workspace: Workspace, { sku, notes, status, issues
     updated_at_amazon: iso(calendarOf(workspace).startOf(offer.changed)),
     removed_at: offer.removed === null || awaits ? null : iso(calendarOf(workspace).startOf(offer.removed)),
     source: sourceOf(workspace),
-    synced_at: syncedAt ? iso(syncedAt) : null,
-    synced_operation: checkedAt > imported ? "getListingsItem" : "searchListingsItems",
+    synced_at: readAt ? iso(readAt) : null,
+    synced_operation: !readAt ? null : readAt === notes.checkedAt ? "getListingsItem" : "searchListingsItems",
   };
 }
 
@@ -200,7 +223,6 @@ export function importListings(workspace: Workspace, now: number): ListingImport
   const stored = storedOf(workspace);
   const isComplete = importMode(workspace) === "complete";
   const known = new Set(listingsOf(workspace).map(({ sku }) => sku));
-  const since = calendarOf(workspace).dayAt(stored.lastImport?.at ?? now);
   const all = offersOf(workspace).map((sku) => entryOf(sku, stored));
 
   const live = all.filter(({ sku }) => sku.offer.removed === null);
@@ -208,12 +230,15 @@ export function importListings(workspace: Workspace, now: number): ListingImport
   const gone = all.filter(({ sku, notes }) => isComplete && sku.offer.removed !== null && notes.awaits);
   const counts = {
     created: read.filter(({ sku }) => !known.has(sku)).length,
-    updated: read.filter(({ sku, notes }) => known.has(sku) && (notes.awaits || sku.offer.changed > since))
-      .length,
+    updated: read.filter(
+      ({ sku, notes, readAt }) =>
+        known.has(sku) && (notes.awaits || sku.offer.changed > calendarOf(workspace).dayAt(readAt)),
+    ).length,
     removed: gone.length,
   };
   for (const { notes } of [...read, ...gone]) delete notes.awaits;
   const message = isComplete ? null : STOPPED;
-  stored.lastImport = { at: now, items: read.length, message };
+  if (!isComplete) for (const { sku } of read) noteListing(workspace, sku.sku, { importedAt: now });
+  stored.lastImport = { at: now, items: read.length, message, completeAt: completeAtOf(stored) };
   return { ...counts, items: read.length, complete: isComplete, message, finished_at: iso(now) };
 }

@@ -10,7 +10,7 @@ import { isListed, type ListedSku } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
 import { eligibilityOf, statusOf } from "../eligibility/eligibility.ts";
 import type { Submission, Wish } from "./amazon.ts";
-import { ISSUES } from "./issues.ts";
+import { gateIssues } from "./issues.ts";
 import { hasPast, noteListing } from "./listings.ts";
 import { productTypeOf } from "./product-types.ts";
 import { newSubmission } from "./submission.ts";
@@ -118,8 +118,8 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
   const candidates = dice
     .sample(world.products.slice(1), 200)
     .filter(({ asin }) => account.skusOf(asin).length === 0);
-  const withStatus = (status: string) =>
-    candidates.filter(({ asin }) => statusOf(eligibilityOf(workspace).atAmazon(asin)) === status);
+  const { atAmazon } = eligibilityOf(workspace);
+  const withStatus = (status: string) => candidates.filter(({ asin }) => statusOf(atAmazon(asin)) === status);
   let number = 110;
   const wished = (product: Product, ago: number) => {
     const sku = `${product.asin}-NEW-0${number++}`;
@@ -133,7 +133,7 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
       sent(wished(product, dice.int(4, 40) * HOUR), {
         status: "needs_attention",
         amazon_status: "INVALID",
-        issues: [{ ...ISSUES.restricted }],
+        issues: gateIssues(atAmazon(product.asin)),
       }),
     );
   // An upload that Amazon throttled at its first row.

@@ -112,8 +112,6 @@ export function previewSku(
   return error ? { ok: false, sku: null, length: null, error } : { ok: true, sku, length: sku.length, error };
 }
 
-const MOST_DRAWS = 1000;
-
 /** Makes a SKU that isn't taken, and raises the format's number past it. */
 export function drawSku(
   format: SkuFormat,
@@ -121,7 +119,8 @@ export function drawSku(
   taken: ReadonlySet<string>,
   today: Day,
 ): string {
-  for (let tries = 0; tries < MOST_DRAWS; tries++) {
+  const most = /\{(SEQ|RANDOM)/.test(format.pattern) ? taken.size : 0;
+  for (let tries = 0; tries <= most; tries++) {
     const seq = format.next_seq + tries;
     const { sku, error } = expand(format.pattern, values, {
       seq,

@@ -170,7 +170,10 @@ function present(workspace: Workspace, submission: Submission) {
     const outcome = askAmazon(workspace);
     return {
       outcome,
-      issues: [...judge(workspace, submission), ...(outcome === "refused" ? [ISSUES.refused] : [])],
+      issues: [
+        ...judge(workspace, submission, outcome === "unknown"),
+        ...(outcome === "refused" ? [ISSUES.refused] : []),
+      ],
     };
   } catch (error) {
     if (!(error instanceof Refusal && isRecord(error.detail) && submissionsOf(workspace).has(submission.id)))
@@ -238,6 +241,7 @@ function record(
     submission.status = "unknown";
     if (!isApplied) droppedOf(workspace).add(submission.id);
     if (submission.kind !== "create_offer") noteListing(workspace, submission.sku, { awaits: "change" });
+    else if (isApplied) noteListing(workspace, submission.sku, { awaits: "offer" });
     return;
   }
   submission.status = isApplied ? "processing" : "needs_attention";

@@ -23,15 +23,28 @@ const write = <Input, Answer>(
   stores?: Definition<Input, Answer>["stores"],
 ): Definition<Input, Answer> => ({ send, stores, refreshes: OWN });
 
+type AmazonOptions<Input, Answer> = Pick<Definition<Input, Answer>, "stores"> & {
+  onlyAsks?(input: Input): boolean;
+};
+
 /** What Amazon may take over. Other pages show it then, too. */
 const toAmazon = <Input, Answer>(
   send: (input: Input) => Promise<Answer>,
-  { stores, onlyAsks }: Pick<Definition<Input, Answer>, "stores"> & { onlyAsks?(input: Input): boolean } = {},
-): Definition<Input, Answer> => ({
+  { stores, onlyAsks }: AmazonOptions<Input, Answer> = {},
+) => ({
   send,
   stores,
-  refreshes: (input) => (onlyAsks?.(input) ? OWN : after.price),
+  refreshes: (input: Input) => (onlyAsks?.(input) ? OWN : after.price),
 });
+
+/** Amazon's answer to an offer also tells whether one may sell the product at all. */
+function asOffer<Input, Answer>(
+  send: (input: Input) => Promise<Answer>,
+  options?: AmazonOptions<Input, Answer>,
+): Definition<Input, Answer> {
+  const { refreshes, ...write } = toAmazon(send, options);
+  return { ...write, refreshes: (input) => [...refreshes(input), ...after.analysis] };
+}
 
 const underItsId = ({ id }: ListingBatch) => listingsKeys.batch(id);
 
@@ -62,7 +75,7 @@ async function onDraft<Answer>(id: string | null, sent: Promise<Answer>): Promis
 
 /** Each is sent once, and all but the search refresh everything of the listings afterwards. */
 export const listingsMutations = {
-  offer: toAmazon((body: OfferRequest) => onDraft(body.draft_id, listingsApi.offer(body)), {
+  offer: asOffer((body: OfferRequest) => onDraft(body.draft_id, listingsApi.offer(body)), {
     onlyAsks: ({ mode }) => mode === "validate",
   }),
   saveDraft: write(listingsApi.saveDraft),
@@ -70,8 +83,8 @@ export const listingsMutations = {
     onDraft(id, listingsApi.updateDraft(id, body)),
   ),
   deleteDraft: write(listingsApi.deleteDraft),
-  submitDraft: toAmazon(listingsApi.submitDraft),
-  validateDraft: write(listingsApi.validateDraft),
+  submitDraft: asOffer(listingsApi.submitDraft),
+  validateDraft: asOffer(listingsApi.validateDraft, { onlyAsks: () => true }),
   checkStatus: toAmazon(listingsApi.checkStatus),
   importListings: toAmazon((_: undefined) => listingsApi.importListings()),
   lookupCatalog: write(listingsApi.lookupCatalog, (_, asin) => listingsKeys.catalog(asin)),
@@ -96,8 +109,8 @@ export const listingsMutations = {
     sendListed(template, listingsApi.templates, ({ pattern }) => ({ pattern }), listingsApi.deleteTemplate),
   ),
   uploadBatch: write(listingsApi.uploadBatch, underItsId),
-  submitBatch: toAmazon(listingsApi.submitBatch, { stores: underItsId }),
-  retryBatch: toAmazon(listingsApi.retryBatch, { stores: underItsId }),
+  submitBatch: asOffer(listingsApi.submitBatch, { stores: underItsId }),
+  retryBatch: asOffer(listingsApi.retryBatch, { stores: underItsId }),
 };
 
 interface PageOptions<Input, Answer>
