@@ -1,4 +1,4 @@
-import { waitFor } from "@testing-library/react";
+import { screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
@@ -41,3 +41,14 @@ test.each([
     if (layout === "sleek") await waitFor(() => expect(page.toasts()).not.toContain(summary));
   },
 );
+
+test("a run with lost answers warns, and names them", async () => {
+  const page = await openPage("/listings/bulk");
+  await upload(page, "20", "21");
+  page.control.flip({ amazon: ["accepted", "unknown"] });
+  await page.user.click(page.main.getByText("Submit 2 valid rows"));
+  await page.settled();
+  const summary =
+    "Batch sent: 1 accepted, 0 need attention, 0 failed or not sent, 1 with an unknown outcome: check them.";
+  expect(screen.getByText(summary).closest("[data-type]")?.getAttribute("data-type")).toBe("warning");
+});

@@ -31,12 +31,14 @@ const WORDS = byLayout(
 );
 
 function showBatchRunSummary({ id, counts }: ListingBatch, title: string): void {
-  const { processing = 0, needs_attention = 0, failed = 0, not_sent = 0 } = counts;
+  const { processing = 0, needs_attention = 0, failed = 0, not_sent = 0, unknown = 0 } = counts;
   const unsent = failed + not_sent;
+  const inDoubt = unknown > 0 ? `, ${formatInteger(unknown)} with an unknown outcome: check them` : "";
+  const kind = inDoubt ? "warning" : "success";
   tellOutcome(
     id,
-    unsent > 0 && WORDS.warnsOfFailures ? "error" : "success",
-    `${title}: ${formatInteger(processing)} ${WORDS.accepted}, ${formatInteger(needs_attention)} need attention, ${formatInteger(unsent)} failed or not sent.`,
+    unsent > 0 && WORDS.warnsOfFailures ? "error" : kind,
+    `${title}: ${formatInteger(processing)} ${WORDS.accepted}, ${formatInteger(needs_attention)} need attention, ${formatInteger(unsent)} failed or not sent${inDoubt}.`,
   );
 }
 

@@ -237,3 +237,14 @@ test("a viewer asks Amazon nothing, and a demo workspace only saves drafts", asy
   expect(demo.sent("POST /listings/offers")).toEqual([]);
   demo.main.getByText("Draft saved");
 });
+
+test("what Amazon says about an offer is read anew where products show whether they may be sold", async () => {
+  const page = await openPage("/inventory");
+  const reads = () => page.sent("GET /ungating/inventory").length;
+  const before = reads();
+  await page.go(`/listings/new?asin=${ASIN}`);
+  await type(page, "Price", "24.99");
+  await press(page, "Validate with Amazon");
+  await page.go("/inventory");
+  expect(reads()).toBe(before + 1);
+});
