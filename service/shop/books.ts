@@ -87,6 +87,7 @@ export class Books {
       reportedSold: 0,
       arrivals: [],
       lots: [],
+      removedLots: [],
     };
     this.skus.push(sku);
     this.habits.push(habitOf(`${this.seed} ${name}`));

@@ -79,7 +79,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     case "lot removed": {
       const found = findLot(books, change.id);
-      found?.sku.lots.splice(found.sku.lots.indexOf(found.lot), 1);
+      if (found) found.sku.removedLots.push(...found.sku.lots.splice(found.sku.lots.indexOf(found.lot), 1));
       return;
     }
     case "listing":

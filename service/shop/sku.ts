@@ -43,6 +43,8 @@ export interface Sku {
   arrivals: { day: Day; units: number }[];
   /** Oldest first. */
   lots: Lot[];
+  /** Deleted, or replaced by what they were corrected to: a file mustn't bring them back. */
+  removedLots: Lot[];
 }
 
 export interface Prices {
@@ -73,6 +75,8 @@ export interface Lot {
   supplier: string | null;
   /** From a file of buy costs: a later file may correct it. */
   isImported?: true;
+  /** Nobody said when it was bought: a file that does may correct it. */
+  isDayGuessed?: true;
 }
 
 /** Units on their way to Amazon, or arrived there. */

@@ -159,13 +159,14 @@ export const costLotRoutes = [
             lot: {
               ...newLot(row.sku, row.purchase_date ?? account.today, row, extras),
               isImported: true as const,
+              ...(row.purchase_date === undefined && { isDayGuessed: true as const }),
             },
             namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
           };
         });
-        const { lots, corrected, known } = sortedOut(account, purchases);
+        const { lots, ...outcome } = sortedOut(account, purchases);
         if (lots.length > 0) account.addLots(lots);
-        return { imported: lots.length, corrected, known };
+        return { imported: lots.length, ...outcome };
       },
     ),
   ),

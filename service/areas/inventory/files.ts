@@ -1,7 +1,8 @@
 /** The two exports, and the import of restock settings, which takes the restock export as it is. */
 import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { flag } from "#service/kernel/fields.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { flag, moment } from "#service/kernel/fields.ts";
 import { csv, decimalCell } from "#service/kernel/files.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
@@ -29,7 +30,7 @@ const settingCells = z.object({
   hidden: z.stringbool("Enter yes or no").optional(),
 });
 
-const restockRow = settingCells.extend({ sku: skuName });
+const restockRow = settingCells.extend({ sku: skuName, exported_at: moment.optional() });
 
 const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRow>, Column> = {
   sku: {},
@@ -48,7 +49,14 @@ const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRow>, Column> = {
   freight_cost: { holds: "amount" },
   other_cost: { holds: "amount" },
   hidden: {},
+  exported_at: {},
 };
+
+const SETTINGS = settingCells.keyof().options;
+
+/** A spreadsheet writes 20.00 as 20. */
+const plain = (setting: (typeof SETTINGS)[number], value: unknown) =>
+  RESTOCK_COLUMNS[setting].holds && value != null ? Number(value) : value;
 
 const PLAN = [
   "asin",
@@ -86,7 +94,7 @@ const VIEWS = {
   },
   restock: {
     name: "zanquill-restock.csv",
-    settings: settingCells.keyof().options,
+    settings: SETTINGS,
     figures: [
       ...PLAN,
       "price",
@@ -104,7 +112,7 @@ export const fileRoutes = [
   get(
     "/inventory/export.csv",
     { right: "inventory.see", audit: "inventory.export" },
-    ({ workspace, query }) => {
+    ({ workspace, query, now }) => {
       const { view, include_hidden } = query(exportQuery);
       const { name, settings, figures } = VIEWS[view];
       const stored = skuSettingsOf(workspace);
@@ -123,17 +131,23 @@ export const fileRoutes = [
             row.seller_sku,
             ...settings.map((key) => (RESTOCK_COLUMNS[key].holds ? decimalCell(own[key]) : own[key])),
             ...figures.map((key) => shown[key]),
+            iso(now),
           ];
           return cells.map((cell) => (cell === true ? "yes" : cell === false ? "no" : cell));
         });
-      return csv(name, ["sku", ...settings, ...figures], lines);
+      return csv(name, ["sku", ...settings, ...figures, "exported_at"], lines);
     },
   ),
 
   post("/inventory/restock/import", { right: "inventory.edit", audit: "inventory.import" }, (context) =>
     importRows(context, { columns: RESTOCK_COLUMNS, required: ["sku"], row: restockRow }, (rows) => {
-      for (const { sku, ...change } of rows) changeSkuSettings(context.workspace, sku, change);
-      return { imported: rows.length };
+      const overtaken = rows.flatMap(({ sku, exported_at, ...cells }) => {
+        const own = { hidden: false, ...skuSettingsOf(context.workspace).get(sku) };
+        const edited = SETTINGS.filter((it) => plain(it, cells[it]) !== plain(it, own[it]));
+        const change = Object.fromEntries(edited.map((it) => [it, cells[it]]));
+        return changeSkuSettings(context.workspace, sku, change, exported_at) ? [] : sku;
+      });
+      return { imported: rows.length, overtaken };
     }),
   ),
 ];

@@ -15,6 +15,9 @@ const MOST_ROWS = 20_000;
 export const wholeCell = <Rule extends z.ZodType>(rule: Rule) =>
   z.preprocess((cell) => (cell === undefined ? cell : Number(cell)), rule);
 
+/** What a spreadsheet's sums stand beside. */
+const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
+
 /** Why a row can't be about this SKU. One that nobody knows is taken. */
 function skuFault(workspace: Workspace) {
   const known = accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : []));
@@ -22,13 +25,15 @@ function skuFault(workspace: Workspace) {
   const damageOf = skuDamage(known);
   const anyCase = new Map(known.map((sku) => [sku.toLowerCase(), sku]));
   return (sku = "") => {
-    const meant = names.has(sku) ? undefined : anyCase.get(sku.toLowerCase());
-    return meant ? `You have no “${sku}”, but “${meant}”.` : damageOf(sku);
+    if (names.has(sku)) return;
+    const meant = anyCase.get(sku.toLowerCase());
+    if (meant) return `You have no “${sku}”, but “${meant}”.`;
+    return TOTAL.test(sku) ? `“${sku}” is no SKU. Take its row out.` : damageOf(sku);
   };
 }
 
 /** An empty cell counts as left out. */
-export async function importRows<Name extends string, Row extends z.ZodType>(
+export async function importRows<Name extends string, Row extends z.ZodType<{ sku: string }>>(
   { workspace, upload, note }: Context,
   {
     columns,
@@ -61,25 +66,35 @@ export async function importRows<Name extends string, Row extends z.ZodType>(
     errors.push({ line: 1, error });
   }
 
+  const namesDays = dated && records.some(({ written }) => written[dated]);
   for (const { line, written, values, refused } of errors.length > 0 ? [] : records) {
+    // A date that is written once for several rows stands in the first of them.
+    const lacksDay = namesDays && !written[dated];
     const fault = faultOf(written.sku);
     if (fault || !values) {
       errors.push({ line, error: refused ?? `sku: ${fault}` });
       continue;
     }
     const result = check(row, Object.fromEntries(Object.entries(values).filter(([, cell]) => cell !== "")));
-    if (result.success) {
+    if (result.success && !lacksDay) {
       rows.push(result.data);
       continue;
     }
-    const problems = result.error.issues.map(({ path, message }) => {
+    const problems = (result.error?.issues ?? []).map(({ path, message }) => {
       const column = path[0] as Name;
       return written[column] ? `${column}: ${message.replace(/\.?$/, ".")}` : `${column} is missing.`;
     });
+    if (lacksDay) problems.push(`${dated} is missing.`);
     errors.push({ line, error: [...new Set(problems)].join(" ") });
   }
 
-  const outcome = errors.length === 0 ? take(rows) : { imported: 0 };
-  note({ target: file.name, details: { ...outcome, refused: errors.length } });
-  return { ...outcome, errors };
+  if (errors.length > 0) {
+    note({ target: file.name, details: { imported: 0, refused: errors.length } });
+    return { imported: 0, errors };
+  }
+  const account = accountOf(workspace);
+  const unknown = account.hasBusiness ? rows.flatMap(({ sku }) => (account.sku(sku) ? [] : sku)) : [];
+  const outcome = take(rows);
+  note({ target: file.name, details: { imported: outcome.imported, refused: 0 } });
+  return { ...outcome, unknown: [...new Set(unknown)], errors };
 }

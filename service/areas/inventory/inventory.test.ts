@@ -99,10 +99,33 @@ test("the restock export imports as it is, and pins no SKU to the plan", async (
   expect(before.rows.some(({ reorder_qty }) => reorder_qty! < 0)).toBe(true);
   expect(file).not.toMatch(/,(yes|no),-\d/);
   expect(file).not.toMatch(/,\d+\.\d{3},/);
-  expect(await upload("/inventory/restock", file)).toEqual({ imported: before.rows.length, errors: [] });
+  expect(await upload("/inventory/restock", file)).toEqual({
+    imported: before.rows.length,
+    overtaken: [],
+    unknown: [],
+    errors: [],
+  });
   expect(await overview()).toEqual(before);
   await ask("PUT /inventory/preferences", { ...before.preferences, lead_days: 40 });
   expect((await rowOf(seller_sku)).lead_days).toBe(40);
+});
+
+test("an older restock file leaves what was changed since, and still corrects what it set itself", async () => {
+  const { seller_sku } = await stocked();
+  const save = (change: object) => ask("PUT /inventory/sku-settings", { seller_sku, ...change });
+  await save({ source_price: "80", coupon_pct: "5", source_name: "Depot" });
+  const exported = control.service.clock.iso();
+  const send = async (price: number, coupon: number) => {
+    const rows = `sku,source_price,coupon_pct,exported_at\n${seller_sku},${price},${coupon},${exported}`;
+    const { overtaken } = await upload("/inventory/restock", rows);
+    const { source_price, coupon_pct } = await rowOf(seller_sku);
+    return [Number(source_price), Number(coupon_pct), overtaken];
+  };
+  control.advance(MINUTE);
+  await save({ source_price: "99", coupon_pct: "5" });
+  expect(await send(80, 10)).toEqual([99, 10, [seller_sku]]);
+  control.advance(MINUTE);
+  expect(await send(99, 15)).toEqual([99, 15, []]);
 });
 
 test("both templates import, and a bad row keeps all from it", async () => {
@@ -116,8 +139,8 @@ test("both templates import, and a bad row keeps all from it", async () => {
   });
   expect(await rowOf("NEW")).toBeUndefined();
 
-  const one = { imported: 1, errors: [] };
-  expect(await ask("POST /inventory/restock/import", inventoryCsvTemplate("restock"))).toEqual(one);
+  const one = { imported: 1, unknown: ["MY-SKU-001"], errors: [] };
+  expect(await ask("POST /inventory/restock/import", inventoryCsvTemplate("restock"))).toMatchObject(one);
   expect(await ask("POST /finance/cost-lots/import", inventoryCsvTemplate("lots"))).toMatchObject(one);
   expect(await rowOf("MY-SKU-001")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
 });
@@ -150,6 +173,62 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
 
   await send("NEW,2025-01-03,5,7,Outlet,0", "NEW,2025-01-03,5,6,Depot,0");
   expect((await lots()).slice(0, -2)).toEqual(["5 at 6.00 from Depot", "5 at 7.00 from Outlet"]);
+});
+
+/** Each file has rows of SKU, day, units and cost. */
+test.each([
+  ["a second receipt of a day", ["A 2 10 5, B 2 5 3", "A 2 10 6, C 2 4 2"], ["10 at 5.00", "10 at 6.00"]],
+  ["packs corrected to pieces", ["A 2 5 60, B 2 5 3", "A 2 60 5, B 2 5 3"], ["60 at 5.00"]],
+  [
+    "units corrected beside a new row",
+    ["A 2 60 5, B 2 5 3", "B 2 5 3, A 2 55 5, A 4 9 5"],
+    ["55 at 5.00", "9 at 5.00"],
+  ],
+  ["costs corrected in each row", ["A 2 10 5, B 2 5 3", "A 2 10 6, B 2 5 4"], ["10 at 6.00"]],
+])("%s: each purchase counts once, at its last cost", async (_, files, purchases) => {
+  for (const file of files) {
+    const rows = file.split(", ").map((row) => row.replace(" ", ",2025-01-0").replaceAll(" ", ","));
+    await upload("/finance/cost-lots", ["sku,purchase_date,units,unit_cost", ...rows].join("\n"));
+  }
+  const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
+  expect(lots.map(({ units, unit_cost }) => `${units} at ${unit_cost}`).reverse()).toEqual(purchases);
+});
+
+test("a deleted purchase doesn't come back with the grown list, and can be typed again", async () => {
+  const list = ["sku,purchase_date,units,unit_cost", "A,2025-01-02,10,5", "B,2025-01-02,5,3"];
+  const lots = () => ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
+  await upload("/finance/cost-lots", list.join("\n"));
+  await ask(`DELETE /finance/cost-lots/${(await lots())[0]!.id}`);
+  control.restart();
+  const grown = [...list, "B,2025-02-02,5,3"].join("\n");
+  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 1, known: 1, removed: ["A"] });
+  expect(await lots()).toEqual([]);
+  await ask("POST /finance/cost-lots", {
+    seller_sku: "A",
+    units: 10,
+    unit_cost: "5",
+    acquired_on: "2025-01-02",
+  });
+  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 0, known: 3, removed: [] });
+});
+
+test("an invoice tells the day of one purchase that was recorded without it", async () => {
+  await upload("/finance/cost-lots", "sku,units,unit_cost\nA,10,5");
+  const corrected = [];
+  for (const day of ["2026-03-02", "2026-02-20", "2026-02-10"]) {
+    const invoice = `sku,units,unit_cost,purchase_date\nA,10,5,${day}`;
+    corrected.push((await upload("/finance/cost-lots", invoice)).corrected);
+  }
+  expect(corrected).toEqual([0, 1, 0]);
+  expect((await rowOf("A")).lots).toBe(3);
+});
+
+test("a date that stands once for several rows is asked for, and a sum is no purchase", async () => {
+  const rows = ["sku,units,unit_cost,purchase_date", "A,1,5,2025-01-02", "B,1,5,", "Total,2,10,2025-01-02"];
+  expect((await upload("/finance/cost-lots", rows.join("\n"))).errors).toEqual([
+    { line: 3, error: "purchase_date is missing." },
+    { line: 4, error: "sku: “Total” is no SKU. Take its row out." },
+  ]);
 });
 
 test.each([

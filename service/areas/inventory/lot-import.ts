@@ -1,7 +1,7 @@
 /** Purchases from a file. The same list comes again when it has grown or been corrected, and none may count twice. */
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
-import type { Lot } from "#service/shop/sku.ts";
+import type { Lot, Sku } from "#service/shop/sku.ts";
 
 interface Purchase {
   lot: NewLot;
@@ -9,39 +9,89 @@ interface Purchase {
   namesExtras: boolean;
 }
 
-const hasItsCost = (lot: NewLot, held: Lot) => lot.landed - lot.extra === held.landed - held.extra;
-const hasItsSupplier = (lot: NewLot, held: Lot) =>
-  !lot.supplier || !held.supplier || lot.supplier === held.supplier;
+type Likeness = (lot: NewLot, held: Lot) => boolean;
 
-/** What makes a lot of the same SKU, day and units the purchase that a file names, the surest first. */
-const LIKENESSES: ((lot: NewLot, held: Lot) => boolean)[] = [
-  (lot, held) => hasItsCost(lot, held) && lot.extra === held.extra && lot.supplier === held.supplier,
-  (lot, held) => hasItsCost(lot, held) && hasItsSupplier(lot, held),
-  // Its cost has been corrected.
-  (lot, held) => held.isImported === true && hasItsSupplier(lot, held),
+const isOfItsDay: Likeness = (lot, held) => lot.day === held.day;
+const hasItsUnits: Likeness = (lot, held) => lot.units === held.units;
+const hasItsCost: Likeness = (lot, held) => lot.landed - lot.extra === held.landed - held.extra;
+const hasItsSupplier: Likeness = (lot, held) =>
+  !lot.supplier || !held.supplier || lot.supplier === held.supplier;
+const isFromFile: Likeness = (_, held) => held.isImported === true;
+const isFromNoFile: Likeness = (_, held) => !held.isImported;
+
+const IS_THE_SAME = [isOfItsDay, hasItsUnits, hasItsCost];
+/** Its day was only guessed, when it was listed or sent: it can't have been bought later. */
+const TELLS_ITS_DAY: Likeness[] = [
+  (lot, held) => held.isDayGuessed === true && lot.day <= held.day,
+  hasItsUnits,
   hasItsCost,
 ];
 
-/** The lots to file, those that correct an earlier file's under its id. */
-export function sortedOut(account: Account, purchases: readonly Purchase[]) {
-  const unpaired = new Map<string, Lot[]>();
-  for (const { lot } of purchases) unpaired.set(lot.sku, [...(account.sku(lot.sku)?.lots ?? [])]);
+const FACTS = ["day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
 
-  const corrections: NewLot[] = [];
+/** The lots to file, those that correct one on record under its id, and what is left out. */
+export function sortedOut(account: Account, purchases: readonly Purchase[]) {
+  const lotsOf = (read: (sku: Sku) => readonly Lot[]) =>
+    new Map(
+      purchases.map(({ lot: { sku } }) => [sku, [account.sku(sku) ?? []].flat().flatMap(read)] as const),
+    );
+  const onRecord = lotsOf(({ lots }) => lots);
+
   let fresh = purchases;
-  for (const isAlike of LIKENESSES)
-    fresh = fresh.filter(({ lot, namesExtras }) => {
-      // Each lot stands for one purchase: two equal ones of a day are two.
-      const lots = unpaired.get(lot.sku)!;
-      const place = lots.findIndex((it) => it.day === lot.day && it.units === lot.units && isAlike(lot, it));
-      const [held] = place < 0 ? [] : lots.splice(place, 1);
-      if (held?.isImported && (!hasItsCost(lot, held) || (namesExtras && lot.extra !== held.extra)))
-        corrections.push({ ...lot, id: held.id, supplier: lot.supplier ?? held.supplier });
-      return !held;
+  /** Each lot stands for one purchase: two equal ones of a day are two. */
+  function pair(likenesses: readonly Likeness[], lots = onRecord) {
+    const pairs: (Purchase & { held: Lot })[] = [];
+    fresh = fresh.filter((purchase) => {
+      const own = lots.get(purchase.lot.sku)!;
+      const place = own.findIndex((held) => likenesses.every((isAlike) => isAlike(purchase.lot, held)));
+      if (place >= 0) pairs.push({ ...purchase, held: own.splice(place, 1)[0]! });
+      return place < 0;
     });
+    return pairs;
+  }
+
+  const unchanged = [
+    ...pair([...IS_THE_SAME, (lot, held) => lot.extra === held.extra && lot.supplier === held.supplier]),
+    ...pair([...IS_THE_SAME, hasItsSupplier]),
+  ];
+  const removed = pair(
+    IS_THE_SAME,
+    lotsOf(({ removedLots }) => removedLots),
+  );
+  const isSameList = [...unchanged, ...removed].some(({ held }) => held.isImported);
+  // A receipt of the same day may have as many units of some SKU, but hardly of each.
+  const isCorrected =
+    isSameList ||
+    purchases.every(({ lot }) =>
+      account
+        .sku(lot.sku)
+        ?.lots.some((held) => held.isImported && isOfItsDay(lot, held) && hasItsUnits(lot, held)),
+    );
+  const pairs = [
+    ...unchanged,
+    ...(isCorrected ? pair([isFromFile, isOfItsDay, hasItsUnits, hasItsSupplier]) : []),
+    ...pair(isCorrected ? IS_THE_SAME : [isFromNoFile, ...IS_THE_SAME]),
+    ...(isSameList ? pair([isFromFile, isOfItsDay]) : []),
+    ...pair(TELLS_ITS_DAY),
+  ];
+
+  const corrections = pairs.flatMap(({ lot, namesExtras, held }): NewLot[] => {
+    if (!held.isImported && !held.isDayGuessed) return [];
+    const extra = namesExtras ? lot.extra : held.extra;
+    const corrected: NewLot = {
+      ...lot,
+      id: held.id,
+      landed: lot.landed - lot.extra + extra,
+      extra,
+      supplier: lot.supplier ?? held.supplier,
+      isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
+    };
+    return FACTS.some((fact) => corrected[fact] !== held[fact]) ? [corrected] : [];
+  });
   return {
     lots: [...fresh.map(({ lot }) => lot), ...corrections],
     corrected: corrections.length,
-    known: purchases.length - fresh.length - corrections.length,
+    known: pairs.length - corrections.length,
+    removed: removed.map(({ lot }) => lot.sku),
   };
 }

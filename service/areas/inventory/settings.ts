@@ -61,6 +61,11 @@ export const skuSettingFields = z.object({
 
 export type OwnSettings = z.output<typeof skuSettingFields> & { hidden?: boolean };
 
+interface KeptSettings extends OwnSettings {
+  /** When each got its value, and when the file that brought it had been exported. */
+  changed?: Partial<Record<string, { at: number; exported?: number }>>;
+}
+
 export const planOf = stateOf(
   "inventory.plan",
   (_: Workspace): RestockPlanSettings => ({
@@ -76,14 +81,38 @@ export const planOf = stateOf(
 export const skuSettingsOf = stateOf(
   "inventory.sku-settings",
   (workspace: Workspace) =>
-    new Map(workspace.sample ? accountOf(workspace).skus.filter(isSeeded).flatMap(seeded) : []),
+    new Map<string, KeptSettings>(
+      workspace.sample ? accountOf(workspace).skus.filter(isSeeded).flatMap(seeded) : [],
+    ),
 );
 
-/** What is left out stays, null clears. */
-export function changeSkuSettings(workspace: Workspace, sku: string, change: OwnSettings): void {
+/**
+ * What is left out stays, null clears. Of a file, what others have changed since it was exported stays too: then the
+ * answer is false.
+ */
+export function changeSkuSettings(
+  workspace: Workspace,
+  sku: string,
+  change: OwnSettings,
+  exported?: number,
+): boolean {
   const all = skuSettingsOf(workspace);
-  const given = Object.entries(change).filter(([, value]) => value !== undefined);
-  all.set(sku, { ...all.get(sku), ...Object.fromEntries(given) });
+  const { changed, ...own } = all.get(sku) ?? {};
+  const at = workspace.clock.now();
+  const news = Object.entries(change).filter(
+    ([name, value]) => value !== undefined && value !== own[name as keyof OwnSettings],
+  );
+  const taken = news.filter(([name]) => {
+    const last = changed?.[name];
+    return !last || exported === undefined || last.at <= exported || last.exported === exported;
+  });
+  const stamp = exported === undefined ? { at } : { at, exported };
+  all.set(sku, {
+    ...own,
+    ...Object.fromEntries(taken),
+    changed: { ...changed, ...Object.fromEntries(taken.map(([name]) => [name, stamp])) },
+  });
+  return taken.length === news.length;
 }
 
 function seeded({ sku, story, lots, offer }: Sku): [string, OwnSettings][] {

@@ -88,6 +88,7 @@ export function carryOut(
           landed: centsOf(cost),
           extra: 0,
           supplier: supplier || null,
+          isDayGuessed: true,
         },
       ]);
     beginAnew(workspace, sku);

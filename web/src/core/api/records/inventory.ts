@@ -158,10 +158,16 @@ export type SkuSourcing = { seller_sku: string } & Partial<
 
 export interface InventoryImportResult {
   imported: number;
-  /** Of the imported ones, those that replaced the cost of an earlier import. */
+  /** Of the imported ones, those that corrected a purchase on record. */
   corrected?: number;
   /** Left out: they were on record. */
   known?: number;
+  /** SKUs of the purchases that are left out, as they were deleted or corrected here. */
+  removed?: string[];
+  /** SKUs with settings that were changed since the file was exported. These stay. */
+  overtaken?: string[];
+  /** SKUs that the account doesn't have yet. Their rows are imported. */
+  unknown?: string[];
   /** When there is one, nothing was imported. */
   errors: { line: number; error: string }[];
 }

@@ -5,7 +5,7 @@ import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
-import { countOf } from "#ui/format.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
 import {
   Sheet,
@@ -54,6 +54,7 @@ export function InventoryImportDialog({
     if (!isUnseen) return;
     const [first] = answer.errors;
     if (first) toast.error(`Nothing was imported. Line ${first.line}: ${first.error}`);
+    else for (const note of importNotes(answer)) toast(note);
     reset();
   }, [isUnseen, answer, reset]);
 
@@ -91,11 +92,28 @@ export function InventoryImportDialog({
   );
 }
 
-/** Why fewer purchases may have been added than the file has rows. */
-const importNotes = ({ corrected = 0, known = 0 }: InventoryImportResult) => [
-  ...(corrected > 0 ? [`${countOf(corrected, "row")} replaced the cost of an earlier import.`] : []),
-  ...(known > 0 ? [`${countOf(known, "row")} left out: already on record.`] : []),
-];
+const named = (skus: readonly string[]) =>
+  skus.slice(0, 5).join(", ") + (skus.length > 5 ? ` and ${formatInteger(skus.length - 5)} more` : "");
+
+/** What the number of rows doesn't say. */
+function importNotes({
+  corrected = 0,
+  known = 0,
+  removed = [],
+  overtaken = [],
+  unknown = [],
+}: InventoryImportResult): string[] {
+  const notes = [
+    corrected > 0 && `${countOf(corrected, "row")} corrected a purchase on record.`,
+    known > 0 && `${countOf(known, "row")} left out: already on record.`,
+    removed.length > 0 &&
+      `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
+    overtaken.length > 0 &&
+      `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}.`,
+    unknown.length > 0 && `You have no listing of these yet, so check their SKUs: ${named(unknown)}.`,
+  ];
+  return notes.filter((note) => note !== false);
+}
 
 interface UploadProps {
   running: boolean;
