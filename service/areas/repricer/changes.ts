@@ -142,7 +142,6 @@ export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number,
   Object.assign(settings, { fixed, displaced, updatedAt: at });
   if (until) endFixedPrice(workspace, until, settings.id);
   const decision = recalculate(listing, trigger, at);
-  if (fixed && !until && decision.price === null) settings.usual = null;
   lookSoon(listing, at);
   return decision;
 }

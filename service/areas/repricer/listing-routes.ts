@@ -18,9 +18,9 @@ import {
   priceCents,
 } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
-import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
+import { demandMarketplace, recalculate, submit } from "./pricing/decisions.ts";
 import { previewLimits } from "./pricing/limits.ts";
-import { decisionRecord, decisionsOf, log } from "./pricing/log.ts";
+import { decisionRecord, decisionsOf } from "./pricing/log.ts";
 import { competitionOf, lastEventAt } from "./pricing/market.ts";
 import { detailOf, settingsRecord } from "./records.ts";
 
@@ -155,7 +155,7 @@ export const listingRoutes = [
   command("/repricer/listings/:id/replay", "replay", replay),
   command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { now }) => {
     demandMarketplace(listing);
-    const decision = log(listing, weigh(listing, "replay", now));
+    const decision = recalculate(listing, "replay", now);
     return decisionRecord(decision.price === null ? decision : submit(listing, decision, now));
   }),
   command("/repricer/listings/:id/market-read", "read_offers", readMarket),

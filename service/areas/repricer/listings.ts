@@ -87,6 +87,10 @@ export const strategyOf = ({ workspace, settings }: Listing) => findStrategy(wor
 export const usualPriceOf = ({ settings: { usual }, prices }: Listing) =>
   usual?.temporary === prices.price ? usual.price : prices.price;
 
+/** A fixed price never goes below MAP. */
+export const fixedPriceOf = ({ settings: { fixed }, prices }: Listing) =>
+  fixed && Math.max(fixed.price, prices.map ?? 0);
+
 export function setPrices({ workspace, own, settings }: Listing, prices: Partial<Prices>): void {
   if (own) accountOf(workspace).setPrices(own, prices);
   else Object.assign(walmartItems(workspace).get(settings.sku)!, prices);

@@ -231,12 +231,15 @@ describe("a temporary price", () => {
     const { settings_id: id, sku, current_price } = await losing();
     await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
     const submit = async () => ask(`POST /repricer/decisions/${(await detailOf(id)).activity[0]!.id}/submit`);
+    const warnsOfEnd = async () =>
+      (await detailOf(id)).diagnostics.some(({ code }) => code === "ended_price_stands");
     await fix(id, "99.00", 30);
     await submit();
+    expect(await warnsOfEnd()).toBe(false);
     await look(60);
-    expect(await priceOf(id)).toBe("99.00");
+    expect([await priceOf(id), await warnsOfEnd()]).toEqual(["99.00", true]);
     await submit();
-    expect(await priceOf(id)).toBe(current_price);
+    expect([await priceOf(id), await warnsOfEnd()]).toEqual([current_price, false]);
 
     await fix(id, "99.00", 30);
     await submit();

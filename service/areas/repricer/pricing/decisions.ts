@@ -5,7 +5,7 @@ import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import { gradeOf } from "#service/shop/levels.ts";
-import { ageOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
+import { ageOf, fixedPriceOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
 import { breakEven, economicsOf, limitsOf, reachedAgainAt } from "./limits.ts";
@@ -18,11 +18,11 @@ const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
   const { settings, prices } = listing;
   const { fixed, enabled } = settings;
-  if (fixed) {
-    const price = Math.max(fixed.price, prices.map ?? 0);
-    const raised = price > fixed.price ? ` MAP is ${written(listing, price)}.` : "";
+  const held = fixedPriceOf(listing);
+  if (fixed && held) {
+    const raised = held > fixed.price ? ` MAP is ${written(listing, held)}.` : "";
     return verdict(
-      price === prices.price ? null : price,
+      held === prices.price ? null : held,
       "fixed_price",
       `The price is fixed at ${written(listing, fixed.price)}.${raised}`,
     );
@@ -89,8 +89,12 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   };
 }
 
-export const recalculate = (listing: Listing, trigger: string, at: number) =>
-  log(listing, weigh(listing, trigger, at));
+export function recalculate(listing: Listing, trigger: string, at: number): Decision {
+  const decision = log(listing, weigh(listing, trigger, at));
+  // What keeps a price as it stands goes on from this one.
+  if (decision.price === null && !listing.settings.fixed?.until) listing.settings.usual = null;
+  return decision;
+}
 
 export function demandMarketplace({ workspace, own }: Listing): void {
   need(workspace, "real");

@@ -1,7 +1,7 @@
 import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Listing, strategyOf } from "../listings.ts";
+import { fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
 import { economicsOf, limitsOf } from "./limits.ts";
 import { isObserved } from "./market.ts";
 import { written } from "./targets.ts";
@@ -26,6 +26,7 @@ export function amazonObstacle(workspace: Workspace): string | null {
 /** Those that block repricing come first. */
 export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const { min, max, map } = limitsOf(listing);
+  const { price } = listing.prices;
   const economics = economicsOf(listing);
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   return [
@@ -55,6 +56,12 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         "amazon_unavailable",
         obstacle,
         "Check the connection under Integrations: until it works, no price is sent.",
+      ),
+    ![usualPriceOf(listing), fixedPriceOf(listing)].includes(price) &&
+      warning(
+        "ended_price_stands",
+        `The temporary price of ${written(listing, price)} no longer holds, but it still stands.`,
+        "Press Replay & submit. Automatic repricing does that by itself while it is on.",
       ),
     !economics &&
       warning(

@@ -91,7 +91,8 @@ export const repricerApi = {
     apiClient.patch(path`/repricer/listings/${id}`, { body }),
   manualPrice: (id: string, body: { price: string; until: string | null }) =>
     apiClient.post(path`/repricer/listings/${id}/manual-price`, { body, sets: true }),
-  resume: (id: string) => apiClient.post(path`/repricer/listings/${id}/resume`, { sets: true }),
+  resume: (id: string) =>
+    apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/resume`, { sets: true }),
   recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`, { sets: true }),
   limitsPreview: (id: string, body: LimitsQuestion) =>
     apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body, onlyAsks: true }),

@@ -42,6 +42,24 @@ test("a fixed price with a slipped decimal point is asked about first", async ()
   page.main.getByText(/Fixed at \$0.50 until you resume/);
 });
 
+test.each([
+  ["off", /submit the old price too/, /^Fixed price set. Submit it/, /^No longer fixed. \$[\d.]+ stays/],
+  ["on", /sends it within five minutes/, /^Fixed price set. It goes out/, /^Back to automatic pricing/],
+])(
+  "with automatic repricing %s, the page says what becomes of a fixed price",
+  async (state, before, fixed, resumed) => {
+    const { page, press } = await openListing("Settings", {
+      before: ({ ask }) => ask("PUT /repricer/automation", { enabled: state === "on" }),
+    });
+    page.main.getByText(before);
+    await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
+    await page.settled();
+    await press("Resume automatic pricing");
+    const [first, second] = page.toasts();
+    expect([first, second]).toEqual([expect.stringMatching(fixed), expect.stringMatching(resumed)]);
+  },
+);
+
 test("a price that was fixed for a time isn't shown as fixed any longer than that", async () => {
   const { page, press } = await openListing("Settings");
   await page.ask(`POST /repricer/listings/${page.address().split("/").at(-1)}/manual-price`, {

@@ -2,9 +2,9 @@ import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type {
+  RepricerDecision,
   RepricerListingChanges,
   RepricerListingDetail,
-  RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { Button } from "#ui/controls/button.tsx";
@@ -19,7 +19,7 @@ import { Amount } from "../parts/amount.tsx";
 import { ReadOnly, StrategySelect, SwitchControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { repricerWrite, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
+import { planUsageText, REPRICER_NOTES, repricerMoney, sendsPrices } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
 import { sendByRules, sendForFixedPrice } from "./seen-rules.ts";
 
@@ -106,23 +106,37 @@ export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail
         )}
         <div className="grid gap-2">
           <PanelSubhead>Manual fixed price</PanelSubhead>
-          {settings.mode === "manual" ? <FixedPrice settings={settings} /> : <FixPrice settings={settings} />}
+          {settings.mode === "manual" ? <FixedPrice detail={detail} /> : <FixPrice detail={detail} />}
         </div>
       </div>
     </ReadOnly>
   );
 }
 
-function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
+/** What becomes of the price once it isn't fixed any more. */
+function resumedText(
+  { settings, automation }: RepricerListingDetail,
+  { status, reason_code, old_price }: RepricerDecision,
+): string {
+  const isTakenUp = settings.enabled ? status !== "blocked" : reason_code === "temporary_price_ended";
+  if (isTakenUp && sendsPrices(automation)) return "Back to automatic pricing.";
+  return `No longer fixed. ${repricerMoney(old_price, settings.currency)} stays until another price is submitted.`;
+}
+
+function FixedPrice({ detail }: { detail: RepricerListingDetail }) {
+  const { settings, automation } = detail;
   const resume = useRepricerWrite({
     send: () => sendForFixedPrice(settings, () => repricerApi.resume(settings.id)),
-    says: "Back to automatic pricing.",
+    says: (decision) => resumedText(detail, decision),
   });
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">
       <p>
         Fixed at <Amount of={settings.manual_price} /> until{" "}
         {formatDateTime(settings.manual_until) ?? "you resume"}. It never goes below MAP.
+        {settings.manual_until &&
+          !sendsPrices(automation) &&
+          " Automatic repricing isn't running: the old price returns only when you submit it."}
       </p>
       {useRepricerRole().canWrite && <Button onClick={() => resume.run()}>Resume automatic pricing</Button>}
     </div>
@@ -132,15 +146,18 @@ function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
 /** The service judges the amount. */
 const FIXED_PRICE = z.object({ price: z.string(), until: z.string() });
 
-function FixPrice({ settings }: { settings: RepricerListingSettings }) {
+function FixPrice({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
   const { canWrite } = useRepricerRole();
+  const isSent = sendsPrices(automation);
   const fix = useRepricerWrite({
     send: ({ price, until }: z.infer<typeof FIXED_PRICE>) =>
       sendForFixedPrice(settings, () =>
         repricerApi.manualPrice(settings.id, { price, until: localInputToUtc(until) }),
       ),
     waitsForRefresh: true,
-    says: "Fixed price set. Submit it from the activity log.",
+    says: isSent
+      ? "Fixed price set. It goes out within five minutes."
+      : "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
   const { current_price, currency } = settings;
@@ -157,7 +174,10 @@ function FixPrice({ settings }: { settings: RepricerListingSettings }) {
   return (
     <>
       <p className="text-ink-2">
-        Hold one price instead of the strategy. The decision appears below; Submit price sends it.
+        Hold one price instead of the strategy.{" "}
+        {isSent
+          ? "Automatic repricing sends it within five minutes, and ends it at its time."
+          : "The decision appears below; Submit price sends it. When its time is over, submit the old price too."}
       </p>
       <Form form={form} className="flex flex-wrap items-end gap-3">
         <MoneyField {...field} name="price" label="Price" className="w-32" />

@@ -166,6 +166,10 @@ const AUTOMATION_STATES = {
   },
 } as const;
 
+/** Whether prices go out without anybody's submitting them. */
+export const sendsPrices = (automation: RepricerAutomation | null) =>
+  Boolean(automation?.enabled && automation.scheduled && automation.can_enable);
+
 export function automationState({ enabled, scheduled, can_enable, can_enable_reason }: RepricerAutomation) {
   if (enabled && !can_enable && can_enable_reason)
     return {
