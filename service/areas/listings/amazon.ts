@@ -99,9 +99,13 @@ export function carryOut(
       awaits: "change",
     });
   } else if (kind === "price") {
+    const own = account.sku(sku)!;
     const prices = pricesOf(payload);
-    account.setPrices(account.sku(sku)!, prices);
-    takeOver(workspace, sku, prices.price);
+    const { price, min, max } = own.offer ?? prices;
+    account.setPrices(own, prices);
+    // A price that stands as it was is only sent along with a new limit. Alone, it is there to stay.
+    const isSentAlong = price === prices.price && !(min === prices.min && max === prices.max);
+    if (!isSentAlong) takeOver(workspace, sku, prices.price);
   } else {
     account.remove(account.sku(sku)!);
     noteListing(workspace, sku, { awaits: "change" });

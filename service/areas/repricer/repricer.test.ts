@@ -171,6 +171,8 @@ test("a due workflow runs by itself, and its pause ends by itself", async () => 
   ]);
 });
 
+const offerOf = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
+
 describe("a temporary price", () => {
   const priceOf = async (id: string) => (await detailOf(id)).settings.current_price;
   const look = (minutes: number) => {
@@ -214,6 +216,26 @@ describe("a temporary price", () => {
     expect(Number(current_price)).toBeLessThan(Number(max_price));
   });
 
+  test("ends also where a limit was changed meanwhile, but not where it was sent alone", async () => {
+    const [one, two] = (await table("channel=amazon&stock=in_stock")).items.filter(
+      (it) => it.mode === "automatic" && it.limits_source === "manual" && it.min_price,
+    ) as [RepricerListingRow, RepricerListingRow];
+    await ask("PUT /repricer/automation", { enabled: true });
+    for (const { settings_id: id, sku } of [one, two]) {
+      await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
+      await fix(id, "15.00", 60);
+      await look(5);
+      const { id: offer, price, min_price, max_price } = await offerOf(sku);
+      const max = sku === one.sku ? "999.00" : max_price;
+      await ask(`POST /listings/items/${offer}/price`, { price, min_price, max_price: max });
+    }
+    await look(60);
+    expect([await priceOf(one.settings_id), await priceOf(two.settings_id)]).toEqual([
+      one.current_price,
+      "15.00",
+    ]);
+  });
+
   test("that the strategy keeps is an ordinary one from then on", async () => {
     const { settings_id: id } = await losing();
     const replay = () => ask<RepricerDecision>(`POST /repricer/listings/${id}/replay`);
@@ -251,7 +273,6 @@ describe("a temporary price", () => {
 });
 
 describe("a fixed price", () => {
-  const offerOf = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
   const settingsOf = async (id: string) => (await detailOf(id)).settings;
   const look = (time: number) => {
     control.advance(time);
