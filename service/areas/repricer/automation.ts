@@ -83,9 +83,9 @@ function reprice(listing: Listing, since: number, at: number): void {
 const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _, at, now) => {
   const state = automation(workspace);
   state.isTicking = state.enabledAt !== null;
-  if (!state.isTicking) return;
-  // Ticks that were missed are made up for by one, after all else that fell due before it.
-  if (isLeftOut(at, now)) {
+  if (state.enabledAt === null) return;
+  // Ticks that were missed, but for the very first, are made up for by one, after all else that fell due before it.
+  if (isLeftOut(at, now) && at > tickAfter(state.enabledAt)) {
     tick(workspace, latestTick(now));
     return;
   }
@@ -105,7 +105,7 @@ const look = task("repricer.look", (workspace, id: string, at, now) => {
     reprice(listing, at - TICK, at);
 });
 
-/** A fixed price begins and ends with its next tick, also where that tick is one of those that are left out. */
+/** What a person or a workflow changes reaches the price with the next tick, also where that is one of those left out. */
 export const lookSoon = ({ workspace, settings }: Listing, at: number) =>
   look(workspace, tickAfter(at), settings.id);
 

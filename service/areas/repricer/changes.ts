@@ -114,6 +114,7 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
   if (names.length > Object.keys(own).length) setPrices(listing, { min, max, map });
   Object.assign(listing.settings, own, { updatedAt: at });
   if (names.some((name) => !LEAVES_PRICE.includes(name))) recalculate(listing, trigger, at);
+  lookSoon(listing, at);
   return changes;
 }
 

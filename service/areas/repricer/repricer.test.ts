@@ -173,6 +173,51 @@ test("a due workflow runs by itself, and its pause ends by itself", async () => 
 
 const offerOf = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
 
+describe("while the application is closed", () => {
+  const shownPrice = (sku: string, daysAgo: number) => {
+    const account = accountOf(workspace());
+    return account.shownPrice(account.sku(sku)!, account.today - daysAgo);
+  };
+
+  test("new limits reach the price with the next tick, also the first one of automatic repricing", async () => {
+    const { settings_id: id, sku } = await losing();
+    for (const min of [300, 400]) {
+      await ask("PUT /repricer/automation", { enabled: true });
+      await ask(`PATCH /repricer/listings/${id}`, { min_price: String(min), max_price: "500" });
+      control.advance(3 * DAY);
+      await table();
+      expect(shownPrice(sku, 2)).toBeGreaterThanOrEqual(min * 100);
+    }
+  });
+
+  test("each workflow's last run is made up for at its own time", async () => {
+    const { settings_id: id, sku } = await losing();
+    await ask("PUT /repricer/automation", { enabled: true });
+    const weekly = (name: string, weekday: number, min_price: string, max_price: string) =>
+      ask("POST /repricer/workflows", {
+        name,
+        enabled: true,
+        trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "06:00", weekdays: [weekday] } },
+        filters: { skus: [sku] },
+        actions: [{ type: "set_limits", min_price, max_price }],
+      });
+    await weekly("Weekend", 4, "6", "7");
+    await weekly("Week", 0, "300", "400");
+    const MONDAY = Date.parse("2001-01-01");
+    const intoWeek = (workspace().clock.now() - MONDAY) % (7 * DAY);
+    control.advance(7 * DAY - intoWeek + 5 * DAY);
+    await table();
+    expect((await detailOf(id)).settings.min_price).toBe("6.00");
+    control.advance(10 * DAY);
+    await table();
+    expect((await detailOf(id)).settings.min_price).toBe("300.00");
+    expect([shownPrice(sku, 3), shownPrice(sku, 0)]).toEqual([
+      expect.toSatisfy((price) => price <= 700),
+      expect.toSatisfy((price) => price >= 30_000),
+    ]);
+  });
+});
+
 describe("a temporary price", () => {
   const priceOf = async (id: string) => (await detailOf(id)).settings.current_price;
   const look = (minutes: number) => {

@@ -85,9 +85,14 @@ export const workflows = stateOf("repricer.workflows", (workspace: Workspace): S
   }),
 );
 
-/** Works out the next run. One that was planned before finds its time changed, and does nothing. */
-export function planned(workspace: Workspace, workflow: StoredWorkflow, after: number): StoredWorkflow {
-  const due = workflow.enabled ? nextRunAfter(workflow.trigger, after) : null;
+/**
+ * Works out the next run: the last of those that were missed up to `now`, or the next one. A run that was planned
+ * before finds its time changed, and does nothing.
+ */
+export function planned(workspace: Workspace, workflow: StoredWorkflow, after: number, now: number = after) {
+  const { enabled, trigger } = workflow;
+  let due = enabled ? nextRunAfter(trigger, after) : null;
+  for (let later = due; later !== null && later <= now; later = nextRunAfter(trigger, later)) due = later;
   workflow.next_run_at = isoOrNull(due);
   if (due !== null) runWhenDue(workspace, tickAfter(due - 1), { id: workflow.id, due });
   return workflow;
@@ -99,8 +104,7 @@ const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task(
     const workflow = workflows(workspace).find((it) => it.id === id);
     if (workflow?.next_run_at !== iso(due)) return;
     run(workflow, listingsOf(workspace), "schedule", at);
-    // Of the runs that were missed, the last day's are made up for.
-    planned(workspace, workflow, Math.max(due, now - DAY));
+    planned(workspace, workflow, due, now);
   },
 );
 
