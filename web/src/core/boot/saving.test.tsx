@@ -132,6 +132,44 @@ test("rules whose answer was lost are corrected, not made a second time", async 
   expect(made.map(({ threshold }) => Number(threshold))).toEqual(made.map(() => 105));
 });
 
+test.each([
+  {
+    address: "/ungating",
+    opens: "Track an approval",
+    records: "/approvals",
+    fill: (page: OpenPage, corrected: boolean) => fill(page, "Brand name", corrected ? "Nike" : "Nikee"),
+    saves: "Add approval",
+    made: { scope_value: "Nike" },
+  },
+  {
+    address: "/repricer/strategies",
+    opens: "New strategy",
+    records: "/repricer/strategies",
+    async fill(page: OpenPage, corrected: boolean) {
+      await fill(page, "Name", "Mine");
+      await page.user.selectOptions(
+        screen.getByRole("combobox", { name: "Channel" }),
+        corrected ? "walmart" : "amazon",
+      );
+    },
+    saves: "Create strategy",
+    made: { name: "Mine", channel: "walmart" },
+  },
+])("what can't be changed later is corrected after a lost answer: $opens", async (it) => {
+  const page = await openPage(it.address);
+  const before = await page.ask<object[]>(`GET ${it.records}`);
+  await page.press(it.opens);
+  await it.fill(page, false);
+  const answer = page.hold(`POST ${it.records}`);
+  await page.press(it.saves);
+  await answer.lose();
+  await it.fill(page, true);
+  await page.press(it.saves);
+  const stored = await page.ask<object[]>(`GET ${it.records}`);
+  expect(stored).toHaveLength(before.length + 1);
+  expect(stored).toContainEqual(expect.objectContaining(it.made));
+});
+
 test("a bundle is deleted right after one's own edit of it, without a question about colleagues", async () => {
   const page = await openPage("/inventory/bundles");
   const bundles = async () => (await page.ask<{ bundles: Bundle[] }>("GET /inventory/overview")).bundles;

@@ -5,6 +5,12 @@ import { type EditedParts, isSame } from "./values.ts";
 
 const isGone = (error: unknown) => isApiError(error) && error.status === 404;
 
+/** What of a record can't be changed. If that is corrected, the record is removed and made anew. */
+interface Fixed<Body, Made> {
+  fixedOf: (body: Body) => unknown;
+  remove: (made: Made) => Promise<unknown>;
+}
+
 /**
  * A `send` for a form that makes a new record, in as many presses as that takes. If an answer got lost and the values
  * were corrected since, the very request is repeated, which makes nothing twice, and then what it made is changed. Not
@@ -15,6 +21,7 @@ export function createOnce<Body, Made>(
   change: (made: Made, body: Body) => Promise<unknown>,
   /** What is still to be done with it, such as turning it on. */
   finish?: (made: Made, body: Body) => Promise<unknown>,
+  fixed?: Fixed<Body, Made>,
 ): (body: Body) => Promise<Made> {
   interface Begun {
     body: Body;
@@ -35,8 +42,13 @@ export function createOnce<Body, Made>(
       if (earlier && (earlier.made || !isSame(earlier.body, body))) {
         try {
           const { record } = await make(earlier);
-          const changed = await next(() => change(record, body));
-          if (isRecord(changed)) earlier.made = { record: { ...record, ...changed } };
+          if (fixed && !isSame(fixed.fixedOf(earlier.body), fixed.fixedOf(body))) {
+            await next(() => fixed.remove(record));
+            begun = undefined;
+          } else {
+            const changed = await next(() => change(record, body));
+            if (isRecord(changed)) earlier.made = { record: { ...record, ...changed } };
+          }
         } catch (error) {
           if (!leftNothing(earlier, error)) throw error;
           begun = undefined;
@@ -93,14 +105,15 @@ interface ListedKind<Listed, Whole, Made, Changed> {
   create: (whole: Whole) => Promise<Made>;
   update: (id: string, whole: Whole) => Promise<Changed>;
   parts?: EditedParts;
+  fixed?: Fixed<Whole, Made>;
 }
 
 /** The `send` of an editor for a record of a list: `changeOrCreate` with `sendEdit` and `createOnce`. */
 export function saveListed<Listed extends { id: string }, Whole, Made extends { id: string }, Changed>(
   opened: string | undefined,
-  { list, wholeOf, create, update, parts }: ListedKind<Listed, Whole, Made, Changed>,
+  { list, wholeOf, create, update, parts, fixed }: ListedKind<Listed, Whole, Made, Changed>,
 ) {
-  const createNew = createOnce(create, ({ id }, whole) => update(id, whole));
+  const createNew = createOnce(create, ({ id }, whole) => update(id, whole), undefined, fixed);
   return changeOrCreate(
     opened,
     (id, edit: Edit<Whole>) =>

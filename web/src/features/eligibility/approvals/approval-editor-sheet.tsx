@@ -41,6 +41,10 @@ const approvalSaver = (opened?: string) =>
     create: (values) => endpoints.createApproval(approvalBody(values)),
     update: (id, values) => endpoints.patchApproval(id, approvalPatchBody(values)),
     parts: { idOf: ({ label }: ApprovalFormValues["checklist"][number]) => label },
+    fixed: {
+      fixedOf: ({ scope, scope_value }) => [scope, scope_value],
+      remove: ({ id }) => endpoints.deleteApproval(id),
+    },
   });
 
 /** Every opening is a form of its own, which neither an earlier save nor a reloaded list can touch. */
