@@ -20,7 +20,7 @@ test.each([
     () =>
       xlsx(
         "a.xlsx",
-        ["P/L", "P/L"].map((name) => ({ name, header: HEADER, rows: ROWS })),
+        [HEADER, ["Notes"]].map((header) => ({ name: "P/L", header, rows: ROWS })),
       ),
   ],
 ])("what is written as %s is read back as it was", async (_, write) => {
@@ -29,6 +29,21 @@ test.each([
     { line: 2, values: { sku: "=1+1", unit_cost: "-5.25" } },
     { line: 3, values: { sku: 'a "b",\nc', unit_cost: "" } },
   ]);
+});
+
+test("a workbook with a second such sheet is refused, and text comes back without its guard", async () => {
+  const read = async (second: string[]) => {
+    const sheets = [
+      { name: "Jan", header: HEADER, rows: [["'=1+1", 5]] },
+      { name: "Feb", header: second, rows: [["A", 6]] },
+    ];
+    const file = await (await xlsx("a.xlsx", sheets)).blob();
+    return readRecords(file, { sku: {}, unit_cost: {} }, USD);
+  };
+  await expect(read(["Unit Cost", "SKU"])).rejects.toMatchObject({
+    detail: expect.stringContaining("“Jan” and on “Feb”"),
+  });
+  expect((await read(["SKU", "Units"])).records).toMatchObject([{ values: { sku: "=1+1" } }]);
 });
 
 const saved = readFileSync(new URL("saved-by-a-spreadsheet.xlsx", import.meta.url));

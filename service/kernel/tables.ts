@@ -1,4 +1,5 @@
 import { parse } from "csv-parse/sync";
+import { withoutGuard } from "#core/api/csv.ts";
 import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
 import { twoMeanings, ungrouped } from "#ui/controls/typed-number.ts";
 import { Refusal, refuse } from "./refusal.ts";
@@ -35,7 +36,7 @@ export type TableRecord<Name extends string> = {
 /** Reads a CSV, TSV or XLSX (its first sheet) into trimmed texts, without the empty rows; else 422. */
 async function readTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
   const isWorkbook = (await file.slice(0, 4).text()) === "PK\x03\x04";
-  const table = isWorkbook ? await workbookTable(file) : textTable(await fileText(file), isKnown);
+  const table = isWorkbook ? await workbookTable(file, isKnown) : textTable(await fileText(file), isKnown);
   return { ...table, rows: table.rows.filter(({ cells }) => cells.some(Boolean)) };
 }
 
@@ -176,8 +177,7 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
         const hasColumns = (rows[0]?.cells.length ?? 0) > 1;
         const isWrapped = hasColumns && record.length === 1 && record[0]!.includes(separator);
         const [cells = []]: string[][] = isWrapped ? parse(record[0]!, options) : [record];
-        // The apostrophe that keeps an exported text from being a formula comes off again.
-        rows.push({ line, cells: cells.map((cell) => cell.replace(/^'(?=[=+\-@\t\r])/, "").trim()) });
+        rows.push({ line, cells: cells.map((cell) => withoutGuard(cell).trim()) });
         line = lines + 1;
         return null;
       },
@@ -188,10 +188,26 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
   return { separator, rows };
 }
 
-async function workbookTable(file: Blob): Promise<Table> {
-  const { sheetRows } = await import("./workbook.ts");
+/** Enough of a sheet for its headings and a row below them. */
+const FIRST_TAGS = 1000;
+
+async function workbookTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
+  const { sheetsOf } = await import("./workbook.ts");
   try {
-    return { separator: null, rows: sheetRows(new Uint8Array(await file.arrayBuffer())) };
+    const [first, ...others] = sheetsOf(new Uint8Array(await file.arrayBuffer()));
+    const rows = first!.rows();
+    const headings = rows[0]?.cells.filter(isKnown).map(plainHeading) ?? [];
+    const isAlike = ([header, row]: TableRow[]) => {
+      const its = new Set(header?.cells.map(plainHeading));
+      return row && headings.length > 0 && headings.every((heading) => its.has(heading));
+    };
+    const other = others.find((sheet) => isAlike(sheet.rows(FIRST_TAGS)));
+    if (other)
+      refuse(
+        422,
+        `This workbook has such a table on “${first!.name}” and on “${other.name}”, and one file is one table. Put all rows on one sheet, or save each sheet as a file of its own.`,
+      );
+    return { separator: null, rows };
   } catch (error) {
     if (error instanceof Refusal) throw error;
     return refuse(422, "This file can't be read as a workbook. Save the sheet as a CSV file.");

@@ -1,6 +1,7 @@
-/** The first sheet of an XLSX, with its values as people see them. Some programs write each tag with a prefix. */
+/** The sheets of an XLSX, with its values as people see them. Some programs write each tag with a prefix. */
 import { Decimal } from "decimal.js";
 import { strFromU8, unzipSync } from "fflate";
+import { withoutGuard } from "#core/api/csv.ts";
 import { decimalCell } from "./files.ts";
 import { refuse } from "./refusal.ts";
 
@@ -14,6 +15,12 @@ interface SheetRow {
   cells: string[];
   /** Of cells that are numbers, not texts that look like one: with the currency sign that is shown. */
   numbers: (string | undefined)[];
+}
+
+interface Sheet {
+  name: string;
+  /** Its rows with a value, as far as its first `most` rows and cells reach. */
+  rows: (most?: number) => SheetRow[];
 }
 
 type Attributes = Record<string, string | undefined>;
@@ -51,8 +58,8 @@ function columnOf(place: string): number {
   return column;
 }
 
-/** Its rows with a value. An error is a text ("#N/A"), and so is a share: the percentage that is shown. */
-export function sheetRows(workbook: Uint8Array): SheetRow[] {
+/** An error is a text ("#N/A"), and so is a share: the percentage that is shown. */
+export function sheetsOf(workbook: Uint8Array): Sheet[] {
   let size = 0;
   const files = unzipSync(workbook, {
     filter({ name, originalSize }) {
@@ -69,7 +76,6 @@ export function sheetRows(workbook: Uint8Array): SheetRow[] {
     const file = files[path.startsWith("/") ? path.slice(1) : `xl/${path}`];
     return file ? strFromU8(file) : "";
   };
-  const first = Object.entries(tagsIn(about, "sheet")[0]!).find(([name]) => name.endsWith(":id"))?.[1];
   const [, ...texts] = partOf(({ Type }) => Type?.endsWith("/sharedStrings"))
     .split(/<(?:\w+:)?si\b/)
     .map(textOf);
@@ -93,33 +99,40 @@ export function sheetRows(workbook: Uint8Array): SheetRow[] {
     return [format === DAY ? written.replace(" 00:00:00", "") : written];
   }
 
-  const rows: SheetRow[] = [];
-  let [line, column, widest] = [0, 0, 0];
-  const [, ...tags] = partOf(({ Id }) => Id === first).split(/<(?:\w+:)?(?=(?:row|c)\b)/);
-  for (const tag of tags) {
-    const end = tag.indexOf(">") + 1;
-    const { r: place, t: type, s: style } = attributesOf(tag.slice(0, end));
-    if (tag.startsWith("row")) {
-      line = Number(place ?? line + 1);
-      column = 0;
-      continue;
+  function rowsOf(id: string | undefined, most?: number): SheetRow[] {
+    const rows: SheetRow[] = [];
+    let [line, column, widest] = [0, 0, 0];
+    const [, ...tags] = partOf(({ Id }) => Id === id).split(/<(?:\w+:)?(?=(?:row|c)\b)/, most);
+    for (const tag of tags) {
+      const end = tag.indexOf(">") + 1;
+      const { r: place, t: type, s: style } = attributesOf(tag.slice(0, end));
+      if (tag.startsWith("row")) {
+        line = Number(place ?? line + 1);
+        column = 0;
+        continue;
+      }
+      column = place ? columnOf(place) : column + 1;
+      const [text, number] = read(type, formats[Number(style)], tag.slice(end));
+      if (text.trim() === "") continue;
+      widest = Math.max(widest, column);
+      if (line * widest > MOST_CELLS)
+        refuse(
+          422,
+          "A value stands far outside this workbook's table. Delete it, or save the table as a CSV file.",
+        );
+      if (rows.at(-1)?.line !== line) rows.push({ line, cells: [], numbers: [] });
+      const { cells, numbers } = rows.at(-1)!;
+      while (cells.length < column) cells.push("");
+      cells[column - 1] = withoutGuard(text).trim();
+      numbers[column - 1] = number;
     }
-    column = place ? columnOf(place) : column + 1;
-    const [text, number] = read(type, formats[Number(style)], tag.slice(end));
-    if (text.trim() === "") continue;
-    widest = Math.max(widest, column);
-    if (line * widest > MOST_CELLS)
-      refuse(
-        422,
-        "A value stands far outside this workbook's table. Delete it, or save the table as a CSV file.",
-      );
-    if (rows.at(-1)?.line !== line) rows.push({ line, cells: [], numbers: [] });
-    const { cells, numbers } = rows.at(-1)!;
-    while (cells.length < column) cells.push("");
-    cells[column - 1] = text.trim();
-    numbers[column - 1] = number;
+    return rows;
   }
-  return rows;
+
+  return tagsIn(about, "sheet").map((sheet) => {
+    const id = Object.entries(sheet).find(([name]) => name.endsWith(":id"))?.[1];
+    return { name: plain(sheet.name ?? ""), rows: (most) => rowsOf(id, most) };
+  });
 }
 
 const DAY = "day";

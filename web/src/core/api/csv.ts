@@ -12,6 +12,9 @@ export function csvCell(value: CsvValue): string {
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
+/** The text of a cell that comes back. */
+export const withoutGuard = (cell: string) => cell.replace(/^'(?=[=+\-@\t\r])/, "");
+
 export const csvLine = (row: readonly CsvValue[]) => row.map(csvCell).join(",");
 
 /** A whole file, each line ended by CRLF. */
