@@ -130,7 +130,7 @@ test("a settlement report joins the ledger once, without Amazon too", async () =
   const file = report(
     "settlement-id|transaction-type|order-id|amount-type|amount-description|amount|posted-date|sku|quantity-purchased",
     "771||||||||",
-    "771|Order|111-1|ItemPrice|Principal|40.00|2026-02-10|MUG|2",
+    "771|Order|111-1|ItemPrice|Principal|40.00|2026-02-10|MUG|2.0",
     "771|Order|111-1|ItemPrice|Tax|3.20|2026-02-10|MUG|2",
     "771|Order|111-1|ItemFees|Commission|-6,00|10.02.2026|MUG|2",
     "771|other-transaction||other-transaction|Storage Fee|-1.50|2026-02-10||",
@@ -214,6 +214,23 @@ test("a settlement that Amazon brings itself counts once, also if it was uploade
   const account = accountOf(workspace("setup"));
   const { paid, payout } = account.settlements().find(({ id }) => id === own!.id)!;
   expect(account.paidOut(own!.to, paid)).toBe(payout);
+});
+
+test("another shop's settlement report is refused, unless a buy cost makes one of its SKUs known", async () => {
+  const file = report(
+    "settlement-id|transaction-type|order-id|amount-type|amount-description|amount|posted-date|sku",
+    "771|Order|111-1|ItemPrice|Principal|40.00|2026-02-10|MUG",
+    "771|Order|111-2|ItemPrice|Principal|40.00|2026-02-10|CUP",
+  );
+  const upload = () => call("POST /finance/settlements/import", file);
+  expect((await upload()).status).toBe(422);
+  await ask("POST /finance/cost-lots", {
+    seller_sku: "MUG",
+    units: 1,
+    unit_cost: "5",
+    acquired_on: "2026-01-01",
+  });
+  expect((await upload()).body).toMatchObject({ inserted: 2 });
 });
 
 test("a settlement report in another currency is refused", async () => {

@@ -77,7 +77,7 @@ function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key
   const day = dayOf(row.posted_date_time || date || "", calendar);
   if (isShortened(row.settlement_id)) return "A spreadsheet shortened the settlement's ID.";
   if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
-  if (!/^\d{0,6}$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
+  if (!/^\d{0,6}(\.0*)?$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
   if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
   if (day < FIRST_DAY || day >= today)
     return `Only days from ${dayText(FIRST_DAY)} to yesterday can be imported.`;
@@ -143,6 +143,14 @@ export const settlementImport = post(
       seen.set(content, (seen.get(content) ?? 0) + 1);
       lines.push({ ...line, key: `${content} ${seen.get(content)}` });
     }
+
+    const skus = lines.flatMap(({ sku }) => sku ?? []);
+    // It couldn't be taken out again.
+    if (account.hasBusiness && skus.length > 0 && !skus.some((sku) => account.sku(sku)))
+      refuse(
+        422,
+        `You have none of this report's SKUs, such as ${skus[0]}, so it seems to be another shop's. If you sold them before Amazon's list of your products begins, add a buy cost for one of them in Inventory first.`,
+      );
 
     const inserted = account.importLines(lines, deposits);
     note({ target: file.name, details: { inserted, errors: errors.length } });

@@ -9,6 +9,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
 
 export function SettlementUpload() {
   const upload = useWrite({
@@ -61,9 +62,9 @@ const ImportResult = ({
         <StatusText tone="fail">{countOf(errors.length, "row error")}</StatusText>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it */}
         <ul tabIndex={0} aria-label="Row errors" className="max-h-40 overflow-y-auto text-label">
-          {errors.map((error) => (
-            <li key={error}>{error}</li>
-          ))}
+          <RowsInView as="li" rows={[...errors.entries()]} rowKey={([place]) => String(place)}>
+            {([, error], marks) => <li {...marks}>{error}</li>}
+          </RowsInView>
         </ul>
       </div>
     )}
