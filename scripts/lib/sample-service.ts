@@ -29,8 +29,9 @@ export async function ensureService({ isWatched = false } = {}): Promise<{ liste
   const command = isWatched ? ["--watch", "--watch-preserve-output", ...main, "--watched"] : main;
   const service = spawn(process.execPath, command, {
     stdio: ["pipe", "inherit", "inherit", "ipc"],
-    // Out of reach of Ctrl+C: the closing window still has its last saves to send, or stays.
-    detached: process.platform !== "win32",
+    // Out of reach of Ctrl+C: the closing window still has its last saves to send, or stays. Windows would also end it
+    // with this process, before it has saved.
+    detached: true,
   });
   // The service saves and ends when its channel closes; a watcher has to be told.
   if (isWatched) process.on("exit", () => service.kill());

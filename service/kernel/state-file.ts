@@ -12,6 +12,7 @@ import {
 import { dirname, join } from "node:path";
 import { deserialize, serialize } from "node:v8";
 import { crc32, deflateSync, inflateSync } from "node:zlib";
+import { replaceFile } from "#shared/whole-file.ts";
 import { CATEGORIES } from "../world/catalogue.ts";
 import { createWorld } from "../world/world.ts";
 import { createClock, SECOND } from "./clock.ts";
@@ -98,7 +99,7 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(`${path}.new`, encode({ ...stamps, at, written }), { flush: true });
     if (existsSync(path)) copyFileSync(path, previous);
-    renameSync(`${path}.new`, path);
+    replaceFile(`${path}.new`, path);
   }
 
   function attempt(saving: () => void): void {

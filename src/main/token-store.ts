@@ -1,5 +1,5 @@
-import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { dirname } from "node:path";
+import { readFile, rm } from "node:fs/promises";
+import { writeWhole } from "#shared/whole-file.ts";
 import type { ProtectedStorage } from "#shell/contract.ts";
 
 export interface StoredSession {
@@ -31,12 +31,10 @@ export class TokenStore {
   /** Whether it was written. */
   async save({ refreshToken, email, name, mode }: StoredSession): Promise<boolean> {
     if (!(await this.canPersist())) return false;
-    const bytes = await this.#storage.encryptString(JSON.stringify({ refreshToken, email, name, mode }));
-    await mkdir(dirname(this.#file), { recursive: true });
-    // Written beside and moved, so that a crash leaves the old session or the new one.
-    const draft = `${this.#file}.new`;
-    await writeFile(draft, bytes, { mode: 0o600 });
-    await rename(draft, this.#file);
+    writeWhole(
+      this.#file,
+      await this.#storage.encryptString(JSON.stringify({ refreshToken, email, name, mode })),
+    );
     return true;
   }
 

@@ -62,9 +62,8 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
     ],
     {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-      // Apart from the terminal, whose Ctrl+C would end it without a question. It ends when its pipes close. On Windows
-      // only console programs hear of Ctrl+C.
-      detached: process.platform !== "win32",
+      // Apart from the terminal, whose Ctrl+C would end it without a question. It ends when its pipes close.
+      detached: true,
     },
   );
   child.stderr?.resume();

@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
-import { createReadStream, createWriteStream, existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { createReadStream, createWriteStream, existsSync, mkdirSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { replaceFile } from "#shared/whole-file.ts";
 import type { DownloadProgress, SelfUpdater, UpdateFeed, UpdateInfo, UpdatePackage } from "../contract.ts";
 
 /** What the program under update must offer. */
@@ -119,7 +120,7 @@ export class Updater implements SelfUpdater {
         createWriteStream(part, { mode: 0o600 }),
       );
       if ((await sha512(part)) !== expected) throw failure("ERR_CHECKSUM", "sha512 checksum mismatch");
-      renameSync(part, file);
+      replaceFile(part, file);
       tell();
     } finally {
       rmSync(part, { force: true });
