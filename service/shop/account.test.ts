@@ -185,6 +185,42 @@ test("a sale takes the oldest lot that is dated no later than itself", () => {
   expect(valued).toMatchObject({ value: held * 100, estimatedUnits: Math.max(0, held - 2) });
 });
 
+test("what was sold stays as it was sent when a SKU changes its way, and so do its refunds", () => {
+  const { account, workspace, pass } = open();
+  workspace.postingLagDays = 0;
+  const end = account.today - 1;
+  const past = () => ({
+    sums: [...account.grouped(FIRST_DAY, end, (_, channel) => channel)],
+    own: account.daily(FIRST_DAY, end, (_, channel) => channel === "FBM"),
+    orders: account.orders(end - 90, end).map(({ id, channel }) => [id, channel]),
+  });
+  const before = past();
+  for (const sku of account.skus.filter(isListed).filter((it) => !it.story))
+    account.list({
+      ...sku,
+      asin: sku.asin!,
+      price: sku.offer.price,
+      channel: sku.channel === "FBA" ? "FBM" : "FBA",
+      quantity: 0,
+    });
+  expect(past()).toEqual(before);
+  // No refund comes sooner.
+  pass(4);
+  const refunded = (isAsNow: boolean) =>
+    account.total(end + 1, account.today, (sku, way) => !sku.story && (way === sku.channel) === isAsNow)
+      .refundedUnits;
+  expect([refunded(true), refunded(false) > 0]).toEqual([0, true]);
+});
+
+test("a purchase that hasn't come yet changes neither what the stock cost nor what sells next", () => {
+  const { account } = open();
+  const sku = bestSellers(account).find((it) => account.stock(it).left.length > 1)!;
+  const { value, left } = account.stock(sku);
+  account.addLots([lot(sku.sku, account.today, 1000, 1)]);
+  expect(account.stock(sku)).toMatchObject({ value, lot: { landed: 1 } });
+  expect(account.stock(sku).left.slice(0, -1)).toEqual(left);
+});
+
 test("an import adds no second copies", () => {
   const { account } = open();
   const day = account.postedThrough;

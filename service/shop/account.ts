@@ -26,7 +26,7 @@ import { seedSkus } from "./seed.ts";
 import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
 import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
-import { type Sums, sumGroups, sumLines } from "./sums.ts";
+import { bySku, type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
 
 interface Kept {
@@ -52,7 +52,7 @@ export const tradeOneDay = (workspace: Workspace): boolean => accounts(workspace
 
 const isConnected = ({ mode }: Workspace) => mode === "live" || mode === "demo";
 
-type Only = (sku: Sku) => boolean;
+export type Only = (sku: Sku, channel: Sku["channel"]) => boolean;
 
 /** A line as areas read it. */
 export interface Posting extends Omit<CostedLine, "sku" | "order"> {
@@ -79,7 +79,8 @@ export class Account {
   #books: Books;
   /** In which it last caught up. */
   #hour = 0;
-  #isCosted = false;
+  /** Units that sales took from the lots, by the SKU's index; null until changed lots are worked in. */
+  #taken: Int32Array | null = null;
   #paces: Pace[] | null = null;
   /** Today's prices since any other change: the next ones join them. */
   #repricing: Repricing | null = null;
@@ -139,7 +140,7 @@ export class Account {
 
   #moved(): void {
     this.version++;
-    this.#isCosted = false;
+    this.#taken = null;
     this.#paces = null;
     this.#repricing = null;
   }
@@ -156,8 +157,7 @@ export class Account {
 
   /** Changed lots are worked in at the next reading, in one pass. */
   get #costed(): Books {
-    if (!this.#isCosted) this.#books.ledger.cost(this.#books.skus);
-    this.#isCosted = true;
+    this.#taken ??= this.#books.ledger.cost(this.#books.skus);
     return this.#books;
   }
 
@@ -186,7 +186,8 @@ export class Account {
 
   /** A buy cost counts from its date in UTC, which is the one that forms propose. */
   stock(sku: Sku): Stock {
-    return stockOf(sku, dayOf(this.#workspace.clock.now()));
+    this.#taken ??= this.#books.ledger.cost(this.#books.skus);
+    return stockOf(sku, this.#taken[sku.index]!, dayOf(this.#workspace.clock.now()));
   }
 
   /** What buyers were asked on a day; 0 where they saw no offer. */
@@ -222,14 +223,14 @@ export class Account {
   }
 
   /** The groups that anything was posted for; charges without a SKU stand under null, and no `keyOf` should. */
-  grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku) => Key): Map<Key | null, Sums> {
+  grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku, channel: Sku["channel"]) => Key): Map<Key | null, Sums> {
     return sumGroups(this.#costed, from, Math.min(to, this.postedThrough), keyOf);
   }
 
   #sum(from: Day, to: Day, places: number, placeOf: (day: Day) => number, only?: Only): Sums[] {
-    const counts = only && this.skus.map(only);
-    return sumLines(this.#costed, from, Math.min(to, this.postedThrough), places, ({ sku }, day) =>
-      !counts || counts[sku] ? placeOf(day) : -1,
+    const counts = only && bySku(this.#books, only, false);
+    return sumLines(this.#costed, from, Math.min(to, this.postedThrough), places, (line, day) =>
+      !counts || counts(line, day) ? placeOf(day) : -1,
     );
   }
 

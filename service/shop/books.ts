@@ -77,6 +77,7 @@ export class Books {
       fnsku: null,
       condition: "new_new",
       channel: "FBA",
+      formerly: [],
       marketplace: this.home,
       offer: null,
       available: 0,
@@ -106,7 +107,9 @@ export class Books {
     sku.title = sku.product?.title ?? null;
   }
 
-  setChannel(sku: Sku, channel: Sku["channel"]): void {
+  /** A SKU that wasn't offered yet had no other way. */
+  setChannel(sku: Sku, channel: Sku["channel"], day: Day): void {
+    if (sku.offer && sku.channel !== channel) sku.formerly.push({ until: day, channel: sku.channel });
     sku.channel = channel;
     sku.fnsku = channel === "FBA" ? `X00${random(`${this.seed} ${sku.sku}`).text(7, FNSKU_SIGNS)}` : null;
   }

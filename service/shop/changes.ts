@@ -152,7 +152,7 @@ function list(books: Books, listing: NewListing, day: Day): void {
   const sku = books.skuFor(listing.sku);
   const staysHere = sku.channel === "FBM" && listing.channel === "FBA";
   books.setAsin(sku, listing.asin);
-  books.setChannel(sku, listing.channel);
+  books.setChannel(sku, listing.channel, day);
   sku.condition = listing.condition;
   sku.offer = {
     price,

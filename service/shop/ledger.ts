@@ -103,8 +103,12 @@ export class Ledger {
     }
   }
 
-  /** Gives every sale its cost: it takes the oldest lot that is dated no later than itself. */
-  cost(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): void {
+  /**
+   * Gives every sale its cost: it takes the oldest lot that is dated no later than itself. Answers how many units the
+   * sales took from the lots, by the SKU's index.
+   */
+  cost(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): Int32Array {
+    const all = new Int32Array(skus.length);
     const place = new Int32Array(skus.length);
     const taken = new Int32Array(skus.length);
     for (const [offset, cells] of this.#days.entries()) {
@@ -125,9 +129,11 @@ export class Ledger {
             taken[sku] = 0;
           }
         }
+        if (sku !== NO_SKU) all[sku]! += cells[at + 3]! - open;
         cells[at + 8] = cost;
         cells[at + 9] = open;
       }
     }
+    return all;
   }
 }

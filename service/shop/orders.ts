@@ -3,7 +3,7 @@ import { dice } from "#service/world/noise.ts";
 import type { Books } from "./books.ts";
 import { calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import type { Cents } from "./money.ts";
-import type { Sku } from "./sku.ts";
+import { channelOn, type Sku } from "./sku.ts";
 
 export interface Order {
   /** Amazon's, such as "113-1234567-1234567". */
@@ -25,7 +25,7 @@ const PER_DAY = 100_000;
 
 export const orderNumber = (day: Day, place: number) => (day - FIRST_DAY) * PER_DAY + place + 1;
 
-const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number / PER_DAY);
+export const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number / PER_DAY);
 
 const SEVEN_DIGITS = 10_000_000;
 const digits = (value: number) => String(value % SEVEN_DIGITS).padStart(7, "0");
@@ -80,7 +80,7 @@ function read(books: Books, from: Day, to: Day): Numbered {
       id: idOf(line.order),
       day,
       at: startOf(day) + Math.floor(dice(line.order, 1, 0) * ((endOf(day) - startOf(day)) / 1000)) * 1000,
-      channel: sku.channel,
+      channel: channelOn(sku, day),
       items: [],
       units: 0,
       total: 0,

@@ -28,6 +28,8 @@ export interface Sku {
   /** Amazon's word, such as "new_new". */
   condition: string;
   channel: "FBA" | "FBM";
+  /** How it was sent before, each until the day it changed. Oldest first. */
+  formerly: { until: Day; channel: Sku["channel"] }[];
   marketplace: Marketplace;
   /** Null for a SKU that is known from its buy costs alone. */
   offer: OwnOffer | null;
@@ -88,6 +90,9 @@ export interface Consignment {
   closed: boolean;
   items: { sku: Sku; units: number; received: number }[];
 }
+
+export const channelOn = ({ formerly, channel }: Sku, day: Day) =>
+  formerly.find(({ until }) => day < until)?.channel ?? channel;
 
 export type ListedSku = Sku & { offer: OwnOffer };
 

@@ -1,3 +1,4 @@
+import { sumOf } from "#ui/arithmetic.ts";
 import type { Books } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
@@ -12,24 +13,48 @@ export interface Stock {
   estimatedUnits: number;
   /** The newest lot that isn't dated in the future. */
   lot: Lot | null;
+  /** What no sale has taken of the lots so far, oldest first: the next sale takes the first. */
+  left: Lot[];
   futureLots: number;
 }
 
-/** The oldest units are sold first, so those held are valued from the newest lot backwards. */
-export function stockOf({ available, reserved, inbound, lots }: Sku, today: Day): Stock {
-  const held = available + reserved + inbound;
-  const newest = lots.findLastIndex(({ day }) => day <= today);
-  const futureLots = lots.length - 1 - newest;
-  const lot = lots[newest];
-  if (!lot) return { held, value: null, estimatedUnits: 0, lot: null, futureLots };
+/**
+ * The oldest units are sold first, so those held are valued from the newest lot backwards: the newest of which any can
+ * have come, as what is left of the older ones doesn't cover all that is held.
+ */
+export function stockOf(sku: Sku, taken: number, today: Day): Stock {
+  const held = sku.available + sku.reserved + sku.inbound;
+  const lots = sku.lots.filter(({ day }) => day <= today);
+  const futureLots = sku.lots.length - lots.length;
+  const lot = lots.at(-1) ?? null;
+  const left = leftOf(lots, taken);
+  let spare = sumOf(left, ({ units }) => units) - held;
+  let place = lots.length - 1;
+  for (; place >= 0 && lots[place]!.units <= spare; place--) spare -= lots[place]!.units;
   let open = held;
   let value = 0;
-  for (let i = newest; i >= 0 && open > 0; i--) {
-    const units = Math.min(open, lots[i]!.units);
-    value += units * lots[i]!.landed;
+  for (; place >= 0 && open > 0; place--) {
+    const units = Math.min(open, lots[place]!.units);
+    value += units * lots[place]!.landed;
     open -= units;
   }
-  return { held, value: value + open * lot.landed, estimatedUnits: open, lot, futureLots };
+  return {
+    held,
+    value: lot && value + open * lot.landed,
+    estimatedUnits: lot ? open : 0,
+    lot,
+    left,
+    futureLots,
+  };
+}
+
+function leftOf(lots: readonly Lot[], taken: number): Lot[] {
+  let open = taken;
+  return lots.flatMap((lot) => {
+    const units = Math.min(open, lot.units);
+    open -= units;
+    return units < lot.units ? { ...lot, units: lot.units - units } : [];
+  });
 }
 
 /** The available units by the days since they arrived, youngest first. */

@@ -156,6 +156,16 @@ test("an answer is kept for two minutes, but not past a buy cost that completes 
   expect([totals.net_profit, provenance.cached]).toEqual([totals.net_profit_partial, false]);
 });
 
+test("buy costs are used up only when no unit is left of them", async () => {
+  const account = accountOf(workspace());
+  const told = (name: string) => account.skus.find(({ story }) => story === name)!.sku;
+  const day = parseDay("2025-09-30");
+  account.addLots([{ sku: told("no-cost"), day, units: 999, landed: 100, extra: 0, supplier: null }]);
+  const { missing_costs } = await profit<ProfitSales>("sales", QUARTER);
+  const isUsedUp = new Map(missing_costs.map(({ sku, has_any_lot }) => [sku, has_any_lot]));
+  expect(["used-up", "no-cost"].map((name) => isUsedUp.get(told(name)))).toEqual([true, false]);
+});
+
 test("the overview counts stock as the inventory does", async () => {
   const { metrics } = await ask<BusinessOverview>("GET /business/overview");
   const value = Object.fromEntries(metrics.map((it) => [it.key, Number(it.value)]));

@@ -1,9 +1,8 @@
 /** The account's sums as they travel. Every answer of this area takes its amounts from here. */
 import type { FigureStatus } from "#core/api/records/business.ts";
 import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-analytics.ts";
-import type { Account } from "#service/shop/account.ts";
+import type { Account, Only } from "#service/shop/account.ts";
 import { money, percent } from "#service/shop/money.ts";
-import type { Sku } from "#service/shop/sku.ts";
 import { addUp, type Figures, figuresOf } from "#service/shop/sums.ts";
 import { countOf } from "#ui/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
@@ -11,7 +10,7 @@ import { bucketsOf, type Span } from "./periods.ts";
 
 export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
 
-export function bucketed(account: Account, span: Span, step: ChartStep, only?: (sku: Sku) => boolean) {
+export function bucketed(account: Account, span: Span, step: ChartStep, only?: Only) {
   const days = account.daily(span.from, span.to, only);
   return bucketsOf(span, step).map((bucket) => ({
     ...bucket,

@@ -261,6 +261,7 @@ test.each([
 const SETTLEMENT = [
   "settlement-id,transaction-type,amount-type,amount-description,amount,posted-date,sku,quantity-purchased",
   "7,Order,ItemPrice,Principal,40.00,2025-02-10,OLD,4",
+  "7,Order,ItemPrice,Principal,40.00,2025-02-10,BOUGHT-LATER,4",
 ].join("\n");
 
 test("without Amazon, what a settlement report says was sold is the only inventory", async () => {
@@ -269,11 +270,16 @@ test("without Amazon, what a settlement report says was sold is the only invento
   await ask("POST /finance/settlements/import", file(SETTLEMENT), bare);
   await ask(
     "POST /finance/cost-lots/import",
-    file("sku,units,unit_cost,purchase_date\nOLD,5,3,2025-01-01\nNEW,5,3,2025-01-01"),
+    file(
+      "sku,units,unit_cost,purchase_date\nOLD,5,3,2025-01-01\nBOUGHT-LATER,5,3,2025-02-20\nNEW,5,3,2025-01-01",
+    ),
     bare,
   );
   const { rows } = await ask<Inventory>("GET /inventory/overview", undefined, bare);
-  expect(rows).toMatchObject([{ seller_sku: "OLD", available: 1, value_at_cost: "3.00" }]);
+  expect(rows).toMatchObject([
+    { seller_sku: "OLD", available: 1, value_at_cost: "3.00" },
+    { seller_sku: "BOUGHT-LATER", available: 5, value_at_cost: "15.00" },
+  ]);
 });
 
 test("a SKU known from a settlement report alone has a row for its buy cost, and holds what wasn't sold", async () => {

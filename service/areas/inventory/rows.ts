@@ -12,11 +12,10 @@ import type { OwnSettings } from "./settings.ts";
 export const AGED_AFTER_DAYS = 180;
 
 /** Of a SKU that Amazon doesn't know, all that was bought and not sold is taken to be on the shelf. */
-function countedByPurchases(account: Account, sku: Sku): Sku {
-  const arrived = sku.lots.slice(0, sku.lots.length - account.stock(sku).futureLots);
-  const bought = sumOf(arrived, ({ units }) => units);
-  return { ...sku, available: Math.max(0, bought - sku.reportedSold) };
-}
+const countedByPurchases = (account: Account, sku: Sku): Sku => ({
+  ...sku,
+  available: sumOf(account.stock(sku).left, ({ units }) => units),
+});
 
 export function rowOf(
   account: Account,

@@ -11,23 +11,28 @@ import { dayText } from "#service/shop/days.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import { type Figures, figuresOf } from "#service/shop/sums.ts";
 import { defaultChartStep } from "#ui/money/profit-period.ts";
-import { bucketed, bySku, profitFigures, totalOf } from "../figures.ts";
+import { bucketed, profitFigures, totalOf } from "../figures.ts";
 import { pointOf } from "./dashboard.ts";
 import { frameOf, type Question } from "./question.ts";
 
 const UNKNOWN = "(unknown)";
 const UNATTRIBUTED = "(unattributed)";
 
-const NAMES: Record<BreakdownDimension, (sku: Sku) => string | null | undefined> = {
+type NameOf = (sku: Sku, channel: Sku["channel"]) => string | null | undefined;
+
+const NAMES: Record<BreakdownDimension, NameOf> = {
   sku: ({ sku }) => sku,
   asin: ({ asin }) => asin,
   category: ({ product }) => product?.category.name,
   brand: ({ product }) => product?.brand,
-  channel: ({ channel }) => channel,
+  channel: (_, channel) => channel,
   marketplace: ({ marketplace }) => marketplace.name,
 };
 
-const keyIn = (dimension: BreakdownDimension) => (sku: Sku) => NAMES[dimension](sku) ?? UNKNOWN;
+const keyIn =
+  (dimension: BreakdownDimension) =>
+  (...sent: Parameters<NameOf>) =>
+    NAMES[dimension](...sent) ?? UNKNOWN;
 
 export const productOf = (sku?: Sku): ProfitProduct => ({
   sku: sku?.sku ?? null,
@@ -59,13 +64,12 @@ export function rowOf(
 
 function rowsOf({ account, span, dimension }: Question): ProfitBreakdownRow[] {
   const keyOf = keyIn(dimension);
-  const members = Map.groupBy(
-    bySku(account, span).map(({ sku }) => sku),
-    keyOf,
-  );
-  return [...account.grouped(span.from, span.to, keyOf)].map(([key, sums]) =>
-    rowOf(dimension, key, (key !== null && members.get(key)) || [], figuresOf(sums)),
-  );
+  const posted = account.grouped(span.from, span.to, (sku, channel) => ({ sku, key: keyOf(sku, channel) }));
+  const members = Map.groupBy(posted.keys(), (it) => it?.key);
+  return [...account.grouped(span.from, span.to, keyOf)].map(([key, sums]) => {
+    const skus = new Set(members.get(key ?? undefined)?.flatMap((it) => it?.sku ?? []));
+    return rowOf(dimension, key, [...skus], figuresOf(sums));
+  });
 }
 
 const FIGURES = [
@@ -125,7 +129,7 @@ export function comparisonOf(question: Question): ProfitComparison {
     ...frameOf(question),
     items: keys.map((key) => {
       const row = rows.find((it) => it.key === key) ?? null;
-      const points = bucketed(account, posted, step, (sku) => keyOf(sku) === key).map(pointOf);
+      const points = bucketed(account, posted, step, (...sent) => keyOf(...sent) === key).map(pointOf);
       return { key, label: row?.label ?? key, row, points };
     }),
     notes: [

@@ -76,7 +76,9 @@ export function salesOf(question: Question, limit = question.limit ?? 10): Profi
         sku: sku.sku,
         units_missing_cost: figures.withoutCost,
         units_sold: figures.units,
-        has_any_lot: sku.lots.some(({ day }) => day <= span.to),
+        has_any_lot:
+          sku.lots.some(({ day }) => day <= span.to) &&
+          !account.stock(sku).left.some(({ day }) => day <= span.to),
         revenue: money(figures.revenue),
       })),
   };

@@ -15,12 +15,13 @@ interface Overrides {
   fees: CostOverrides | null;
 }
 
-/** What was entered for the listing, else the newest lot's. Lots are in the workspace's currency. */
+/** What was entered for the listing, else the cost of the unit that sells next. Lots are in the workspace's currency. */
 export function costsOf(
   { workspace, own, settings, currency }: Listing,
   { buyCost, additionalCosts }: Overrides = settings,
 ) {
-  const lot = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own).lot : null;
+  const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
+  const lot = stock && (stock.left[0] ?? stock.lot);
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;
   const source = buyCost !== null ? "override" : lot && "inventory";
