@@ -5,9 +5,11 @@ import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Cents } from "#service/shop/money.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
+import { costsOf } from "./pricing/limits.ts";
 import { latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { competitionOf, observedAt } from "./pricing/market.ts";
 
@@ -20,12 +22,19 @@ const isLeftOut = (at: number, now: number) => at < latestTick(now);
 
 const schedule = switchOf("repricer.schedule", ["running", "waiting"]);
 
+interface Automation {
+  enabledAt: number | null;
+  isTicking: boolean;
+  lookedAt: number;
+  /** What a unit of each listing cost at that look, by the listings' ids. */
+  costs?: Map<string, Cents | null>;
+}
+
 /** Off until somebody authorizes it: it changes the account's prices. */
-const automation = stateOf("repricer.automation", (_: Workspace) => ({
-  enabledAt: null as number | null,
-  isTicking: false,
-  lookedAt: 0,
-}));
+const automation = stateOf(
+  "repricer.automation",
+  (_: Workspace): Automation => ({ enabledAt: null, isTicking: false, lookedAt: 0 }),
+);
 
 function obstacle(workspace: Workspace): string | null {
   if (workspace.mode === "demo") return "A Demo Workspace has sample data only, so no price can be sent.";
@@ -90,10 +99,17 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
     return;
   }
   if (schedule(workspace) === "running") {
+    const costs = new Map<string, Cents | null>();
     for (const listing of listingsOf(workspace)) {
-      reprice(listing, state.lookedAt, at);
+      const { id } = listing.settings;
+      const { unit } = costsOf(listing);
+      costs.set(id, unit);
+      // Another cost is news, however old all else is.
+      const isNewCost = state.costs?.has(id) && state.costs.get(id) !== unit;
+      reprice(listing, isNewCost ? 0 : state.lookedAt, at);
       renewStaleOffers(listing, at);
     }
+    state.costs = costs;
     state.lookedAt = at;
   }
   tick(workspace, tickAfter(at));

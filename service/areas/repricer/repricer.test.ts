@@ -138,6 +138,33 @@ test("the log says what was true then, also after a change and a restart", async
   expect((await detailOf(id)).activity.slice(1)).toEqual(activity);
 });
 
+test("the min rests on the purchase that sells next, and a corrected one reaches the price at the next tick", async () => {
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(10 * MINUTE);
+  const listings = async () => (await table("channel=amazon&enabled=true&stock=in_stock")).items;
+  const { sku: name } = (await listings()).find(
+    (it) => it.limits_source === "profit target" && it.mode !== "manual" && it.strategy_kind === "rule",
+  )!;
+  const shown = async () => {
+    const { min_price, current_price } = (await listings()).find((it) => it.sku === name)!;
+    return { min: Number(min_price), price: Number(current_price) };
+  };
+  const account = accountOf(workspace());
+  const sku = account.sku(name)!;
+  const before = await shown();
+  const lot = { sku: name, units: 500, extra: 0, supplier: null };
+  account.addLots([{ ...lot, day: account.today, landed: 1 }]);
+  control.advance(5 * MINUTE);
+  expect((await shown()).min).toBe(before.min);
+
+  const [next] = account.stock(sku).left;
+  account.replaceLot(next!.id, { ...lot, day: next!.day, landed: sku.offer!.price * 2 });
+  control.advance(5 * MINUTE);
+  const { min, price } = await shown();
+  expect(min).toBeGreaterThan(2 * before.price);
+  expect(price).toBeGreaterThanOrEqual(min);
+});
+
 test("automatic repricing reads offers again that have gone stale", async () => {
   const { settings_id: id } = await losing();
   await ask("PUT /repricer/automation", { enabled: true });
