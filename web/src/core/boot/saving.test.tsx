@@ -98,6 +98,20 @@ test("a buy cost whose answer was lost is booked once, whatever was answered sin
   expect((await lots()).length).toBe(before + 2);
 });
 
+test("a purchase is booked as its form showed it: a correction can't come too late", async () => {
+  const page = await openPage("/settings/about");
+  const sku = await keepFewSkus(page);
+  await page.go(`/inventory?sku=${sku}&tab=costs`);
+  await fill(page, "Units", "600");
+  await fill(page, "Unit cost", "85.00");
+  const booking = page.hold("POST /finance/cost-lots");
+  await page.press("Add buy cost");
+  await page.user.type(field("Unit cost"), "{Backspace}");
+  expect(field("Unit cost").value).toBe("85.00");
+  await booking.release();
+  expect(field("Unit cost").value).toBe("");
+});
+
 test("criteria put back after a lost answer are stored as the page shows them", async () => {
   const page = await openPage("/settings");
   const PROFIT = "Minimum profit ($)";

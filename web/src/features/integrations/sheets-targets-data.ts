@@ -33,7 +33,7 @@ export function useCreateSheetsTarget(onCreated?: (target: SheetsTarget) => void
     defaults: EMPTY_SHEETS_TARGET_FORM,
     onSubmit: () => setFailure(null),
     send: endpoints.createSheetsTarget,
-    saved: () => EMPTY_SHEETS_TARGET_FORM,
+    empties: () => EMPTY_SHEETS_TARGET_FORM,
     refreshes,
     says: ({ name }) => `${name} is ready`,
     fails: NOT_ADDED,

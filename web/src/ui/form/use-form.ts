@@ -47,6 +47,8 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
   onSubmit?: (values: Valid) => void;
   /** What the form holds after a save; without it, what was submitted. What was typed meanwhile stays, unsaved. */
   saved?: (answer: Answer) => NoInfer<Values>;
+  /** For a form that makes something and stays for the next: what it holds then. It takes no typing meanwhile. */
+  empties?: (sent: NoInfer<Values>) => NoInfer<Values>;
   /** For a body that isn't shaped like the form: the field that a message of the service belongs to. */
   fieldOf?: (loc: FieldError["loc"]) => Path<NoInfer<Values>> | undefined;
 }
@@ -61,7 +63,7 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   /** Also after a save without an answer, until one is answered. */
   isDirty: boolean;
   saving: boolean;
-  /** It is being saved, and closes then: it takes no typing meanwhile. */
+  /** It is being saved, and closes or is emptied then: it takes no typing meanwhile. */
   isClosing: boolean;
   places: Places;
 }
@@ -74,6 +76,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   onSubmit,
   maySend,
   saved,
+  empties,
   fieldOf,
   unsaved,
   record,
@@ -133,7 +136,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       return write.onError?.(error, valid);
     },
     onSuccess(answer, valid) {
-      const isAllSaved = edits.save(saved?.(answer));
+      const isAllSaved = edits.save(saved?.(answer) ?? empties?.(form.getValues()));
       // The view may leave now.
       if (isAllSaved) release();
       return write.onSuccess?.(answer, valid);
@@ -175,7 +178,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     restart,
     isDirty,
     saving: save.pending,
-    isClosing: save.pending && Boolean(write.closes),
+    isClosing: save.pending && Boolean(write.closes ?? empties),
     places,
   };
 }

@@ -55,8 +55,8 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
     send: (edited, before) => save({ edited, before }, subject, send),
     refreshes: [qk.alertRules],
     closes: onDone,
-    saved: ({ values }): AlertRuleFormValues =>
-      rule ? values : { ...values, name: "", threshold: type.flag ? values.threshold : "" },
+    saved: rule && (({ values }): AlertRuleFormValues => values),
+    empties: rule ? undefined : (sent) => ({ ...sent, name: "", threshold: type.flag ? sent.threshold : "" }),
     onSuccess({ title, description }) {
       toast.success(title, { description });
       if (!rule && !bulk) setTimeout(offerNextRule);

@@ -109,7 +109,7 @@ function UploadForm({ recordId }: { recordId: string }) {
     says: ({ original_filename }) => `Uploaded ${original_filename}`,
     fails: "Upload failed",
     refreshes: APPROVAL_READERS,
-    saved: ({ kind }) => ({ kind, ...NO_DETAILS }),
+    empties: ({ kind }) => ({ kind, ...NO_DETAILS }),
     onSuccess() {
       setFile(undefined);
       setUploads((count) => count + 1);

@@ -103,7 +103,7 @@ test("a save locks its fields, and when it ends late leaves the next form alone"
   expect(await page.ask<ApprovalRecord[]>("/approvals")).toMatchObject([{ checklist: [] }]);
 });
 
-test("an upload empties only what it sent, and the document comes back", async () => {
+test("an upload takes no typing, empties its form, and the document comes back", async () => {
   const page = await openWith([ORU]);
   await page.user.upload(screen.getByLabelText(/^Drop an invoice/), new File(["%PDF"], "letter.pdf"));
   await page.user.selectOptions(screen.getByLabelText("Document type"), "loa");
@@ -115,7 +115,7 @@ test("an upload empties only what it sent, and the document comes back", async (
   await uploading.release();
   await page.pass(50);
   expect(page.toasts()).toEqual(["Uploaded letter.pdf"]);
-  expect([/^Document type/, /^Supplier/, /^Expires on/].map(typedIn)).toEqual(["loa", "Alder II", ""]);
+  expect([/^Document type/, /^Supplier/, /^Expires on/].map(typedIn)).toEqual(["loa", "", ""]);
   screen.getByText("Expired Mar 1, 2026");
   await press(page, "Download letter.pdf");
   expect(page.files).toMatchObject([{ name: "letter.pdf" }]);

@@ -36,7 +36,7 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
     schema: discordWebhookSchema,
     defaults: EMPTY,
     send: ({ webhook_url }) => endpoints.putDiscord(webhook_url),
-    saved: () => EMPTY,
+    empties: () => EMPTY,
     refreshes: [qk.integrations],
     says: "Discord webhook saved",
     onSuccess: (_, { webhook_url }) => setMask(maskDiscordWebhook(webhook_url)),

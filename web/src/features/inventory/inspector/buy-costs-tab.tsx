@@ -57,7 +57,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
     fails: false,
     // The day, the supplier and the extra costs stay for the next purchase.
-    saved: (): typeof defaults => ({ ...form.getValues(), units: "", unit_cost: "" }),
+    empties: (lot) => ({ ...lot, units: "", unit_cost: "" }),
   });
   const values = form.watch();
   const { extras, landed } = landedCost(values);

@@ -27,7 +27,7 @@ export function BlockOrdersForm({ block }: Pick<ReviewActions, "block">) {
     checks: "change",
     send: block.runAsync,
     fails: false,
-    saved: () => EMPTY,
+    empties: () => EMPTY,
   });
   const { valid, invalid } = parseOrderIds(useWatch({ control: form.control, name: "orderIds" }));
   return (

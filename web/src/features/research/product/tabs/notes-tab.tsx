@@ -38,7 +38,7 @@ function AddNote({ asin }: { asin: string }) {
     schema,
     defaults: BLANK,
     send: (note) => endpoints.addNote(asin, note),
-    saved: () => BLANK,
+    empties: () => BLANK,
     refreshes: [qk.notes(asin)],
     says: "Note added",
   });
