@@ -109,6 +109,9 @@ export const newItem = (
   cost_lot_id: null,
 });
 
+/** How many pounds one of a box's weight unit is. */
+export const poundsA = (unit: string | null | undefined) => (unit === "KG" ? 2.2046 : 1);
+
 export function locksOf({ origin, stage, creation, awaited }: Plan) {
   const locks = (reason: string | null, editable_boxes = false) => ({
     editable_items: reason === null,

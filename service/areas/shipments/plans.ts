@@ -1,10 +1,11 @@
 import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
-import { found } from "#service/kernel/refusal.ts";
+import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { movesAt, observeAll } from "./amazon/journey.ts";
+import { refreshPlan } from "./amazon/run-step.ts";
 import type { Plan, Scene } from "./plan.ts";
 import { restockPlans } from "./restocks.ts";
 import { seedPlans } from "./seed.ts";
@@ -24,16 +25,26 @@ export const plansOf = (workspace: Workspace): Plan[] => [
   ...unkept(workspace, "draft"),
 ];
 
-const isOnItsWay = ({ shipments, awaited }: Plan, at: number) =>
-  !awaited &&
+const isOnItsWay = ({ shipments }: Plan, at: number) =>
   shipments.some((it) => movesAt(it) <= at && it.status !== "CLOSED" && it.status !== "CANCELLED");
 
-/** What has left is followed until Amazon has counted it. A step whose outcome is unknown is for a person to settle. */
+/** Asks what became of a step whose answer was lost or is due. One that no longer fits is for a person to settle. */
+function readOutcome(scene: Scene): void {
+  try {
+    refreshPlan(scene);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+  }
+}
+
+/** What has left is followed until Amazon has counted it. A plan that may not have been created is for a person to settle. */
 routine("shipments.read-check-ins", { every: HOUR, most: 60 * 24 }, (workspace, at) => {
   if (!hasAmazon(workspace)) return;
   for (const plan of keptPlans(workspace).values()) {
+    const scene = { workspace, plan, now: at };
+    if (plan.awaited) readOutcome(scene);
     if (!isOnItsWay(plan, at)) continue;
-    observeAll({ workspace, plan, now: at });
+    observeAll(scene);
     plan.amazon_observed_at = iso(at);
   }
 });

@@ -16,6 +16,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { dayText } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { keptPlans } from "./plans.ts";
 
 const { ask, call, control, workspace } = testService();
 
@@ -190,6 +191,45 @@ test("a shipment that never leaves stops being inbound, and the other one goes o
   });
   expect(awaited()).toEqual([false, false]);
   expect((await track(1)).status).toBe(409);
+});
+
+test("tracking whose answer was lost holds up neither its shipment nor the others", async () => {
+  const { path, step, carriers, confirm, windows } = await openParcels();
+  await carriers("2026-03-02");
+  await windows();
+  await confirm(await step("refresh"), true);
+  const { id, boxes, shipments } = await ask<ShipmentPlan>(`GET ${path}`);
+  control.flip({ amazon: ["accepted", "unknown"] });
+  for (const { id: shipment_id } of shipments) {
+    const [box] = boxes.filter((it) => it.shipment_id === shipment_id);
+    await step("tracking", { shipment_id, spd: [{ box_id: box?.amazon_box_id, tracking_id: "1Z9" }] });
+  }
+  control.advance(10 * DAY);
+  const { shipments: received } = await ask<ShipmentPlan>(`GET ${path}`);
+  expect(received.map(({ status }) => status)).toEqual(["CLOSED", "CLOSED"]);
+
+  keptPlans(workspace()).get(id)!.awaited = { step: "tracking", body: "unreadable", refreshes: 1 };
+  control.advance(HOUR);
+  expect((await call(`GET ${path}`)).status).toBe(200);
+});
+
+test("boxes said to weigh less than their products are named", async () => {
+  const { path, plan } = await open("Best sellers");
+  const boxes = plan.boxes.map((box, i) => (i < 2 ? { ...box, weight: "1" } : box));
+  const { validation } = await ask<ShipmentPlan>(`PUT ${path}/boxes`, {
+    boxes,
+    expected_revision: plan.boxes_revision,
+  });
+  expect(plan.validation.issues).toEqual([]);
+  expect(validation).toMatchObject({
+    errors: [],
+    issues: [
+      {
+        severity: "warning",
+        message: "Boxes 1–2: the products alone weigh more than the weight entered. Check it.",
+      },
+    ],
+  });
 });
 
 type Change = (plan: ShipmentPlan, path: string) => unknown;

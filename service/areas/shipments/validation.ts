@@ -1,12 +1,20 @@
 import type { PlanIssue, PlanValidation } from "#core/api/records/shipments.ts";
 import { marketplaceName } from "#features/listings/amazon-names.ts";
-import { boxesFromServer, unitsBySku } from "#features/shipments/box.ts";
+import {
+  boxesFromServer,
+  boxPlaces,
+  packedEntries,
+  type ShipmentBox,
+  unitsBySku,
+} from "#features/shipments/box.ts";
 import { checkBox, isError } from "#features/shipments/box-checks.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
-import { type Item, locksOf, type Scene } from "./plan.ts";
+import { sumOf } from "#ui/arithmetic.ts";
+import { capitalize, toNumberOrNull } from "#ui/format.ts";
+import { type Item, locksOf, poundsA, type Scene } from "./plan.ts";
 
 export const MOST_PARCELS = 200;
 /** More products than this that aren't packed as planned are named together. */
@@ -20,8 +28,9 @@ export const isShippable = (sku: Sku) => isListed(sku) && sku.channel === "FBA";
 
 export function validate(scene: Scene): PlanValidation {
   const { plan } = scene;
-  const general = planIssues(scene);
-  const ofBoxes = boxesFromServer(plan.boxes).flatMap((box, index) =>
+  const boxes = boxesFromServer(plan.boxes);
+  const general = [...planIssues(scene), ...lightBoxes(scene, boxes)];
+  const ofBoxes = boxes.flatMap((box, index) =>
     checkBox(box).map((problem): PlanIssue => ({ ...problem, box: index + 1 })),
   );
   const boxErrors = [...Map.groupBy(ofBoxes.filter(isError), ({ message }) => message)].map(
@@ -56,6 +65,21 @@ function refusalOf(
     ];
   if (expiration && expiration < dayText(calendarOf(workspace).dayAt(now)))
     return ["expired", `${seller_sku} expired on ${expiration}.`];
+}
+
+/** Boxes said to weigh clearly less than the products in them: often the usual weight still stands there. */
+function lightBoxes({ workspace, plan }: Scene, boxes: readonly ShipmentBox[]): PlanIssue[] {
+  if (!locksOf(plan).editable_boxes) return [];
+  const account = accountOf(workspace);
+  const weightOf = (sku: string) => account.sku(sku)?.product?.weight ?? 0;
+  const light = boxes.flatMap((box, index) => {
+    const pounds = sumOf(packedEntries(box), ([sku, units]) => units * weightOf(sku));
+    const said = (toNumberOrNull(box.weight) ?? 0) * poundsA(box.weight_unit);
+    return said > 0 && pounds > said * 1.1 ? index + 1 : [];
+  });
+  if (light.length === 0) return [];
+  const message = `${capitalize(boxPlaces(light))}: the products alone weigh more than the weight entered. Check it.`;
+  return [{ code: "box_light", severity: "warning", message, sku: null, box: null }];
 }
 
 function planIssues(scene: Scene): PlanIssue[] {

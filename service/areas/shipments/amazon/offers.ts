@@ -7,7 +7,7 @@ import { type Random, random } from "#service/kernel/random.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
 import { sumOf, toCents } from "#ui/arithmetic.ts";
-import { boxesOf, type Scene, type Shipment } from "../plan.ts";
+import { boxesOf, poundsA, type Scene, type Shipment } from "../plan.ts";
 
 const WAREHOUSES = {
   US: {
@@ -25,7 +25,6 @@ const COUNTRIES: Partial<Record<string, keyof typeof WAREHOUSES>> = {
   A2EUQ1WTGCTBG2: "CA",
   A1PA6795UKMFR9: "DE",
 };
-const POUNDS_A_KILOGRAM = 2.2046;
 
 /** Other numbers after each line of the plan's history. */
 export const diceOf = ({ plan }: Scene, what: string): Random =>
@@ -154,7 +153,7 @@ export function transportOptions(scene: Scene, shipment: Shipment): TransportOpt
   const dice = diceOf(scene, `carriers ${shipment.id}`);
   const pounds = sumOf(
     boxesOf(scene.plan, shipment),
-    ({ weight, weight_unit }) => Number(weight) * (weight_unit === "KG" ? POUNDS_A_KILOGRAM : 1),
+    ({ weight, weight_unit }) => Number(weight) * poundsA(weight_unit),
   );
   const distance = random(shipment.id).between(0.85, 1.25);
   return CARRIERS[mode].map(({ name, alphaCode, base = 0, aPound }) => ({

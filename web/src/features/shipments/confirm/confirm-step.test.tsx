@@ -214,6 +214,23 @@ test("card, packing list and plan name one warehouse for each box", async () => 
   expect(onCards).toEqual(stored);
 });
 
+test("each shipment's thermal labels are for its own carrier", async () => {
+  const page = await openPlan("Seasonal");
+  const solutions = ["AMAZON_PARTNERED_CARRIER", "USE_YOUR_OWN_CARRIER"];
+  act(() => {
+    page.cache.setQueryData(shipmentKeys.plan(page.plan.id), {
+      ...page.plan,
+      stage: "confirmed",
+      shipments: page.plan.shipments.map((it, i) => ({ ...it, shipping_solution: solutions[i] })),
+    });
+  });
+  await page.settled();
+  const papers = () => screen.getAllByLabelText<HTMLSelectElement>("Box label paper");
+  expect(papers().map(({ value }) => value)).toEqual(["PackageLabel_Thermal", "PackageLabel_Thermal_NonPCP"]);
+  await page.user.selectOptions(papers()[1]!, "PackageLabel_Letter_6");
+  expect(papers().map(({ value }) => value)).toEqual(["PackageLabel_Letter_6", "PackageLabel_Letter_6"]);
+});
+
 test("a box that no 2D barcode can hold is named, and the others are printed", async () => {
   const page = await openPlan("Restock");
   const boxes = page.plan.boxes.map((box, index) => ({

@@ -3,13 +3,12 @@ import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.
 import { StatusText } from "#ui/display/tone.tsx";
 import { capitalize, formatCurrency, formatDate } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
-import { amazonWord } from "../amazon-shipping-terms.ts";
+import { amazonWord, isPartnered } from "../amazon-shipping-terms.ts";
 import { boxPlaces } from "../box.ts";
 import { ObservedAt, ShipmentCheckIn } from "../parts/plan-parts.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
-import { BOX_LABEL_PAGE_TYPES } from "../shipment-choices.ts";
 import { CarrierTracking } from "./carrier-tracking.tsx";
 import { BoxContentLabels, DocumentsRow, type LabelChoices, LabelsRow } from "./shipment-labels.tsx";
 import { useShipmentDocument } from "./use-shipment-document.ts";
@@ -27,7 +26,7 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
   const { shipments, box_mapping_issues: mappingIssues } = plan;
   const { canDraft, canSend } = useShipmentRoles();
   const documents = useShipmentDocument(plan.id);
-  const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? BOX_LABEL_PAGE_TYPES[0].value;
+  const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? THERMAL.own;
   const [chosen, setChosen] = useState<Partial<LabelChoices>>({});
 
   return (
@@ -42,7 +41,7 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
               <LabelsRow
                 shipment={shipment}
                 gate={{ runner, isClosed: isBusy || !canDraft }}
-                choices={{ paper: usualPaper, pallets: "1", ...chosen }}
+                choices={{ paper: paperFor(shipment, usualPaper), pallets: "1", ...chosen }}
                 onChange={(change) => setChosen({ ...chosen, ...change })}
               />
             )}
@@ -78,6 +77,14 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
     </Panel>
   );
 }
+
+/** Thermal labels are printed for whoever collects the boxes. */
+const THERMAL = { own: "PackageLabel_Thermal_NonPCP", partnered: "PackageLabel_Thermal" };
+
+const paperFor = ({ shipping_solution }: InboundShipment, usual: string) =>
+  Object.values(THERMAL).includes(usual)
+    ? THERMAL[isPartnered(shipping_solution) ? "partnered" : "own"]
+    : usual;
 
 const ARRIVED = ["CHECKED_IN", "RECEIVING", "CLOSED", "DELIVERED"];
 

@@ -73,7 +73,10 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
             {countOf(issues, "issue")}: show the first
           </Button>
         ) : (
-          boxes.length > 0 && <StatusText tone="pass">No issues</StatusText>
+          boxes.length > 0 &&
+          plan.validation.issues.every(({ box }) => box != null) && (
+            <StatusText tone="pass">No issues</StatusText>
+          )
         )}
         <span
           className={`flex items-center gap-1.5 ${isStuck(status) ? "font-medium text-negative" : "text-ink-3"}`}
