@@ -137,7 +137,7 @@ test("a Prime-exclusive price is used when the criteria say so", async () => {
   expect(Number(quick.regular_sale_price)).toBe(offers?.featured_offer_price);
 });
 
-test("the condition used prices a product by its used offers, and says so where it has none", async () => {
+test("the condition used prices a product by its used offers alone", async () => {
   await change({ analysis_condition: "used" });
   const { world } = workspace();
   const having = (count: number) =>
@@ -145,8 +145,10 @@ test("the condition used prices a product by its used offers, and says so where 
   const used = await analyse(having(2).asin);
   const { price } = world.usedOffers(having(2))[0]!;
   expect([Number(used.quick_info.sale_price), used.offers?.featured_offer_price]).toEqual([price, price]);
-  expect(used.profit?.warnings.join()).not.toContain("new offers only");
-  expect((await analyse(having(0).asin)).profit?.warnings.join()).toContain("new offers only");
+  expect((await analyse(having(0).asin, { cost: "1" })).quick_info).toMatchObject({
+    sale_price: null,
+    profit: null,
+  });
 });
 
 test("analysed products are compared and found without asking Amazon", async () => {

@@ -20,7 +20,7 @@ import { salesEstimateOf } from "./history.ts";
 import { type Kept, keepAnalysis, keptAnalysis } from "./kept-analyses.ts";
 import { offersOf } from "./offers.ts";
 import { opportunityOf, rankPercent, riskFlagsOf } from "./opportunity.ts";
-import { type FeeQuote, goesByUsed, profitOf, quoteFees, salePriceOf, type Terms } from "./pricing.ts";
+import { type FeeQuote, profitOf, quoteFees, salePriceOf, type Terms } from "./pricing.ts";
 import { quirkOf } from "./quirks.ts";
 
 type Member = { workspace: Workspace; user: User };
@@ -32,7 +32,7 @@ export const pricing = z.object({
   sale_price: money,
   fulfillment: z.enum(["FBA", "FBM"]).nullish(),
 });
-type Pricing = z.output<typeof pricing>;
+type Pricing = Partial<z.output<typeof pricing>>;
 type Asked = { asin: string; asked: Pricing };
 
 const termsOf = (member: Member, product: Product, kept: Omit<Kept, "quote">, asked: Pricing): Terms => ({
@@ -55,11 +55,11 @@ export function storedAnalysis(member: Member, asin: string, asked: Pricing): Pr
   return analysisOf(member, product, kept, asked);
 }
 
-const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: Asked) => {
+/** Asks Amazon about a product, for its page and all else that shows it. */
+export function runAnalysis(member: Member & { now: number }, product: Product, asked: Pricing): Kept {
   const { workspace, now } = member;
-  const product = catalogProduct(workspace, asin);
   if (quirkOf(product) === "fails") refuse(502, "Amazon's catalog didn't answer for this product.");
-  eligibilityOf(workspace).check(asin, PRODUCT_ANALYSIS, { fresh: true, at: now });
+  eligibilityOf(workspace).check(product.asin, PRODUCT_ANALYSIS, { fresh: true, at: now });
   const before = keptAnalysis(workspace, product);
   // A viewer may research, but the cost last used is the whole team's.
   const keepsCost = may({ role: workspace.members.get(member.user.id) ?? "viewer" }, "work");
@@ -68,15 +68,20 @@ const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: As
     cost: (keepsCost ? asked.cost : null) ?? before?.cost ?? null,
     fulfillment: asked.fulfillment ?? before?.fulfillment ?? settingsOf(member).default_fulfillment,
   };
-  const kept = { ...run, quote: quoteFees(product, termsOf(member, product, run, asked)) };
+  const kept = { ...run, quote: quoteFees(product, termsOf(member, product, run, asked).price) };
   keepAnalysis(workspace, product, kept);
-  return analysisOf(member, product, kept, asked);
+  return kept;
+}
+
+const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: Asked) => {
+  const product = catalogProduct(member.workspace, asin);
+  return analysisOf(member, product, runAnalysis(member, product, asked), asked);
 });
 
 /** The kept analysis with Amazon's fees at other terms. */
 export function quotedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
   const { product, kept } = findKept(member.workspace, asin);
-  const quote = quoteFees(product, termsOf(member, product, kept, asked));
+  const quote = quoteFees(product, termsOf(member, product, kept, asked).price);
   return analysisOf(member, product, { ...kept, quote }, asked);
 }
 
@@ -144,20 +149,19 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
   const hasOffers = quirkOf(product) !== "no-offers";
   const [length_in, width_in, height_in] = product.dimensions;
   const isUsed = criteria.analysis_condition === "used";
-  const hasUsed = goesByUsed(world, product, criteria, at);
-  if (isUsed && !hasUsed)
-    profit.warnings.push("Amazon reported new offers only, so the price is that of a new one.");
+  if (isUsed && terms.price === null)
+    profit.warnings.push("Nobody offers it used now, so there is no price to go by.");
 
   const found = {
     eligibility: { ...eligibilityOf(workspace).detail(asin), ...(isUsed && { condition: "used_good" }) },
-    offers: hasOffers ? offersOf(workspace, product, at, hasUsed) : null,
+    offers: hasOffers ? offersOf(workspace, product, at, isUsed) : null,
     offers_error: hasOffers ? null : "Amazon didn't return the offers of this listing.",
     fees: quote && { ...feesAnswer(quote, terms, profit), provenance },
     fees_error: quote
       ? null
       : quirkOf(product) === "no-fees"
         ? "Amazon has no size or weight for this product, so it quotes no fees."
-        : "Amazon quotes fees for a price, and nobody offered this product. Enter a sale price and run it again.",
+        : "Amazon quotes fees for a price, and nobody offered this product. Enter a sale price to get them.",
     catalog: {
       ...catalogItem(workspace, product, at),
       parent_asin: null,

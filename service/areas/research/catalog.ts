@@ -18,16 +18,18 @@ export const provenanceOf = ({ mode }: Workspace, at: number) =>
     note: null,
   }) satisfies Provenance;
 
+/** How many a supplier may sell one by one. What a box counts, such as gloves, is none. */
+export const packOf = ({ size }: Product) => Number(/(?:Pack|Set) of (\d+)/.exec(size)?.[1] ?? 1);
+
 /** A product as Amazon's catalog showed it at a moment. */
 export function catalogItem(workspace: Workspace, product: Product, at: number): CatalogItem {
-  const pack = /(\d+) Count|(?:Pack|Set) of (\d+)/.exec(product.size);
   const { rank } = workspace.world.market(product, at);
   return {
     asin: product.asin,
     title: product.title,
     brand: product.brand,
     category: product.category.name,
-    package_quantity: pack ? Number(pack[1] ?? pack[2]) : 1,
+    package_quantity: packOf(product),
     identifiers: [
       { id_type: "UPC", value: product.upc },
       { id_type: "EAN", value: product.ean },

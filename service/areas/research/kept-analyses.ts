@@ -39,5 +39,5 @@ function seededAnalysis(workspace: Workspace, product: Product, at: number): Kep
   const cost = dice.chance(0.75) ? (product.basePrice * dice.between(0.22, 0.55)).toFixed(2) : null;
   const fulfillment = dice.chance(0.9) ? "FBA" : "FBM";
   const { price } = salePriceOf(workspace.world, product, workspaceSettingsOf(workspace), at);
-  return { at, cost, fulfillment, quote: quoteFees(product, { price, fulfillment }) };
+  return { at, cost, fulfillment, quote: quoteFees(product, price) };
 }

@@ -24,20 +24,16 @@ export interface Terms {
 export interface FeeQuote {
   price: string;
   referral: string;
-  /** Only a quote for FBA has one. */
+  /** Only the sales that Amazon ships pay it. */
   fulfilment: string | null;
 }
-
-/** Whether the criteria ask for used offers and there are some. Without any, the new ones are what is known. */
-export const goesByUsed = (world: World, product: Product, criteria: SourcingSettings, at: number) =>
-  criteria.analysis_condition === "used" && world.usedOffers(product, at).length > 0;
 
 /** The days of a time frame such as "avg90". */
 export const daysOf = (timeframe: `avg${number}`) => Number(timeframe.slice(3));
 
 /** The price that the figures assume while nobody names one, and the others that there are. */
 export function salePriceOf(world: World, product: Product, criteria: SourcingSettings, at: number) {
-  const isUsed = goesByUsed(world, product, criteria, at);
+  const isUsed = criteria.analysis_condition === "used";
   const priceAt = (then: number) =>
     isUsed ? (world.usedOffers(product, then)[0]?.price ?? null) : world.price(product, then);
   const price = priceAt(at);
@@ -59,14 +55,10 @@ export function salePriceOf(world: World, product: Product, criteria: SourcingSe
     : { price: featured, basis: "featured", regular: null, prime };
 }
 
-export function quoteFees(product: Product, { price, fulfillment }: Omit<Terms, "cost">): FeeQuote | null {
+export function quoteFees(product: Product, price: string | null): FeeQuote | null {
   if (price === null || quirkOf(product) === "no-fees") return null;
   const { referral, fulfilment } = feesOf(product, Math.round(Number(price) * 100));
-  return {
-    price,
-    referral: money(referral),
-    fulfilment: fulfillment === "FBA" ? money(fulfilment) : null,
-  };
+  return { price, referral: money(referral), fulfilment: money(fulfilment) };
 }
 
 /** Moments at which storage costs the usual and the peak rate. */
@@ -88,7 +80,7 @@ export function profitInputs(
   product: Product,
   criteria: SourcingSettings,
   terms: Terms,
-  quote = quoteFees(product, terms),
+  quote = quoteFees(product, terms.price),
 ): CalculatorInputs {
   const isFba = terms.fulfillment === "FBA";
   const own = (name: keyof SourcingSettings) => String(criteria[name] ?? 0);
@@ -125,7 +117,7 @@ export function profitInputs(
     fee_source: "user_input",
     referral_fee: quote && {
       mode: "amount",
-      amount: quoteFees(product, terms)?.referral ?? quote.referral,
+      amount: quoteFees(product, terms.price)?.referral ?? quote.referral,
       tier_basis: "whole",
       min_fee: "0",
     },
@@ -160,7 +152,7 @@ export const profitOf = (
   product: Product,
   criteria: SourcingSettings,
   terms: Terms,
-  quote = quoteFees(product, terms),
+  quote = quoteFees(product, terms.price),
 ): ProfitResult =>
   calculateProfit(
     profitInputs(product, criteria, terms, quote),

@@ -2,8 +2,10 @@ import type { AlertMetric } from "#core/api/records/alerts.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
 import { keepaRow } from "#service/areas/keepa/rows.ts";
+import { keptAnalysis } from "#service/areas/research/kept-analyses.ts";
 import { profitOf, salePriceOf } from "#service/areas/research/pricing.ts";
 import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
+import { fulfillmentOf } from "#service/areas/sourcing/leads/figures.ts";
 import { findLead } from "#service/areas/sourcing/leads/leads.ts";
 import { statisticsOf } from "#service/kernel/statistics.ts";
 import type { Market, Product } from "#service/world/world.ts";
@@ -32,12 +34,13 @@ export const lowestBefore = (reader: Reader, product: Product) =>
 const earned =
   (figure: "net_profit" | "roi_pct"): Reading =>
   ({ workspace, now }, product) => {
-    const cost = findLead(workspace, product.asin)?.acquisition_cost ?? null;
-    if (cost === null) return NO_BUY_COST;
+    const lead = findLead(workspace, product.asin);
+    if (!lead || lead.acquisition_cost === null) return NO_BUY_COST;
     const criteria = workspaceSettingsOf(workspace);
     const { price } = salePriceOf(workspace.world, product, criteria, now);
     if (price === null) return NO_BUY_BOX;
-    const result = profitOf(product, criteria, { price, cost, fulfillment: criteria.default_fulfillment });
+    const fulfillment = fulfillmentOf({ workspace, criteria }, lead, keptAnalysis(workspace, product));
+    const result = profitOf(product, criteria, { price, cost: lead.acquisition_cost, fulfillment });
     return toNumberOrNull(result[figure]) ?? "Amazon gave no fees for this product.";
   };
 

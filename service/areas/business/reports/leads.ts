@@ -1,4 +1,5 @@
-import { earningsOf, leadEligibility } from "#service/areas/sourcing/leads/figures.ts";
+import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
+import { earningsOf, leadEligibility, type Reader } from "#service/areas/sourcing/leads/figures.ts";
 import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -11,6 +12,7 @@ const inHundredths = (value: number | null) => value?.toFixed(2) ?? null;
 
 export function leadsReport(workspace: Workspace): ReportBody {
   const leads = leadsOf(workspace);
+  const reader: Reader = { workspace, criteria: workspaceSettingsOf(workspace) };
   const stages = Map.groupBy(leads, ({ status }) => status);
   const ofKeepa = leads.filter(({ plane }) => plane === "keepa").length;
   return {
@@ -30,9 +32,9 @@ export function leadsReport(workspace: Workspace): ReportBody {
           ["Product", "text", ({ title }) => title],
           ["Stage", "text", ({ status }) => LEAD_STATUS_LABELS[status]],
           ["Buy cost", "usd", (lead) => lead.acquisition_cost],
-          ["Sale price", "usd", (lead) => lead.sale_price],
-          ["Profit / unit", "usd", (lead) => inHundredths(earningsOf(workspace, lead).profit)],
-          ["ROI", "pct", (lead) => inHundredths(earningsOf(workspace, lead).roi)],
+          ["Sale price", "usd", (lead) => earningsOf(reader, lead).price],
+          ["Profit / unit", "usd", (lead) => inHundredths(earningsOf(reader, lead).profit)],
+          ["ROI", "pct", (lead) => inHundredths(earningsOf(reader, lead).roi)],
           ["Eligibility", "text", (lead) => capitalize(leadEligibility(workspace, lead))],
           ["Supplier", "text", (lead) => lead.supplier_name, "None"],
           ["Research", "text", ({ plane }) => capitalize(plane)],
@@ -43,7 +45,7 @@ export function leadsReport(workspace: Workspace): ReportBody {
       notesSection(
         ofKeepa > 0 &&
           `Counts ${countOf(leads.length - ofKeepa, "lead")} of Amazon research and ${countOf(ofKeepa, "lead")} of Keepa research together.`,
-        "Profit and ROI are estimates, from each lead's last analysis.",
+        "Profit and ROI are estimates, from each product's last analysis and your workspace's buying criteria.",
       ),
     ],
   };

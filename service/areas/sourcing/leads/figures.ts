@@ -1,89 +1,124 @@
-import type { Lead, LeadEligibility } from "#core/api/records/sourcing.ts";
+/** What a lead shows: what its product's page shows at the lead's own cost, typed price and way of sending. */
+import type { Lead, LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { exactUnit, mainFigures } from "#service/areas/profit/profit.ts";
+import { type Kept, keptAnalysis } from "#service/areas/research/kept-analyses.ts";
 import { type Judged, opportunityOf, riskFlagsOf } from "#service/areas/research/opportunity.ts";
-import { profitInputs } from "#service/areas/research/pricing.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { profitInputs, salePriceOf } from "#service/areas/research/pricing.ts";
+import { DAY, dayOf, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import type { LeadRecord } from "./record.ts";
+import type { Product } from "#service/world/world.ts";
+import { settingsOf } from "../criteria.ts";
+import { type LeadRecord, typedPriceOf } from "./record.ts";
 
-/** What the profit is worked out from; nothing for a lead without figures. */
-function pricingOf({ world }: Workspace, lead: LeadRecord) {
-  const product = world.product(lead.asin);
-  if (!product || !lead.analysis || lead.figures_stale) return undefined;
-  const { criteria } = lead.analysis;
-  const terms = {
-    price: lead.sale_price,
-    cost: lead.acquisition_cost,
-    fulfillment: criteria.default_fulfillment,
-  };
-  return [product, criteria, terms] as const;
+/** For whom the figures are: a member's buying criteria, or the workspace's for what runs by itself. */
+export interface Reader {
+  workspace: Workspace;
+  criteria: SourcingSettings;
 }
 
-type Earnings = { profit: number | null; roi: number | null };
-const earnings = derivedOf((_: Workspace) => new WeakMap<LeadRecord, Earnings>());
+export const readerOf = (member: Parameters<typeof settingsOf>[0]): Reader => ({
+  workspace: member.workspace,
+  criteria: settingsOf(member),
+});
 
-/** Quick enough for a pass over all leads. */
-export function earningsOf(workspace: Workspace, lead: LeadRecord): Earnings {
-  const known = earnings(workspace).get(lead);
-  if (known) return known;
-  const pricing = pricingOf(workspace, lead);
-  const unit = pricing && exactUnit(profitInputs(...pricing));
-  const made = { profit: unit?.profit?.toNumber() ?? null, roi: unit?.roi?.toNumber() ?? null };
-  earnings(workspace).set(lead, made);
-  return made;
-}
+type Look = Pick<Kept, "at"> & Partial<Kept>;
 
-/** Amazon's latest answer, wherever it was asked for. Keepa research never shows one. */
-export function leadEligibility(
+/** The newest look at the product, whoever took it and on whichever page. Keepa's data is always of the day. */
+function latestLook(
   workspace: Workspace,
-  { plane, asin, analysis }: LeadRecord,
-): LeadEligibility {
-  if (plane === "keepa") return "unknown";
+  { plane, analysis }: LeadRecord,
+  product: Product,
+): Look | undefined {
+  const kept = keptAnalysis(workspace, product);
+  const lookAt = (at: number): Look => ({ at, fulfillment: kept?.fulfillment });
+  if (plane === "keepa" && workspace.hasKeepa) return lookAt(dayOf(workspace.clock.now()) * DAY);
+  return analysis && analysis.at > (kept?.at ?? 0) ? lookAt(analysis.at) : kept;
+}
+
+/** The lead's own way of sending, else that of the product's last analysis. */
+export const fulfillmentOf = ({ criteria }: Reader, lead: LeadRecord, last: Partial<Kept> | undefined) =>
+  lead.fulfillment ?? last?.fulfillment ?? criteria.default_fulfillment;
+
+function workOut(reader: Reader, lead: LeadRecord, product: Product, look: Look) {
+  const { workspace, criteria } = reader;
+  const price = typedPriceOf(lead) ?? salePriceOf(workspace.world, product, criteria, look.at).price;
+  const fulfillment = fulfillmentOf(reader, lead, look);
+  const terms = { price, cost: lead.acquisition_cost, fulfillment };
+  const inputs = profitInputs(product, criteria, terms, look.quote);
+  const unit = exactUnit(inputs);
+  let main: ReturnType<typeof mainFigures> | undefined;
+  return {
+    price,
+    fulfillment,
+    profit: unit.profit?.toNumber() ?? null,
+    roi: unit.roi?.toNumber() ?? null,
+    /** Too slow for a pass over all leads. */
+    main: () => (main ??= mainFigures(inputs, criteria, unit)),
+  };
+}
+
+type Figures = ReturnType<typeof workOut>;
+const known = derivedOf((_: SourcingSettings) => new WeakMap<LeadRecord, Figures & { basis: string }>());
+
+/** A lead's product as it was last seen, and what it earns: nothing known after a new price, which has other fees. */
+function viewOf(reader: Reader, lead: LeadRecord) {
+  const { workspace, criteria } = reader;
+  const product = workspace.world.product(lead.asin);
+  const look = product && latestLook(workspace, lead, product);
+  if (!look) return undefined;
+  const isStale = lead.plane === "amazon" && (lead.pricedAt ?? 0) >= look.at;
+  const basis = JSON.stringify(look);
+  let figures = known(criteria).get(lead);
+  if (!isStale && figures?.basis !== basis) {
+    figures = { basis, ...workOut(reader, lead, product, look) };
+    known(criteria).set(lead, figures);
+  }
+  return { product, at: look.at, isStale, figures: isStale ? undefined : figures };
+}
+
+export function earningsOf(reader: Reader, lead: LeadRecord) {
+  const { price = typedPriceOf(lead), profit = null, roi = null } = viewOf(reader, lead)?.figures ?? {};
+  return { price, profit, roi };
+}
+
+/** Amazon's latest answer, wherever it was asked for. */
+export function leadEligibility(workspace: Workspace, { asin, analysis }: LeadRecord): LeadEligibility {
   const eligibility = eligibilityOf(workspace);
   return eligibility.latest(asin) ? eligibility.status(asin) : (analysis?.eligibility ?? "unknown");
 }
 
-function judgedOf(workspace: Workspace, lead: LeadRecord): Judged | undefined {
-  const product = workspace.world.product(lead.asin);
-  if (!product || !lead.analysis) return undefined;
-  return {
-    ...lead.analysis,
-    product,
-    eligibility: leadEligibility(workspace, lead),
-    roi: earningsOf(workspace, lead).roi,
-  };
-}
+const judgedOf = (
+  { workspace, criteria }: Reader,
+  lead: LeadRecord,
+  { product, at, figures }: NonNullable<ReturnType<typeof viewOf>>,
+): Judged => ({
+  product,
+  at,
+  criteria,
+  eligibility: leadEligibility(workspace, lead),
+  roi: figures?.roi ?? null,
+});
 
-export function scoreOf(workspace: Workspace, lead: LeadRecord): number | null {
-  const judged = judgedOf(workspace, lead);
-  return judged && !lead.figures_stale
-    ? opportunityOf(workspace.world, judged, workspace.clock.now()).score
-    : null;
-}
-
-const results = derivedOf((_: Workspace) => new WeakMap<LeadRecord, ReturnType<typeof mainFigures>>());
-
-/** Kept, since the home page reads 500 leads at every visit. */
-function resultOf(workspace: Workspace, lead: LeadRecord) {
-  const known = results(workspace);
-  const pricing = !known.has(lead) && pricingOf(workspace, lead);
-  if (pricing) known.set(lead, mainFigures(profitInputs(...pricing), pricing[1]));
-  return known.get(lead);
+export function scoreOf(reader: Reader, lead: LeadRecord): number | null {
+  const { world, clock } = reader.workspace;
+  const view = viewOf(reader, lead);
+  return view?.figures ? opportunityOf(world, judgedOf(reader, lead, view), clock.now()).score : null;
 }
 
 /** A lead as it travels, with all its figures. */
-export function leadAnswer(workspace: Workspace, lead: LeadRecord): Lead {
-  const { plane, analysis, discoveredAt, updatedAt, tags, ...fields } = lead;
-  const { world, mode } = workspace;
-  const result = resultOf(workspace, lead);
-  const judged = judgedOf(workspace, lead);
-  const { min_profit, min_roi_pct, min_margin_pct } = analysis?.criteria ?? {};
+export function leadAnswer(reader: Reader, lead: LeadRecord): Lead {
+  const { plane, analysis: _, pricedAt: _priced, discoveredAt, updatedAt, tags, ...fields } = lead;
+  const { world, mode } = reader.workspace;
+  const { min_profit, min_roi_pct, min_margin_pct } = reader.criteria;
+  const view = viewOf(reader, lead);
+  const result = view?.figures?.main();
   return {
     ...fields,
     tags: [...tags],
     image_url: world.product(lead.asin)?.image ?? null,
+    sale_price: earningsOf(reader, lead).price,
     profit: result?.net_profit ?? null,
     roi_pct: result?.roi_pct ?? null,
     margin_pct: result?.margin_pct ?? null,
@@ -94,13 +129,15 @@ export function leadAnswer(workspace: Workspace, lead: LeadRecord): Lead {
           max_cost_unknown_reason: result.max_cost_unknown_reason,
           max_cost_binding_constraint: result.max_cost_binding_constraint,
           max_cost_targets: { min_profit, min_roi_pct, min_margin_pct },
+          fulfillment: view?.figures?.fulfillment,
         }
       : null,
-    est_monthly_sales: judged ? world.market(judged.product, judged.at).monthlySales : null,
-    opportunity_score: scoreOf(workspace, lead),
-    eligibility: leadEligibility(workspace, lead),
-    risk_flags: judged ? riskFlagsOf(world, judged) : [],
-    refreshed_at: analysis && iso(analysis.at),
+    figures_stale: view?.isStale ?? false,
+    est_monthly_sales: view ? world.market(view.product, view.at).monthlySales : null,
+    opportunity_score: scoreOf(reader, lead),
+    eligibility: leadEligibility(reader.workspace, lead),
+    risk_flags: view ? riskFlagsOf(world, judgedOf(reader, lead, view)) : [],
+    refreshed_at: isoOrNull(view?.at),
     discovered_at: iso(discoveredAt),
     updated_at: iso(updatedAt),
     data_source: mode === "demo" ? "sample" : plane === "keepa" ? "keepa" : "amazon_spapi",

@@ -6,57 +6,94 @@ import type {
   LeadCreated,
   LeadListPage,
   LeadTag,
+  NewLead,
   SourcingSettings,
   WatchItem,
   Watchlist,
 } from "#core/api/records/sourcing.ts";
+import { productLinkFor } from "#features/research/product-links.ts";
+import { analysedAt } from "#service/areas/research/kept-analyses.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
+import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { describedFilters } from "./described.ts";
+import { isLead } from "./leads.ts";
 
-const { ask, call, workspace } = testService();
+const { ask, call, control, workspace, world } = testService();
 const asin = "B0SB000001";
 const add = (more = {}) => ask<LeadCreated>("POST /leads", { asin, acquisition_cost: "6.5", ...more });
 const list = (query = "") => ask<LeadListPage>(`GET /leads?limit=500&${query}`);
 
-test("a lead has the figures of the product's page, and new criteria with its next analysis", async () => {
-  const lead = await add();
-  const { quick_info: page } = await ask<ProductAnalysis>(`POST /products/${asin}/analyze`, { cost: "6.5" });
-  expect(lead).toMatchObject({
-    acquisition_cost: "6.50",
-    sale_price: page.sale_price,
-    profit: page.profit,
-    roi_pct: page.roi_pct,
-    max_cost: page.max_cost,
-  });
-  expect(await add({ acquisition_cost: "1" })).toMatchObject({
-    id: lead.id,
-    existing: true,
-    profit: lead.profit,
-  });
+const analyse = (product: string, body = {}, how = {}) =>
+  ask<ProductAnalysis>(`POST /products/${product}/analyze`, body, how);
+const retype = (path: string, sale_price: string | null) => ask<Lead>(`PATCH ${path}/fields`, { sale_price });
 
+/** Ways to a lead, each with what happens to its product later. */
+const COURSES: [lead: Partial<NewLead>, later?: (lead: Lead) => Promise<unknown>][] = [
+  [{}],
+  [{ fulfillment: "FBM" }],
+  [{ sale_price: "9.50" }],
+  [{ acquisition_cost: "500" }],
+  [{}, (lead) => analyse(lead.asin, { cost: "1" }, { as: "analyst" })],
+  [{}, (lead) => retype(`/leads/${lead.id}`, "31").then(() => analyse(lead.asin))],
+  [{ sale_price: "60", fulfillment: "FBA" }, (lead) => analyse(lead.asin, { fulfillment: "FBM" })],
+  [{ sale_price: "60" }, (lead) => retype(`/leads/${lead.id}`, null)],
+];
+
+test("a lead shows what its product's page and a comparison show, whatever has happened since", async () => {
+  const products = world().products.filter((it) => !isLead(workspace(), it.asin) && quirkOf(it) !== "fails");
+  const later: (() => unknown)[] = [];
+  const excluded_brands: string[] = [];
+  for (const [i, { asin, basePrice }] of products.slice(0, 40).entries()) {
+    const [own, happens] = COURSES[i % COURSES.length]!;
+    const lead = await add({ asin, acquisition_cost: (basePrice / 4).toFixed(2), ...own });
+    excluded_brands.push(lead.brand!);
+    later.push(() => happens?.(lead));
+  }
   const settings = await ask<SourcingSettings>("GET /settings/sourcing");
-  await ask("PUT /settings/sourcing", { ...settings, prep_cost: Number(settings.prep_cost) + 1 });
-  const cheaper = await ask<Lead>(`PATCH /leads/${lead.id}/fields`, { acquisition_cost: "4.50" });
-  expect(Number(cheaper.profit)).toBeCloseTo(Number(lead.profit) + 2);
-  expect(cheaper.updated_at! > lead.updated_at!).toBe(true);
-  const again = await ask<Lead>(`PATCH /leads/${lead.id}?reanalyze=true`, {});
-  expect(Number(again.profit)).toBeCloseTo(Number(lead.profit) + 1);
+  await ask("PUT /settings/sourcing", { ...settings, prep_cost: "1.25", excluded_brands });
+  control.advance(20 * DAY);
+  for (const happens of later) await happens();
+
+  const { items } = await list();
+  const leads = items.filter((lead) => analysedAt(workspace(), lead.asin));
+  expect(leads.length).toBeGreaterThan(40);
+  expect(new Set(leads.map(({ eligibility }) => eligibility)).size).toBeGreaterThan(1);
+  expect(leads.filter(({ profit }) => profit !== null).length).toBeGreaterThan(30);
+  for (const lead of leads) {
+    const { searchParams } = new URL(productLinkFor(lead), "app://page");
+    const terms = { asins: [lead.asin], ...Object.fromEntries(searchParams) };
+    const compared = await ask<{ items: ProductAnalysis[] }>("POST /products/compare", terms);
+    const page = await ask<ProductAnalysis>(`GET /products/${lead.asin}?${searchParams}`);
+    const { profit, roi_pct, max_cost, sale_price, eligibility, risk_flags } = lead;
+    for (const { quick_info, retrieved_at, risk_flags: flags } of [page, ...compared.items]) {
+      expect(quick_info).toMatchObject({ profit, roi_pct, max_cost, sale_price, eligibility });
+      expect([retrieved_at, flags]).toEqual([lead.refreshed_at, risk_flags]);
+    }
+  }
 });
 
-test.each([
-  ["/leads", "manual", false],
-  ["/keepa/leads", "keepa_research", true],
-])("a new price clears the figures at %s", async (path, source, staysStale) => {
-  const { id } = await ask<Lead>(`POST ${path}`, { asin, source, acquisition_cost: "5" });
-  expect(await ask(`PATCH ${path}/${id}/fields`, { sale_price: "99" })).toMatchObject({
+test("a typed price clears a lead's figures until its product is analysed, on whichever page", async () => {
+  const { id, profit } = await add();
+  expect(await retype(`/leads/${id}`, "99")).toMatchObject({
     profit: null,
     max_cost: null,
     figures_stale: true,
   });
-  expect(await ask(`PATCH ${path}/${id}?reanalyze=true`, {})).toMatchObject({
-    sale_price: "99.00",
-    figures_stale: staysStale,
-  });
+  await analyse(asin);
+  expect(await ask(`GET /leads/${id}`)).toMatchObject({ sale_price: "99.00", figures_stale: false });
+  expect(await retype(`/leads/${id}`, null)).toMatchObject({ profit, sale_price_is_override: false });
+});
+
+test("a lead of Keepa research goes by Keepa's data of the day, at any price", async () => {
+  const { id, profit } = await ask<Lead>("POST /keepa/leads", { asin, acquisition_cost: "5" });
+  const path = `/keepa/leads/${id}`;
+  expect(Number((await retype(path, "99")).profit)).toBeGreaterThan(Number(profit));
+  expect(await retype(path, null)).toMatchObject({ profit, figures_stale: false });
+  control.advance(30 * DAY);
+  const { quick_info } = await analyse(asin, { cost: "5" });
+  const { eligibility, max_cost } = quick_info;
+  expect(await ask(`GET ${path}`)).toMatchObject({ profit: quick_info.profit, eligibility, max_cost });
 });
 
 test("the file has no three decimals, which a German spreadsheet takes for thousands", async () => {

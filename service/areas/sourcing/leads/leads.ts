@@ -4,13 +4,14 @@ import { randomUUID } from "node:crypto";
 import { planeOf } from "#core/api/plane.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { LeadChanges, NewLead } from "#core/api/records/sourcing.ts";
-import { eligibilityOf, statusOf } from "#service/areas/eligibility/eligibility.ts";
-import { salePriceOf } from "#service/areas/research/pricing.ts";
+import { runAnalysis } from "#service/areas/research/analysis.ts";
+import { catalogProduct, packOf } from "#service/areas/research/catalog.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
+import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
-import { settingsOf } from "../criteria.ts";
-import { BLANK_LEAD, type LeadRecord } from "./record.ts";
+import { earningsOf, leadEligibility, readerOf } from "./figures.ts";
+import { BLANK_LEAD, type LeadRecord, typedPriceOf } from "./record.ts";
 import { seedLeads } from "./seed.ts";
 
 type Member = { workspace: Workspace; user: User };
@@ -59,45 +60,43 @@ export const removeLead = (workspace: Workspace, lead: LeadRecord) =>
 const inCents = (amount: string | number | null | undefined) =>
   amount === null || amount === undefined ? null : Number(amount).toFixed(2);
 
-/** The figures follow a new cost at once. A new price has other fees, so it clears them. */
+/** The figures follow a new cost at once. A typed price has other fees, so it clears them. */
 export function changeLead(
   workspace: Workspace,
   lead: LeadRecord,
   changes: Omit<LeadChanges, "status" | "tags"> & Partial<Pick<LeadRecord, "status" | "tags">>,
 ): LeadRecord {
-  const changed = { ...lead, ...changes };
+  const before = typedPriceOf(lead);
+  const changed = { ...lead, sale_price: before, ...changes };
   const price = inCents(changed.sale_price);
   return keep(workspace, {
     ...changed,
     acquisition_cost: inCents(changed.acquisition_cost),
-    ...(price === lead.sale_price
-      ? { sale_price: price }
-      : { sale_price: price, sale_price_is_override: price !== null, figures_stale: true }),
+    sale_price: price,
+    sale_price_is_override: price !== null,
+    ...(price !== before && { pricedAt: price === null ? null : workspace.clock.now() }),
   });
 }
 
-/** Works the figures out with today's market and the member's criteria. Only the amazon plane asks Amazon. */
+/** Looks at the product anew, for its page too. Only the amazon plane asks Amazon. */
 export function analyseLead(member: Member, lead: LeadRecord): { lead: LeadRecord; warnings: string[] } {
   const { workspace } = member;
-  const product = workspace.world.product(lead.asin);
-  const isAmazon = lead.plane === "amazon";
-  if (!product)
-    return { lead, warnings: [`Amazon's catalog has no product ${lead.asin}, so the lead has no figures.`] };
-  if (isAmazon && !hasAmazon(workspace))
-    return { lead, warnings: ["Connect your Amazon seller account to see this lead's figures."] };
-
-  const [at, criteria] = [workspace.clock.now(), settingsOf(member)];
-  const price = lead.sale_price_is_override
-    ? lead.sale_price
-    : salePriceOf(workspace.world, product, criteria, at).price;
-  const eligibility = isAmazon
-    ? statusOf(eligibilityOf(workspace).check(lead.asin, "Lead analysis", { fresh: true }))
-    : "unknown";
-  const analysis = { at, criteria, eligibility };
+  const { plane, asin, acquisition_cost: cost, fulfillment } = lead;
+  const now = workspace.clock.now();
+  const isAmazon = plane === "amazon";
+  const product = catalogProduct(workspace, asin);
+  if (isAmazon) {
+    if (!hasAmazon(workspace)) refuse(424, "Connect your Amazon seller account to see this lead's figures.");
+    runAnalysis({ ...member, now }, product, { cost, sale_price: typedPriceOf(lead), fulfillment });
+  }
+  const eligibility = leadEligibility(workspace, lead);
+  const analysed = keep(workspace, { ...lead, pricedAt: null, analysis: { at: now, eligibility } });
   return {
-    lead: keep(workspace, { ...lead, sale_price: price, figures_stale: false, analysis }),
+    lead: analysed,
     warnings: [
-      ...(price === null ? ["Nobody offers this product today. Enter a sale price to see the profit."] : []),
+      ...(earningsOf(readerOf(member), analysed).price === null
+        ? ["Nobody offers this product today. Enter a sale price to see the profit."]
+        : []),
       ...(isAmazon && eligibility === "unknown"
         ? ["Amazon didn't say whether you can sell this product."]
         : []),
@@ -118,6 +117,7 @@ export function addLead(
 
   const product = workspace.world.product(asin);
   const price = inCents(input.sale_price);
+  const now = workspace.clock.now();
   const lead = keep(workspace, {
     ...BLANK_LEAD,
     id: randomUUID(),
@@ -128,17 +128,23 @@ export function addLead(
     origin: source,
     status: input.status ?? "discovered",
     tags: withTags([], input.tags ?? []),
-    pack_quantity: input.pack_quantity ?? 1,
+    // Who saves it from a list says nothing of a pack, and its cost is that of all pieces.
+    pack_quantity: Math.max(input.pack_quantity ?? 1, product ? packOf(product) : 1),
     acquisition_cost: inCents(input.acquisition_cost),
     sale_price: price,
     sale_price_is_override: price !== null,
+    pricedAt: price === null ? null : now,
+    fulfillment: input.fulfillment ?? null,
     notes: input.notes ?? null,
-    discoveredAt: workspace.clock.now(),
+    discoveredAt: now,
     updatedAt: 0,
   });
   // Keepa's data comes with the product, so such a lead has its figures without asking.
-  return {
-    existing: false,
-    ...(analyze || plane === "keepa" ? analyseLead(member, lead) : { lead, warnings: [] }),
-  };
+  if (!analyze && plane === "amazon") return { lead, existing: false, warnings: [] };
+  try {
+    return { ...analyseLead(member, lead), existing: false };
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return { lead, existing: false, warnings: [error.message] };
+  }
 }

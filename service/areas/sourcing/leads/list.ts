@@ -8,7 +8,7 @@ import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/
 import type { Context } from "#service/kernel/route.ts";
 import { meanOf } from "#ui/arithmetic.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
-import { earningsOf, leadAnswer, leadEligibility, scoreOf } from "./figures.ts";
+import { earningsOf, leadAnswer, leadEligibility, readerOf, scoreOf } from "./figures.ts";
 import { hasTag, leadsOf } from "./leads.ts";
 
 const filterQuery = z.object({
@@ -19,7 +19,9 @@ const filterQuery = z.object({
   eligibility: z.enum(["eligible", "restricted", "unknown"]).optional(),
 });
 
-function matching({ workspace, plane, query }: Context) {
+function matching(member: Context) {
+  const { workspace, plane, query } = member;
+  const reader = readerOf(member);
   const { status, q, tag, min_roi, eligibility } = query(filterQuery);
   const inAnyStage = searched(leadsOf(workspace, plane), q, (it) => [
     it.title,
@@ -30,7 +32,7 @@ function matching({ workspace, plane, query }: Context) {
   ]).filter(
     (lead) =>
       (!tag || hasTag(lead, tag)) &&
-      (min_roi === undefined || (earningsOf(workspace, lead).roi ?? -Infinity) >= min_roi) &&
+      (min_roi === undefined || (earningsOf(reader, lead).roi ?? -Infinity) >= min_roi) &&
       (!eligibility || leadEligibility(workspace, lead) === eligibility),
   );
   return {
@@ -40,7 +42,7 @@ function matching({ workspace, plane, query }: Context) {
 }
 
 export function leadPage(member: Context): LeadListPage {
-  const { workspace } = member;
+  const reader = readerOf(member);
   const { sort, ...position } = member.query(
     offsetQuery.extend({ sort: z.string().default("-discovered_at") }),
   );
@@ -48,18 +50,18 @@ export function leadPage(member: Context): LeadListPage {
   const ordered = sortedByKey(
     leads,
     {
-      profit: (lead) => earningsOf(workspace, lead).profit,
-      roi_pct: (lead) => earningsOf(workspace, lead).roi,
-      opportunity_score: (lead) => scoreOf(workspace, lead),
+      profit: (lead) => earningsOf(reader, lead).profit,
+      roi_pct: (lead) => earningsOf(reader, lead).roi,
+      opportunity_score: (lead) => scoreOf(reader, lead),
       discovered_at: (lead) => lead.discoveredAt,
       updated_at: (lead) => lead.updatedAt,
     },
     sort,
   );
   const { items, total } = offsetPage(ordered, position);
-  const rois = leads.flatMap((lead) => earningsOf(workspace, lead).roi ?? []);
+  const rois = leads.flatMap((lead) => earningsOf(reader, lead).roi ?? []);
   return {
-    items: items.map((lead) => leadAnswer(workspace, lead)),
+    items: items.map((lead) => leadAnswer(reader, lead)),
     total,
     stage_counts: Object.fromEntries(
       LEAD_STATUSES.map((stage) => [stage, inAnyStage.filter(({ status }) => status === stage).length]),
@@ -95,8 +97,9 @@ const COLUMNS: Record<string, (lead: Lead) => CsvValue> = {
 };
 
 export function leadFile(member: Context): Response {
+  const reader = readerOf(member);
   const rows = matching(member).leads.map((record) => {
-    const lead = leadAnswer(member.workspace, record);
+    const lead = leadAnswer(reader, record);
     return Object.values(COLUMNS).map((cell) => cell(lead));
   });
   const name = `zanquill-${member.plane === "keepa" ? "keepa-" : ""}leads-${isoDate(member.now)}.csv`;

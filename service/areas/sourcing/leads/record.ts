@@ -1,5 +1,5 @@
 import type { DataPlane } from "#core/api/records/common.ts";
-import type { Lead, LeadEligibility, LeadStatus, SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadEligibility, LeadStatus } from "#core/api/records/sourcing.ts";
 
 /** What is kept of a lead. A change makes a new record, so what was worked out from one stays true. */
 export type LeadRecord = Readonly<
@@ -17,18 +17,24 @@ export type LeadRecord = Readonly<
     | "sale_price"
     | "sale_price_is_override"
     | "notes"
-    | "figures_stale"
+    | "fulfillment"
   > & {
     plane: DataPlane;
     origin: string;
     status: LeadStatus;
     tags: readonly string[];
-    /** What the figures rest on: the criteria as they were then. */
-    analysis: { at: number; criteria: SourcingSettings; eligibility: LeadEligibility } | null;
+    /** When the price was typed that Amazon hasn't given its fees for yet. */
+    pricedAt?: number | null;
+    /** The lead's own last analysis. Its product may have been analysed since. */
+    analysis: { at: number; eligibility: LeadEligibility } | null;
     discoveredAt: number;
     updatedAt: number;
   }
 >;
+
+/** Without one the lead goes by the market's price. */
+export const typedPriceOf = ({ sale_price, sale_price_is_override }: LeadRecord) =>
+  sale_price_is_override ? sale_price : null;
 
 export const BLANK_LEAD = {
   status: "discovered",
@@ -41,6 +47,5 @@ export const BLANK_LEAD = {
   sale_price: null,
   sale_price_is_override: false,
   notes: null,
-  figures_stale: false,
   analysis: null,
 } satisfies Partial<LeadRecord>;

@@ -8,7 +8,7 @@ import { found, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { describedFilters } from "./described.ts";
-import { leadAnswer } from "./figures.ts";
+import { leadAnswer, readerOf } from "./figures.ts";
 import { addLead, analyseLead, changeLead, hasTag, isLead, leadsOf, removeLead, withTags } from "./leads.ts";
 import { leadFile, leadPage } from "./list.ts";
 
@@ -36,7 +36,12 @@ const leadFields = z
     notes: text(5000),
   })
   .partial();
-const newLead = leadFields.extend({ asin, source: z.string().optional(), analyze: z.boolean().optional() });
+const newLead = leadFields.extend({
+  asin,
+  fulfillment: z.enum(["FBA", "FBM"]).nullish(),
+  source: z.string().optional(),
+  analyze: z.boolean().optional(),
+});
 const keepaRows = z.object({
   rows: z
     .array(z.looseObject({ asin: z.string() }))
@@ -69,7 +74,7 @@ function addOne(member: Context): LeadCreated | Response {
     refuseField("body", "source", "This source belongs to the other list of leads.");
   const { lead, ...outcome } = addLead(member, { ...input, source });
   member.note({ target: lead.asin });
-  const answer = { ...leadAnswer(member.workspace, lead), ...outcome };
+  const answer = { ...leadAnswer(readerOf(member), lead), ...outcome };
   return outcome.existing ? answer : created(answer);
 }
 
@@ -95,14 +100,14 @@ const UPDATE = { right: "work", audit: "lead.update" } as const;
 export const leadRoutes = [
   get("[/keepa]/leads", "member", leadPage),
   get("[/keepa]/leads/export.csv", { right: "member", audit: "lead.export" }, leadFile),
-  get("[/keepa]/leads/:lead", "member", (member) => leadAnswer(member.workspace, leadAt(member))),
+  get("[/keepa]/leads/:lead", "member", (member) => leadAnswer(readerOf(member), leadAt(member))),
   /** The Keepa plane also takes the rows of a product list. */
   post("[/keepa]/leads", { right: "work", audit: "lead.create" }, (member) => {
     const { rows, tag } = member.body(keepaRows);
     return rows && member.plane === "keepa" ? addRows(member, rows, tag) : addOne(member);
   }),
   patch("[/keepa]/leads/:lead/fields", UPDATE, (member) =>
-    leadAnswer(member.workspace, changeLead(member.workspace, leadAt(member), member.body(leadFields))),
+    leadAnswer(readerOf(member), changeLead(member.workspace, leadAt(member), member.body(leadFields))),
   ),
   patch("[/keepa]/leads/:lead", UPDATE, (member) => {
     const { workspace, plane } = member;
@@ -110,7 +115,7 @@ export const leadRoutes = [
     if (analyses) need(workspace, "amazon");
     const changed = changeLead(workspace, leadAt(member), member.body(leadFields));
     const { lead, warnings } = analyses ? analyseLead(member, changed) : { lead: changed, warnings: [] };
-    return { ...leadAnswer(workspace, lead), warnings };
+    return { ...leadAnswer(readerOf(member), lead), warnings };
   }),
   del("[/keepa]/leads/:lead", { right: "work", audit: "lead.delete" }, (member) =>
     removeLead(member.workspace, leadAt(member)),

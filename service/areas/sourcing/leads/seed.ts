@@ -1,6 +1,7 @@
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { LeadEligibility, LeadStatus } from "#core/api/records/sourcing.ts";
 import { eligibilityOf, statusOf } from "#service/areas/eligibility/eligibility.ts";
+import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
@@ -8,7 +9,6 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { feesOf } from "#service/world/fees.ts";
 import type { Product } from "#service/world/world.ts";
-import { workspaceSettingsOf } from "../criteria.ts";
 import { BLANK_LEAD, type LeadRecord } from "./record.ts";
 
 /** With their colours. */
@@ -64,7 +64,8 @@ function sampleLead(workspace: Workspace, dice: Random, product: Product, plane:
   const isStocked = isAmazon && accountOf(workspace).skusOf(asin).length > 0;
   const longest = Math.min(240 * DAY, now - product.listedAt);
   const discoveredAt = Math.round(now - dice.between(isStocked ? 20 * DAY : HOUR, longest));
-  const at = Math.round(dice.between(Math.max(discoveredAt, now - 45 * DAY), now - HOUR));
+  const drawn = Math.round(dice.between(Math.max(discoveredAt, now - 45 * DAY), now - HOUR));
+  const at = analysedAt(workspace, asin) ?? drawn;
   const { price } = workspace.world.market(product, at);
   const eligibility = isAmazon ? statusOf(eligibilityOf(workspace).atAmazon(asin)) : "unknown";
   const aim = dice.between(-0.12, 0.85);
@@ -100,11 +101,10 @@ function sampleLead(workspace: Workspace, dice: Random, product: Product, plane:
       supplier_sku: dice.chance(0.4) ? sku : null,
     }),
     acquisition_cost: cost,
-    sale_price: price?.toFixed(2) ?? null,
     notes: dice.chance(0.2) ? dice.pick(NOTES) : null,
-    analysis: { at, criteria: workspaceSettingsOf(workspace), eligibility },
+    analysis: { at, eligibility },
     discoveredAt,
-    updatedAt: at,
+    updatedAt: Math.max(discoveredAt, at),
   };
 }
 

@@ -22,5 +22,5 @@ export const after = {
   trackedSeller: [qk.competitorsAll, qk.discoverAll, ["sellers"]],
   watchlist: [qk.watchlists, qk.competitorsAll],
   /** What a product has to earn. */
-  criteria: [qk.settingsScope, qk.productsAll],
+  criteria: [qk.settingsScope, qk.productsAll, qk.leadsAll],
 };

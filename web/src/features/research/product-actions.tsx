@@ -1,4 +1,5 @@
 import { Check, ChevronDown, Columns3, Plus, Swords, Tag } from "lucide-react";
+import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis, ProductCatalog } from "#core/api/records/research.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
 import { CreateAlertButton } from "#features/alerts/create-alert-button.tsx";
@@ -27,6 +28,8 @@ interface ProductActionBarProps {
   /** The texts of the two fields. */
   cost: string;
   salePrice: string;
+  /** As chosen; null leaves it to the analysis. */
+  fulfillment: Fulfillment | null;
   /** The page was opened from a link whose source isn't the seller's own research. */
   askFirst?: boolean;
 }
@@ -35,6 +38,7 @@ export function ProductActionBar({
   analysis: { asin, catalog },
   cost,
   salePrice,
+  fulfillment,
   askFirst = false,
 }: ProductActionBarProps) {
   const lead = useSaveLead();
@@ -62,7 +66,7 @@ export function ProductActionBar({
         className="ml-1.5"
         loading={lead.pending}
         disabled={lead.pending}
-        onClick={() => lead.run(leadOf(catalog, cost, salePrice))}
+        onClick={() => lead.run({ ...leadOf(catalog, cost, salePrice), fulfillment })}
       >
         <LeadMark aria-hidden="true" />
         Save as lead

@@ -1,4 +1,5 @@
 import type { Decimal } from "#core/api/records/common.ts";
+import type { Fulfillment } from "#core/api/records/profit.ts";
 
 /** Where a stored product record came from decides which page it opens in. */
 type Origin = string | null | undefined;
@@ -36,9 +37,10 @@ export interface ProductRecord extends OriginRecord {
   sale_price?: Decimal | null;
   /** The person typed the sale price. */
   sale_price_is_override?: boolean;
+  fulfillment?: Fulfillment | null;
 }
 
-/** Opens a lead or another stored product, with the cost and price that the person gave it. */
+/** Opens a lead or another stored product, with the cost, price and way of sending that the person gave it. */
 export function productLinkFor(record: ProductRecord): string {
   const { acquisition_cost: cost, sale_price: price } = record;
   const origin = originOf(record);
@@ -48,6 +50,7 @@ export function productLinkFor(record: ProductRecord): string {
   const values = new URLSearchParams();
   if ((cost ?? "") !== "") values.set("cost", String(cost));
   if (record.sale_price_is_override && (price ?? "") !== "") values.set("sale_price", String(price));
+  if (record.fulfillment) values.set("fulfillment", record.fulfillment);
   if (values.size === 0) return link;
   return `${link}${link.includes("?") ? "&" : "?"}${values}`;
 }

@@ -1,5 +1,5 @@
 import { toast } from "sonner";
-import { after, endpoints } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import { type DataPlane, planeOf } from "#core/api/plane.ts";
 import type { Lead, LeadCreated, NewLead } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
@@ -31,7 +31,8 @@ export function useSaveLead(options?: Pick<WriteOptions<NewLead, LeadCreated>, "
   return useWrite({
     ...options,
     send: endpoints.createLead,
-    refreshes: ({ analyze }) => (analyze ? [...after.lead, ...after.analysis] : after.lead),
+    refreshes: ({ analyze, asin }) =>
+      analyze ? [...after.lead, ...after.analysis, qk.productAll(asin)] : after.lead,
     onSuccess: (lead, { source }) => notifyLeadSaved(lead, navigate, planeOf(source)),
   });
 }

@@ -1,5 +1,5 @@
 import type { DataPlane, Decimal, ListPage } from "./common.ts";
-import type { BuyingTargets, ProfitResult } from "./profit.ts";
+import type { BuyingTargets, Fulfillment, ProfitResult } from "./profit.ts";
 
 export type LeadStatus =
   | "discovered"
@@ -29,6 +29,8 @@ export interface Lead {
   sale_price: string | null;
   /** The price was typed, not taken from the market. */
   sale_price_is_override: boolean;
+  /** The way of sending that the lead was saved with; without one it follows the product's analysis. */
+  fulfillment?: Fulfillment | null;
   notes: string | null;
   profit: Decimal | null;
   roi_pct: Decimal | null;
@@ -37,6 +39,7 @@ export interface Lead {
   fee_assumptions:
     | (Partial<Pick<ProfitResult, "lines" | "max_cost_unknown_reason" | "max_cost_binding_constraint">> & {
         max_cost_targets?: BuyingTargets | null;
+        fulfillment?: Fulfillment;
       })
     | null;
   est_monthly_sales: Decimal | null;
@@ -89,6 +92,7 @@ export interface NewLead {
   pack_quantity?: number;
   acquisition_cost?: Decimal | null;
   sale_price?: Decimal | null;
+  fulfillment?: Fulfillment | null;
   status?: LeadStatus;
   tags?: string[];
   notes?: string | null;

@@ -85,12 +85,11 @@ const FEW_COLUMNS = COLUMNS.filter(
   ({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id),
 );
 
-const leadOf = ({ asin, title, price }: ObservedBrandProduct, brand: string): NewLead => ({
+const leadOf = ({ asin, title }: ObservedBrandProduct, brand: string): NewLead => ({
   asin,
   title: title ?? null,
   brand,
   pack_quantity: 1,
-  sale_price: price ?? null,
   status: "discovered",
   tags: ["brand-research"],
   source: SOURCE,

@@ -63,6 +63,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
             analysis={analysis}
             cost={cost.value}
             salePrice={inputs.salePrice}
+            fulfillment={inputs.fulfillment}
             askFirst={askFirst}
           />
         }

@@ -14,6 +14,12 @@ export function LeadEligibility({ lead: { eligibility } }: { lead: Lead }) {
   return <UnknownValue why="Your Amazon account hasn't confirmed whether you can sell this product" />;
 }
 
+/** Named beside a figure that rests on it, unless Amazon ships. */
+export const LeadFulfillment = ({ lead }: { lead: Lead }) =>
+  lead.fee_assumptions?.fulfillment === "FBM" && (
+    <span className="font-normal text-ink-3 text-label">FBM </span>
+  );
+
 export function LeadMaxCost({ lead }: { lead: Lead }) {
   const state = leadMaxCostState(lead);
   return state.kind === "known" ? state.value : <NoMaxCostMark d={state} short />;

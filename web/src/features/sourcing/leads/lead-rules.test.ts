@@ -7,7 +7,7 @@ import {
   type LeadFormValues,
   leadFormDefaults,
 } from "./inspector/lead-form-values.ts";
-import { leadProfitState, sortRiskFlags, supplierHref } from "./lead-texts.ts";
+import { leadCautions, leadProfitState, sortRiskFlags, supplierHref } from "./lead-texts.ts";
 import {
   fromSavedSearch,
   leadFiltersFromDescription,
@@ -89,8 +89,9 @@ test.each<[Partial<LeadFormValues>, object, string[]]>([
   [{ pack_quantity: "", status: "approved" }, { status: "approved" }, ["pack_quantity"]],
   [{ supplier_url: "shop.example", sale_price: "1.005" }, {}, ["supplier_url", "sale_price"]],
   [{ tags: ["q4", "a, b"] }, { tags: ["q4", "a, b"] }, []],
+  [{ sale_price: "18.39" }, { sale_price: "18.39" }, []],
 ])("the edit %j sends %j", (edit, patch, invalid) => {
-  const stored = lead({ acquisition_cost: "12.50", notes: "Call", tags: ["q4"] });
+  const stored = lead({ acquisition_cost: "12.50", notes: "Call", tags: ["q4"], sale_price: "18.39" });
   const values = { ...leadFormDefaults(stored), ...edit };
   expect(checkLeadPatch(values, differingFields(stored, values))).toEqual({ patch, invalid });
 });
@@ -102,9 +103,24 @@ test.each<[Partial<PlaneLead>, string]>([
     "Unknown: profit can't be worked out for the new price without Amazon's fees",
   ],
   [{ acquisition_cost: "0.00" }, "Unknown: the fees for this product aren't known yet"],
+  [
+    { sale_price: null, refreshed_at: "2026-03-01T12:00:00Z" },
+    "Unknown: nobody offers it now. Enter a sale price to see the profit",
+  ],
   [{ profit: "0.00" }, "Loses money at this cost and price"],
   [{ profit: 1, acquisition_cost: "4.5" }, "Profitable at your cost of $4.50"],
 ])("%j reads %s", (fields, text) => expect(leadProfitState(lead(fields)).text).toBe(text));
+
+test.each<[Partial<PlaneLead>, string[]]>([
+  [
+    { profit: "3", max_cost: "4", acquisition_cost: "4.62", eligibility: "eligible" },
+    ["$0.62 over max cost"],
+  ],
+  [{ profit: "3", max_cost: "5", acquisition_cost: "4" }, ["Profitable, but eligibility is unknown"]],
+  [{ profit: "-1", max_cost: "3", acquisition_cost: "4" }, []],
+])("%j is cautioned against by %j", (fields, cautions) =>
+  expect(leadCautions(lead(fields))).toEqual(cautions),
+);
 
 test("flags stand by their severity", () => {
   const flags = [

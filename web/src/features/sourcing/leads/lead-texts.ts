@@ -1,6 +1,7 @@
 /** What is said about a lead's figures, in the table and in the inspector. */
 import { isRecord } from "#core/api/api-error.ts";
 import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
+import { costRoom, UNKNOWN_ELIGIBILITY } from "#features/profit/cautions.ts";
 import {
   formatCurrency,
   formatDecimal,
@@ -9,10 +10,13 @@ import {
   toNumberOrNull,
 } from "#ui/format.ts";
 
-export const NEEDS_COST = "Add what you'd pay for it to calculate this";
 export const NO_SALES_ESTIMATE = "No sales estimate available";
 
 const hasCost = (lead: Lead) => (lead.acquisition_cost ?? null) !== null;
+
+/** A product that nobody offers has no price of its own. */
+const needsPrice = ({ sale_price, refreshed_at }: Lead) =>
+  (sale_price ?? null) === null && Boolean(refreshed_at);
 
 function whyNoProfit(lead: PlaneLead): string {
   if (lead.figures_stale) {
@@ -20,6 +24,7 @@ function whyNoProfit(lead: PlaneLead): string {
       ? "Unknown: profit can't be worked out for the new price without Amazon's fees"
       : "Out of date: the price or fulfillment changed. Re-analyze to see the profit";
   }
+  if (needsPrice(lead)) return "Unknown: nobody offers it now. Enter a sale price to see the profit";
   return hasCost(lead)
     ? "Unknown: the fees for this product aren't known yet"
     : "Unknown: add what you'd pay to see the profit";
@@ -38,9 +43,21 @@ export function leadProfitState(lead: PlaneLead): {
   return { verdict: "up", text: cost ? `Profitable at your cost of ${cost}` : "Profitable" };
 }
 
+/** What the product's page would say against buying, too. */
+export function leadCautions({ profit, max_cost, acquisition_cost, eligibility }: Lead): string[] {
+  if ((toNumberOrNull(profit) ?? 0) <= 0 || eligibility === "restricted") return [];
+  const room = costRoom(max_cost, acquisition_cost);
+  return [room && !room.fits && room.text, eligibility !== "eligible" && UNKNOWN_ELIGIBILITY].flatMap(
+    (text) => text || [],
+  );
+}
+
 export function leadFigureWhy(lead: Lead): string {
   if (lead.figures_stale) return "Out of date after your edit: re-analyze to refresh";
-  return hasCost(lead) ? "Amazon's fees for this product aren't known yet" : NEEDS_COST;
+  if (needsPrice(lead)) return "Enter a sale price to calculate this";
+  return hasCost(lead)
+    ? "Amazon's fees for this product aren't known yet"
+    : "Add what you'd pay for it to calculate this";
 }
 
 export function leadAnalysisAge(lead: Lead): string {

@@ -75,7 +75,6 @@ const leadOf = (product: OfferWatchProduct): NewLead => ({
   title: product.title,
   brand: product.brand,
   pack_quantity: 1,
-  sale_price: product.buy_box_price,
   status: "discovered",
   tags: ["competitor"],
   notes: `Seen in Offer watch: ${product.competitor_name} offers it at ${offerPriceText(product.price)} (${offerFulfillmentLabel(product.fulfillment)}).`,

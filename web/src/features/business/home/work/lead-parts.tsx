@@ -1,5 +1,4 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
-import { originOf, researchLink } from "#features/research/product-links.ts";
 import { stageOf } from "#features/sourcing/lead-stages.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
@@ -16,8 +15,6 @@ export const LEAD_STATUS_COLORS: Record<LeadStatus, string> = {
   selling: "bg-positive",
   rejected: "bg-negative",
 };
-
-export const leadHref = (lead: Lead) => researchLink(lead.asin, originOf(lead));
 
 export const ALL_LEADS = { href: "/leads", label: "All leads" };
 

@@ -1,3 +1,4 @@
+import { productLinkFor } from "#features/research/product-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
@@ -17,14 +18,7 @@ import {
   type TileProps,
   TileSection,
 } from "../tile-kit.tsx";
-import {
-  ALL_LEADS,
-  LEAD_STATUS_COLORS,
-  LeadPriceCell,
-  LeadStatusDot,
-  leadHref,
-  RESEARCH_LINK,
-} from "./lead-parts.tsx";
+import { ALL_LEADS, LEAD_STATUS_COLORS, LeadPriceCell, LeadStatusDot, RESEARCH_LINK } from "./lead-parts.tsx";
 
 export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps) {
   const { leads } = queries;
@@ -127,7 +121,7 @@ const NextLeads = ({ leads }: { leads: HomePipeline["next"] }) =>
           const roi = formatPercent(lead.roi_pct);
           return (
             <li key={lead.id}>
-              <Link href={leadHref(lead)} className={TILE_ROW}>
+              <Link href={productLinkFor(lead)} className={TILE_ROW}>
                 <ProductLine
                   name={lead.title ?? lead.asin}
                   detail={

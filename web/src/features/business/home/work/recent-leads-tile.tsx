@@ -1,6 +1,7 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.tsx";
+import { productLinkFor } from "#features/research/product-links.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -19,14 +20,7 @@ import {
 } from "#ui/table/table.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { HomeEmptyNote, HomeSwatch, HomeTile, type TileProps } from "../tile-kit.tsx";
-import {
-  ALL_LEADS,
-  LeadPriceCell,
-  LeadStatusDot,
-  leadHref,
-  RESEARCH_LINK,
-  UnknownBecause,
-} from "./lead-parts.tsx";
+import { ALL_LEADS, LeadPriceCell, LeadStatusDot, RESEARCH_LINK, UnknownBecause } from "./lead-parts.tsx";
 
 const LEADS = byLayout({ showPriceSplit: false }, { showPriceSplit: true });
 
@@ -119,7 +113,7 @@ const LeadRow = ({ lead }: { lead: Lead }) => (
         image={lead.image_url ?? null}
         name={lead.title ?? lead.asin}
         heading={
-          <Link href={leadHref(lead)} className="-outline-offset-2 hover:underline">
+          <Link href={productLinkFor(lead)} className="-outline-offset-2 hover:underline">
             {lead.title ?? lead.asin}
           </Link>
         }

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { costRoom } from "#features/profit/cautions.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import {
   limitingTargetText,
@@ -16,7 +17,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
 import type { FeeQuoteState } from "./use-exact-fee-quote.ts";
-import { costRoom, feesFigure, inSentence } from "./verdict.ts";
+import { feesFigure, inSentence } from "./verdict.ts";
 
 interface BlockProps {
   analysis: ProductAnalysis;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buyVerdict, costRoom } from "./verdict.ts";
+import { buyVerdict } from "./verdict.ts";
 
 const checks = (...met: (boolean | null)[]) => ({
   target_checks: met.map((it, i) => ({
@@ -27,12 +27,4 @@ test.each([
   [5, null, checks(true), "caution", "Profitable, but eligibility is unknown"],
 ])("a profit of %s, %s (%#)", (profit, eligibility, targets, verdict, text) => {
   expect(buyVerdict(targets, profit, eligibility, "Needs Amazon's fees")).toEqual({ verdict, text });
-});
-
-test.each([
-  ["15.50", { fits: false, text: "$1.50 over max cost" }],
-  [14, { fits: true, text: "$0.00 of room under max cost" }],
-  [null, null],
-])("a cost of %s against a Max cost of 14", (cost, room) => {
-  expect(costRoom("14.00", cost)).toEqual(room);
 });

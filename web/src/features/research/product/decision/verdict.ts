@@ -2,6 +2,7 @@
 import type { Decimal } from "#core/api/records/common.ts";
 import type { ProfitResult } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { UNKNOWN_ELIGIBILITY } from "#features/profit/cautions.ts";
 import { amazonFeesTotalOf, targetLabel } from "#features/profit/product-helpers.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import type { FeeQuoteState } from "./use-exact-fee-quote.ts";
@@ -31,20 +32,11 @@ export function buyVerdict(
   if (eligibility === "restricted") return caution("Needs approval: your account can't list it as new yet");
   if (profit === 0) return caution("Breaks even: no profit at this cost");
   if (missed.length > 0) return caution(`Profitable, but below your ${missed.join(" and ")}`);
-  if (eligibility !== "eligible") return caution("Profitable, but eligibility is unknown");
+  if (eligibility !== "eligible") return caution(UNKNOWN_ELIGIBILITY);
   return {
     verdict: "up",
     text: checks.length > 0 ? "Profitable: meets all your targets" : "Profitable at this cost",
   };
-}
-
-/** How far a cost is from Max cost. */
-export function costRoom(maxCost: unknown, cost: unknown): { fits: boolean; text: string } | null {
-  const [most, paid] = [toNumberOrNull(maxCost), toNumberOrNull(cost)];
-  if (most === null || paid === null) return null;
-  const amount = formatCurrency(Math.abs(most - paid));
-  const fits = paid <= most;
-  return { fits, text: fits ? `${amount} of room under max cost` : `${amount} over max cost` };
 }
 
 /** Amazon's fees, with the price that they hold for. */

@@ -44,7 +44,8 @@ export const leadFormDefaults = (lead: Lead): LeadFormValues => ({
   supplier_sku: lead.supplier_sku ?? "",
   pack_quantity: String(lead.pack_quantity ?? 1),
   acquisition_cost: lead.acquisition_cost ?? "",
-  sale_price: lead.sale_price ?? "",
+  // The market's price moves by itself, so the field holds only one that was typed.
+  sale_price: (lead.sale_price_is_override && lead.sale_price) || "",
   tags: distinctTags(lead.tags ?? []),
   notes: lead.notes ?? "",
 });

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { useWatch } from "react-hook-form";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -15,12 +16,12 @@ import type { LeadEditor } from "./use-lead-autosave.ts";
 const WIDE = "col-span-2";
 
 interface LeadFormProps {
+  lead: PlaneLead;
   editor: LeadEditor;
   readOnly: boolean;
-  analyses: boolean;
 }
 
-export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
+export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
   const { form, flush, reanalysis } = editor;
   const packQuantity = Number(useWatch({ control: form.control, name: "pack_quantity" }));
   const field = <Name extends LeadField>(name: Name, hint?: ReactNode) => {
@@ -52,7 +53,12 @@ export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
           label="Your cost per unit ($)"
           inputMode="decimal"
         />
-        <TextField {...field("sale_price")} label="Sale price ($)" inputMode="decimal" />
+        <TextField
+          {...field("sale_price")}
+          label="Sale price ($)"
+          inputMode="decimal"
+          placeholder={lead.sale_price ?? undefined}
+        />
         <TextField
           {...field("pack_quantity", "Supplier units needed per Amazon listing unit.")}
           label="Pack quantity"
@@ -67,7 +73,7 @@ export function LeadForm({ editor, readOnly, analyses }: LeadFormProps) {
       </fieldset>
       {/* Without one, Enter submits no form of several fields. */}
       <button type="submit" hidden />
-      {analyses && (
+      {lead.plane === "amazon" && (
         <Well className={`${WIDE} grid justify-items-start gap-1.5`}>
           <h4 className="font-medium text-ink">Re-analyze on Amazon</h4>
           <p className="mb-1 text-ink-2 text-label">

@@ -13,7 +13,8 @@ import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
 import { SaveToFolderButton } from "../../save-to-folder.tsx";
 import { leadSavedItem, researchAction } from "../lead.ts";
-import { leadFigureWhy, leadProfitState } from "../lead-texts.ts";
+import { LeadFulfillment } from "../lead-marks.tsx";
+import { leadCautions, leadFigureWhy, leadProfitState } from "../lead-texts.ts";
 
 export function LeadHero({ lead }: { lead: PlaneLead }) {
   const { title, asin, brand } = lead;
@@ -46,6 +47,11 @@ export function LeadHero({ lead }: { lead: PlaneLead }) {
         <StatusText key={verdict + text} as="p" tone={toneOf(verdict)} className="whitespace-normal">
           {text}
         </StatusText>
+        {leadCautions(lead).map((caution) => (
+          <StatusText key={caution} as="p" tone="warn" className="whitespace-normal">
+            {caution}
+          </StatusText>
+        ))}
       </div>
       {maxCost.kind === "none" && <p className="text-ink-2 text-label">{maxCost.reason}</p>}
       <div className="flex flex-wrap gap-2">
@@ -70,7 +76,9 @@ function LeadFigures({ lead }: { lead: PlaneLead }) {
       <div>
         <dt className={LABEL_STYLE}>Profit per unit</dt>
         <dd className={figure(Number(lead.profit) > 0 ? "text-positive" : loss(lead.profit))}>
-          <figure aria-label={`Profit per unit: ${profit ?? "unknown"}`}>{profit ?? unknown}</figure>
+          <figure aria-label={`Profit per unit: ${profit ?? "unknown"}`}>
+            {profit ?? unknown} <LeadFulfillment lead={lead} />
+          </figure>
         </dd>
       </div>
       <div>

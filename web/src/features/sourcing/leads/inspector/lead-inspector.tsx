@@ -73,7 +73,7 @@ export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) 
           </span>
         }
       >
-        <LeadForm editor={editor} readOnly={!canEdit} analyses={lead.plane === "amazon"} />
+        <LeadForm lead={lead} editor={editor} readOnly={!canEdit} />
       </Part>
       <div
         ref={panelFoot}

@@ -111,7 +111,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       );
     },
     ...writing,
-    refreshes: after.analysis,
+    refreshes: [...after.analysis, qk.productAll(lead.asin)],
     says: "Lead saved and re-analyzed",
     fails: "Couldn't re-analyze the lead",
     onSuccess({ warnings }) {

@@ -13,8 +13,14 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { stageOf } from "../../lead-stages.ts";
-import { LeadEligibility, LeadMaxCost, LeadScoreCell, LeadWarningsCell } from "../lead-marks.tsx";
-import { leadFigureWhy, NEEDS_COST, NO_SALES_ESTIMATE } from "../lead-texts.ts";
+import {
+  LeadEligibility,
+  LeadFulfillment,
+  LeadMaxCost,
+  LeadScoreCell,
+  LeadWarningsCell,
+} from "../lead-marks.tsx";
+import { leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
 
 /** Beside details in a small window there is no room for the stage and what the list is sorted by. */
@@ -67,7 +73,12 @@ export const leadColumns = ({
     header: "Profit / unit",
     numeric: true,
     sortable: true,
-    cell: (lead) => earning(lead, lead.profit, formatCurrency, "font-semibold"),
+    cell: (lead) => (
+      <>
+        <LeadFulfillment lead={lead} />
+        {earning(lead, lead.profit, formatCurrency, "font-semibold")}
+      </>
+    ),
   },
   {
     id: "roi",
@@ -146,7 +157,7 @@ function earning(
   className = "",
 ) {
   const text = format(value);
-  if (!text) return <UnknownCell reason={lead.acquisition_cost ? leadFigureWhy(lead) : NEEDS_COST} />;
+  if (!text) return <UnknownCell reason={leadFigureWhy(lead)} />;
   return <span className={`${className} ${Number(value) < 0 ? "text-negative" : ""}`}>{text}</span>;
 }
 
