@@ -17,10 +17,12 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import {
   type Changes,
   change,
+  changed,
   costCents,
   described,
   differences,
   fixPrice,
+  harmOf,
   type NotedChange,
   notedChange,
   noteText,
@@ -184,18 +186,18 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
 }
 
 function warningsOf(listing: Listing, wanted: Changes): string[] {
-  const limits = limitsOf(listing);
+  const { min, max } = limitsOf(changed(listing, wanted));
   const { price } = listing.prices;
-  const [min, max] = [wanted.min ?? limits.min, wanted.max ?? limits.max];
-  const lacksLimit = min === null || max === null;
-  const isCrossed = !lacksLimit && min > max && (wanted.min ?? wanted.max) !== undefined;
+  const isChange = Object.keys(differences(listing, wanted)).length > 0;
   return [
     price < (wanted.min ?? 0) && "The current price is below this min",
     price > (wanted.max ?? Infinity) && "The current price is above this max",
-    isCrossed && "The min would lie above the max, so it wouldn't be repriced",
+    isChange && harmOf(listing, wanted)?.sentence,
     (wanted.map ?? 0) > (max ?? Infinity) && "This MAP is above the max, so the price would stay at MAP",
-    wanted.enabled === true && lacksLimit && "It needs a min and a max before it is repriced",
-  ].filter((it) => it !== false);
+    wanted.enabled === true &&
+      (min === null || max === null) &&
+      "It needs a min and a max before it is repriced",
+  ].filter((it) => typeof it === "string");
 }
 
 const applySheet = job("repricer.csv-apply", 2000, ({ workspace, now }, sheet: Sheet) => ({

@@ -8,6 +8,7 @@ import { lookSoon } from "./automation.ts";
 import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { recalculate } from "./pricing/decisions.ts";
+import { economicsOf, limitsOf } from "./pricing/limits.ts";
 import { written } from "./pricing/targets.ts";
 import { allSettings, type FixedPrice, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
@@ -99,6 +100,26 @@ export function objection(listing: Listing, wanted: Changes): string | null {
     if (used >= limit) return `Your plan allows ${limit} priority repricing listings.`;
   }
   return null;
+}
+
+/** The listing as it will be. */
+export function changed(listing: Listing, wanted: Changes): Listing {
+  const { prices, settings } = listing;
+  const { min = prices.min, max = prices.max, map = prices.map, ...own } = differences(listing, wanted);
+  return { ...listing, prices: { ...prices, min, max, map }, settings: { ...settings, ...own } };
+}
+
+/** What a file's changes bring about without being refused for it. */
+export function harmOf(listing: Listing, changes: Changes): { code: string; sentence: string } | undefined {
+  const future = changed(listing, changes);
+  const { min, max } = limitsOf(future);
+  if (min !== null && max !== null && min > max) {
+    const limits = `The min (${written(listing, min)}) would exceed the max (${written(listing, max)})`;
+    return { code: "not_repriced", sentence: `${limits}, so it wouldn't be repriced` };
+  }
+  const profit = (min !== null && economicsOf(future)?.profit(min)) || 0;
+  if (profit >= 0) return undefined;
+  return { code: "min_loses_money", sentence: `A sale at the min loses ${written(listing, -profit)}` };
 }
 
 const LEAVES_PRICE = ["notes", "priority", "enabled"];

@@ -18,9 +18,8 @@ import { type Column, readRecords, type TableRecord } from "#service/kernel/tabl
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
-import { type Changes, change, costCents, objection, priceCents } from "./changes.ts";
+import { type Changes, change, costCents, harmOf, objection, priceCents } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
-import { diagnosticsOf } from "./pricing/diagnostics.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
   { source: "generic", label: "Any CSV" },
@@ -134,18 +133,11 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
       const error = `This cost is older than the one of ${costPaidOn}, which stays.`;
       for (const row of paid) row.problem = problemOf(row, "older_cost", error);
     } else {
-      const loss = diagnosticsOf(changed(listing, one)).find(({ code }) => code === "min_loses_money");
-      if (loss) newest.warning = problemOf(newest, loss.code, loss.message);
+      const harm = harmOf(listing, one);
+      if (harm) newest.warning = problemOf(newest, harm.code, `${harm.sentence}.`);
     }
   }
   return checked;
-}
-
-/** The listing as it will be. */
-function changed(listing: Listing, changes: Changes): Listing {
-  const { prices, settings } = listing;
-  const { min = prices.min, max = prices.max, map = prices.map, ...own } = changes;
-  return { ...listing, prices: { ...prices, min, max, map }, settings: { ...settings, ...own } };
 }
 
 const ORDERS: DayOrder[] = ["day first", "month first"];

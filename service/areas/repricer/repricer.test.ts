@@ -7,6 +7,7 @@ import type {
   RepricerAnalytics,
   RepricerAutomation,
   RepricerBulkResult,
+  RepricerCsvPreview,
   RepricerDashboard,
   RepricerDecision,
   RepricerListingDetail,
@@ -235,7 +236,7 @@ describe("while the application is closed", () => {
     control.advance(7 * DAY - intoWeek + 5 * DAY);
     await table();
     expect((await detailOf(id)).settings.min_price).toBe("6.00");
-    control.advance(10 * DAY);
+    control.advance(10.5 * DAY);
     await table();
     expect((await detailOf(id)).settings.min_price).toBe("300.00");
     expect([shownPrice(sku, 3), shownPrice(sku, 0)]).toEqual([
@@ -445,6 +446,29 @@ test("of the costs of several files the newest stays, and one that makes the min
   expect(await upload("1.5,2027-01-01")).toEqual([]);
   expect(await upload("1.25,2024-01-01")).toEqual([]);
   expect(await cost()).toBe("1.25");
+});
+
+test("a file that would sell at a loss or stop a listing's repricing says so", async () => {
+  const { settings_id: id, sku } = await losing();
+  await ask(`PATCH /repricer/listings/${id}`, { buy_cost_override: "17", additional_costs_override: "0" });
+  const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
+    csv: `sku,min,cost\n${sku},1.00,`,
+  });
+  expect(rows[0]?.warnings.join()).toMatch(/A sale at the min loses \$/);
+
+  const rule = { min_kind: "roi", min_value: "20", max_kind: "none", max_value: null };
+  await ask(`PATCH /repricer/listings/${id}`, {
+    min_price: null,
+    max_price: "50",
+    limit_rule: { ...rule, reduced_kind: "breakeven" },
+  });
+  const { errors } = await ask<CostImportResult>(
+    "POST /repricer/imports/generic",
+    new File([`sku,cost\n${sku},60`], "costs.csv"),
+  );
+  expect(errors).toMatchObject([
+    { code: "not_repriced", error: expect.stringMatching(/would exceed the max \(\$50.00\)/) },
+  ]);
 });
 
 test("typed money that has two meanings is refused, unless it stands already", async () => {
