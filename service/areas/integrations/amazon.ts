@@ -72,14 +72,22 @@ function keep(workspace: Workspace, report: SpapiCheckReport): void {
   syncedOf(workspace).at = workspace.clock.now();
 }
 
-const tryNext = task("integrations.activate", (workspace, step: { run: number; tried: number }, at) => {
-  if (step.run === connection(workspace).run)
-    keep(workspace, reportOf(at, WITHHELD[roles(workspace)], step.tried));
+type Step = { run: number; tried: number };
+
+/** What needs a missing role isn't even sent, so its return shows only by another check. */
+function check(workspace: Workspace, { run, tried }: Step, at: number): void {
+  keep(workspace, reportOf(at, WITHHELD[roles(workspace)], tried));
+  if (tried === OPERATIONS.length && missingRoles(workspace).size > 0)
+    tryNext(workspace, at + HOUR, { run, tried });
+}
+
+const tryNext = task("integrations.activate", (workspace, step: Step, at) => {
+  if (step.run === connection(workspace).run) check(workspace, step, at);
 });
 
 export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) => {
-  connection(workspace).run++;
-  keep(workspace, reportOf(now, WITHHELD[roles(workspace)]));
+  const run = ++connection(workspace).run;
+  check(workspace, { run, tried: OPERATIONS.length }, now);
   return storedCheck(workspace);
 });
 

@@ -3,7 +3,7 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import type { AuthorizeLink, SpapiCheck } from "#core/api/records/integrations.ts";
-import { MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { HOUR, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { dayText, parseDay } from "#service/shop/days.ts";
@@ -70,6 +70,18 @@ test("nothing is sent to Amazon for which the last check found the role missing"
   await statusesWith("required_missing");
   expect(() => sendToAmazon(workspace(), "Pricing")).toThrow(expect.objectContaining({ status: 403 }));
   expect(await statusesWith("granted")).toEqual([202, 202, 202]);
+});
+
+test("a role that Amazon gives back is found within the hour, without anybody's check", async () => {
+  const { missing_amazon_roles: before } = await ask<MeRecord>("GET /me");
+  control.flip({ "integrations.roles": "required_missing" });
+  await ask(`POST ${AMAZON}/check`);
+  control.advance(2 * HOUR);
+  expect((await ask<MeRecord>("GET /me")).missing_amazon_roles).toEqual(["Pricing"]);
+  control.flip({ "integrations.roles": "granted" });
+  control.advance(HOUR);
+  expect((await ask<MeRecord>("GET /me")).missing_amazon_roles).toEqual(before);
+  expect(() => sendToAmazon(workspace(), "Pricing")).not.toThrow();
 });
 
 test("an account that was just connected has fresh stock, and has asked no buyer for a review", async () => {

@@ -655,8 +655,25 @@ test("a weekly time keeps its hour when the clocks change", () => {
   );
 });
 
-test("the default strategy stays; the listings of another are left without one", async () => {
+test("the default strategy and one that a workflow assigns stay; the listings of another are left without one", async () => {
   const [usual, other] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  const workflows = await ask<Workflow[]>("GET /repricer/workflows");
+  const { id, name, ...body } = workflows.find(({ actions }) => actions[0]?.type === "assign_strategy")!;
+  const buckets = [{ min_days: 90, strategy_id: other!.id }];
+  const assigns = (enabled: boolean) =>
+    ask(`PUT /repricer/workflows/${id}`, {
+      ...body,
+      name,
+      enabled,
+      actions: [{ type: "switch_by_age", buckets }],
+    });
+  for (const it of workflows) await ask(`PUT /repricer/workflows/${it.id}`, { ...it, enabled: false });
+  await assigns(true);
+  expect(await call(`DELETE /repricer/strategies/${other!.id}`)).toMatchObject({
+    status: 409,
+    body: { detail: expect.stringContaining(`“${name}”`) },
+  });
+  await assigns(false);
   const without = async () => (await table()).items.filter((it) => !it.strategy_name).length;
   const before = await without();
   expect((await call(`DELETE /repricer/strategies/${usual!.id}`)).status).toBe(409);

@@ -11,6 +11,8 @@ import { optimiserUsage } from "./plan.ts";
 import { strategyRecords } from "./records.ts";
 import { allSettings } from "./settings.ts";
 import { findStrategy, STRATEGY_TEMPLATES, type StoredStrategy, strategies } from "./strategies.ts";
+import { assignedBy } from "./workflows/actions.ts";
+import { workflows } from "./workflows/workflows.ts";
 
 const upTo = (most: number) => amount.refine((text) => !(Number(text) > most), `Enter at most ${most}`);
 const pct = upTo(100);
@@ -146,6 +148,11 @@ export const strategyRoutes = [
     const strategy = strategyAt(context);
     if (strategy.is_default)
       refuse(409, "The default strategy can't be deleted. Make another one the default first.");
+    const user = workflows(context.workspace).find(
+      ({ enabled, actions }) => enabled && actions.flatMap(assignedBy).includes(strategy.id),
+    );
+    if (user)
+      refuse(409, `The workflow “${user.name}” assigns this strategy. Change it or turn it off first.`);
     const all = strategies(context.workspace);
     all.splice(all.indexOf(strategy), 1);
     for (const settings of allSettings(context.workspace).values())

@@ -47,6 +47,12 @@ export function selects(filters: WorkflowFilters, listing: Listing): boolean {
   );
 }
 
+/** The ids of the strategies that an action can assign. */
+export function assignedBy(action: WorkflowAction): string[] {
+  if (action.type === "switch_by_age") return (action.buckets ?? []).map(({ strategy_id }) => strategy_id);
+  return action.type === "assign_strategy" && action.strategy_id ? [action.strategy_id] : [];
+}
+
 function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: Listing): Changes {
   switch (action.type) {
     case "assign_strategy":

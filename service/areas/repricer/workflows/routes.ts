@@ -11,7 +11,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { price } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
-import { selects } from "./actions.ts";
+import { assignedBy, selects } from "./actions.ts";
 import { planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
 
 const count = z.int("Enter a whole number").min(0).max(1_000_000);
@@ -110,9 +110,8 @@ function checkedBody({ workspace, body, now }: Context, standing?: StoredWorkflo
   )
     refuse(422, "Choose a time of day.");
   for (const it of sent.actions) {
-    const named = it.type === "switch_by_age" ? it.buckets : it.type === "assign_strategy" ? [it] : [];
     // One whose strategy is gone can still be turned off.
-    if (sent.enabled && named.some(({ strategy_id }) => !findStrategy(workspace, strategy_id)))
+    if (sent.enabled && assignedBy(it).some((id) => !findStrategy(workspace, id)))
       refuse(422, "One of its strategies doesn't exist any more.");
     if (it.type === "set_limits" && !(it.min_price ?? it.max_price ?? it.map_price))
       refuse(422, "Enter a min, a max or a MAP.");
