@@ -1,22 +1,31 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
+import { supplierId } from "#service/areas/inventory/cost-lots.ts";
+import { uuidOf } from "#service/kernel/random.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import type { Lot } from "#service/shop/sku.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import type { Item, Plan, Scene } from "./plan.ts";
+import { keptPlans } from "./plans.ts";
 
 export const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>
   account.sku(seller_sku)?.lots.find(({ id }) => id === cost_lot_id);
 
+type Standing = Pick<Lot, "day" | "extra" | "supplier" | "isDayGuessed">;
+
 /** The lot that an item asks for. What the item doesn't say stays as `standing` has it. */
-const wantedLot = (item: Item, standing: Pick<Lot, "day" | "extra">): NewLot => ({
+const wantedLot = (item: Item, standing: Standing): NewLot => ({
   sku: item.seller_sku,
-  day: item.purchase_date ? parseDay(item.purchase_date) : standing.day,
   units: item.quantity,
   landed: centsOf(item.unit_cost ?? 0) + standing.extra,
   extra: standing.extra,
-  supplier: item.supplier_name,
+  supplier: item.supplier_name ?? standing.supplier,
+  ...(item.purchase_date
+    ? { day: parseDay(item.purchase_date) }
+    : { day: standing.day, isDayGuessed: standing.isDayGuessed }),
 });
 
 export function costLotState(account: Account, item: Item): CostLotState | null {
@@ -36,18 +45,71 @@ export function costLotState(account: Account, item: Item): CostLotState | null 
   return { status: differences.length > 0 ? "diverged" : "in_sync", differences };
 }
 
-function unfiledOf({ items }: Plan) {
-  const unfiled = items.filter((item) => !item.cost_lot_id);
-  return {
-    costed: unfiled.filter((item) => item.unit_cost !== null),
-    skipped: unfiled
-      .filter((item) => item.unit_cost === null)
-      .map((item) => `${item.seller_sku} has no buy cost`),
-  };
+/** The same when a product is taken out of its shipment and put in again: its purchase is corrected, not made twice. */
+const lotIdOf = ({ id }: Plan, { seller_sku }: Item) => uuidOf(`cost lot of ${id} ${seller_sku}`);
+
+/** The lots that shipments name as their own. */
+export const lotsShipped = (workspace: Workspace) =>
+  new Set(
+    [...keptPlans(workspace).values()].flatMap(({ stage, items }) =>
+      stage === "cancelled" ? [] : items.map((item) => item.cost_lot_id),
+    ),
+  );
+
+/** What is at home, or left with this very shipment, of purchases at an item's cost that are no other shipment's. */
+function boughtFor(
+  { workspace, plan }: Scene,
+  { seller_sku, unit_cost }: Item,
+): { lot: Lot; units: number }[] {
+  const account = accountOf(workspace);
+  const sku = account.sku(seller_sku)!;
+  const { left, held, futureLots } = account.stock(sku);
+  const sent = account.consignments
+    .filter(({ id }) => plan.shipments.some(({ consignment_id }) => consignment_id === id))
+    .flatMap(({ items }) => items.filter((it) => it.sku === sku));
+  const unitsOf = ({ units }: { units: number }) => units;
+  let open = sumOf(left, unitsOf) + sumOf(sent, unitsOf) - held - sku.lost;
+  const shipped = lotsShipped(workspace);
+  return sku.lots
+    .slice(0, sku.lots.length - futureLots)
+    .reverse()
+    .flatMap((lot) => {
+      // The oldest units were sent first.
+      const units = Math.max(0, Math.min(open, lot.units));
+      open -= units;
+      const isAtCost = lot.landed - lot.extra === centsOf(unit_cost ?? 0);
+      return units > 0 && isAtCost && !shipped.has(lot.id) ? { lot, units } : [];
+    });
 }
 
-export function previewCostLots({ plan }: Scene): CostLotsPreview {
-  const { costed, skipped } = unfiledOf(plan);
+/** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */
+function unfiledOf(scene: Scene) {
+  const account = accountOf(scene.workspace);
+  const costed: Item[] = [];
+  const bought: { item: Item; lot: Lot }[] = [];
+  const skipped: string[] = [];
+  for (const item of scene.plan.items.filter((it) => !it.cost_lot_id)) {
+    const { seller_sku, quantity, unit_cost } = item;
+    if (unit_cost === null) {
+      skipped.push(`${seller_sku} has no buy cost`);
+      continue;
+    }
+    const isFiled = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
+    const purchases = isFiled ? [] : boughtFor(scene, item);
+    if (sumOf(purchases, ({ units }) => units) < quantity) {
+      costed.push(item);
+      continue;
+    }
+    skipped.push(`${seller_sku}: its purchase is on record already`);
+    // A larger one went into several shipments, and would shrink to this one's units.
+    const its = purchases.find(({ lot, units }) => lot.units === quantity && units === quantity);
+    if (its) bought.push({ item, lot: its.lot });
+  }
+  return { costed, bought, skipped };
+}
+
+export function previewCostLots(scene: Scene): CostLotsPreview {
+  const { costed, skipped } = unfiledOf(scene);
   const lots = costed.map(({ seller_sku, quantity, unit_cost }) => ({
     seller_sku,
     quantity,
@@ -56,14 +118,25 @@ export function previewCostLots({ plan }: Scene): CostLotsPreview {
   return { lots, skipped };
 }
 
-export function addCostLots({ workspace, plan }: Scene) {
-  const { costed, skipped } = unfiledOf(plan);
+export function addCostLots(scene: Scene) {
+  const { workspace, plan } = scene;
+  const account = accountOf(workspace);
+  const { costed, bought, skipped } = unfiledOf(scene);
+  for (const { item, lot } of bought) {
+    item.cost_lot_id = lot.id;
+    if (!lot.isDayGuessed) item.purchase_date = dayText(lot.day);
+    if (lot.supplier)
+      Object.assign(item, { supplier_id: supplierId(lot.supplier), supplier_name: lot.supplier });
+  }
   // The costs may come late: what was sold meanwhile came from this purchase.
   const day = calendarOf(workspace).dayAt(plan.created_at);
-  const lots = costed.map((item) => wantedLot(item, { day, extra: 0 }));
-  const ids = lots.length > 0 ? accountOf(workspace).addLots(lots) : [];
-  for (const [i, item] of costed.entries()) item.cost_lot_id = ids[i]!;
-  return { created: ids.length, skipped };
+  const lots = costed.map((item) => {
+    item.cost_lot_id = lotIdOf(plan, item);
+    const standing = lotOf(account, item) ?? { day, extra: 0, supplier: null, isDayGuessed: true };
+    return { ...wantedLot(item, standing), id: item.cost_lot_id };
+  });
+  if (lots.length > 0) account.addLots(lots);
+  return { created: lots.length, skipped };
 }
 
 export function syncCostLots({ workspace, plan }: Scene) {

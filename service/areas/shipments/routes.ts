@@ -10,7 +10,7 @@ import { calendarOf, dayText } from "#service/shop/days.ts";
 import { amazonStepRoutes } from "./amazon/routes.ts";
 import { planAnswer, summaryOf } from "./answers.ts";
 import { CHANGES_PLAN, changed, contentsRoutes, demandOpen } from "./contents-routes.ts";
-import { lotOf } from "./cost-lots.ts";
+import { lotOf, lotsShipped } from "./cost-lots.ts";
 import { type Item, newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptPlans, keptSceneOf, plansOf, sceneOf } from "./plans.ts";
 import { searchProducts } from "./search.ts";
@@ -93,11 +93,10 @@ export const shipmentRoutes = [
     const account = accountOf(context.workspace);
     const scene = newDraft(context, `Copy of ${name}`.slice(0, LONGEST_NAME).trim(), `Cloned from “${name}”`);
     Object.assign(scene.plan, { ship_from, marketplace_id, box_content_source });
-    const sent = [...keptPlans(context.workspace).values()].filter((plan) => plan.stage !== "cancelled");
-    const lotsSent = new Set(sent.flatMap((plan) => plan.items.map((item) => item.cost_lot_id)));
+    const shipped = lotsShipped(context.workspace);
     // The copy is another purchase, unless these goods never left and no other copy sends them.
     const isSamePurchase = (item: Item) =>
-      stage === "cancelled" && lotOf(account, item) && !lotsSent.has(item.cost_lot_id);
+      stage === "cancelled" && lotOf(account, item) && !shipped.has(item.cost_lot_id);
     scene.plan.items = items.map((item) => ({
       ...item,
       id: randomUUID(),

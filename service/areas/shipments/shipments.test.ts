@@ -347,6 +347,93 @@ test("a cost that comes late was paid when the plan was made, by the marketplace
   expect(dayText(accountOf(workspace()).lot(plan.items[0]!.cost_lot_id!)!.lot.day)).toBe("2026-03-04");
 });
 
+/** Of a seeded product at a cost that none of its purchases has. */
+async function draftOf(quantity: number) {
+  const { seller_sku } = (await open("Weekend")).plan.items[0]!;
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const path = `/shipments/${id}`;
+  const add = async (units: number) => {
+    const { items } = await ask<ShipmentPlan>(`POST ${path}/items`, [{ seller_sku, quantity: units }]);
+    await ask(`PATCH ${path}/items/${items[0]!.id}`, { unit_cost: "1234.5" });
+    return items[0]!.id;
+  };
+  const item = await add(quantity);
+  return {
+    seller_sku,
+    again: async (units: number) => {
+      await ask(`DELETE ${path}/items/${item}`);
+      await add(units);
+    },
+    file: async () => {
+      const { created, plan } = await ask<CostLotsAnswer & { created: number }>(`POST ${path}/cost-lots`);
+      return { created, ...plan.items[0]! };
+    },
+    units: () =>
+      accountOf(workspace())
+        .sku(seller_sku)!
+        .lots.flatMap(({ landed, units }) => (landed === 123450 ? units : [])),
+  };
+}
+
+const buy = (seller_sku: string, units: number) =>
+  ask("POST /finance/cost-lots", {
+    seller_sku,
+    units,
+    unit_cost: "1234.5",
+    acquired_on: "2026-02-20",
+    supplier: "Depot",
+  });
+
+test("a purchase that was typed in Inventory isn't booked again by its shipment", async () => {
+  const one = await draftOf(20);
+  await buy(one.seller_sku, 20);
+  expect(await one.file()).toMatchObject({
+    created: 0,
+    purchase_date: "2026-02-20",
+    supplier_name: "Depot",
+    cost_lot: { status: "in_sync" },
+  });
+  // It is the first one's, so another shipment's is another purchase.
+  expect(await (await draftOf(20)).file()).toMatchObject({ created: 1 });
+  expect(one.units()).toEqual([20, 20]);
+});
+
+test("a purchase that was typed after its goods had left isn't booked again either", async () => {
+  const { path, plan } = await booked("SPD");
+  const { id, seller_sku, quantity } = plan.items[0]!;
+  control.advance(20 * DAY);
+  await ask(`PATCH ${path}/items/${id}`, { unit_cost: "1234.5" });
+  await buy(seller_sku, quantity);
+  const { plan: filed } = await ask<CostLotsAnswer>(`POST ${path}/cost-lots`);
+  expect(filed.items[0]!.cost_lot).toMatchObject({ status: "in_sync" });
+});
+
+test("a purchase that is sent in two shipments stays whole", async () => {
+  const [one, two] = [await draftOf(40), await draftOf(40)];
+  await buy(one.seller_sku, 80);
+  for (const it of [one, two]) expect(await it.file()).toMatchObject({ created: 0, cost_lot: null });
+  expect(await (await draftOf(81)).file()).toMatchObject({ created: 1 });
+  expect(one.units()).toEqual([80, 81]);
+});
+
+test("a shipment's purchase takes its day and supplier from the invoice that is imported later", async () => {
+  const one = await draftOf(20);
+  const { cost_lot_id } = await one.file();
+  const invoice = `sku,units,unit_cost,purchase_date,supplier\n${one.seller_sku},20,1234.5,2026-02-20,Depot`;
+  await ask("POST /finance/cost-lots/import", new File([invoice], "a.csv"));
+  expect(one.units()).toEqual([20]);
+  expect(accountOf(workspace()).lot(cost_lot_id!)!.lot.supplier).toBe("Depot");
+  expect((await one.file()).cost_lot).toMatchObject({ status: "in_sync" });
+});
+
+test("a product that is taken out of a shipment and put in again was bought once", async () => {
+  const one = await draftOf(20);
+  await one.file();
+  await one.again(30);
+  await one.file();
+  expect(one.units()).toEqual([30]);
+});
+
 test("one copy of a cancelled plan has its purchases, as far as they are on record", async () => {
   const { path, plan, step } = await open("Best sellers");
   for (const { id } of plan.items) await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });

@@ -53,6 +53,7 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
 export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps & { onDeleted(): void }) {
   const navigate = useAppNavigate();
   const remove = useDeleteShipment(plan);
+  const hasCostLots = plan.items.some(({ cost_lot }) => cost_lot && cost_lot.status !== "missing");
   function leave() {
     onDeleted();
     onClose();
@@ -72,6 +73,8 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
       This deletes its {formatInteger(plan.items.length)} products ({formatInteger(plannedUnits(plan.items))}{" "}
       units), {formatInteger(plan.boxes.length)} boxes and their costs and dates. It can't be undone. Nothing
       was sent to Amazon.
+      {hasCostLots &&
+        " Purchases that were added to the cost lots stay there and go on counting: delete them in Inventory if they weren't made."}
     </StepConfirmDialog>
   );
 }
