@@ -4,7 +4,8 @@ import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
-import { wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
+import { rememberSession, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
+import { createStore } from "#core/session/store.ts";
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -73,10 +74,22 @@ export async function saveBoxesFirst(
   return status === "saved";
 }
 
+interface OpenBoxes {
+  planId: string;
+  isCurrent: () => boolean;
+  store: BoxAutosave;
+}
+
+/** Boxes that are still being saved after their page was left. Whoever comes back meanwhile goes on with them. */
+const left = createStore<readonly OpenBoxes[]>([]);
+const takeBack = (boxes: OpenBoxes) => left.set(left.get().filter((it) => it !== boxes));
+
 /** The boxes of the plan that a page shows. Only those who subscribe to the store are redrawn by an edit. */
 export function useBoxAutosave(plan: ShipmentPlan) {
   const entry = usePlanEntry(plan.id);
-  const [store] = useState(() => {
+  const [opened] = useState(() => {
+    const known = left.get().find(({ planId, isCurrent }) => planId === plan.id && isCurrent());
+    if (known) return known;
     const workspaceId = workspaceInUse();
     async function save({ boxes, revision, key, isRepeat }: BoxSave): Promise<BoxSaveResult> {
       try {
@@ -96,8 +109,10 @@ export function useBoxAutosave(plan: ShipmentPlan) {
         return { ...result, now };
       }
     }
-    return new BoxAutosave(plan, save, { onMoved: tellMoved });
+    const store = new BoxAutosave(plan, save, { onMoved: tellMoved });
+    return { planId: plan.id, isCurrent: rememberSession(), store };
   });
+  const { store } = opened;
   const status = useSyncExternalStore(store.subscribe, () => store.get().status);
 
   // What arrived while there was unsaved work is offered again.
@@ -115,6 +130,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     else if (!store.shows(kept.boxes)) tellUnsaved(locked_reason);
   });
   useEffect(() => {
+    takeBack(opened);
     resume();
     const stopGuarding = beforeLeaving(() => {
       void store.flush();
@@ -122,9 +138,9 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     });
     return () => {
       stopGuarding();
-      void saveOnLeaving(store, unsent, id);
+      void saveOnLeaving(opened, unsent);
     };
-  }, [store, unsent, id]);
+  }, [opened, store, unsent, id]);
   const sent = useSyncExternalStore(store.subscribe, () => store.get().sent);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each save, not with each key
   useEffect(() => keepBoxes(unsent, id, store), [store, unsent, id, status, sent]);
@@ -143,12 +159,16 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   };
 }
 
-async function saveOnLeaving(store: BoxAutosave, unsent: Unsent | null, planId: string): Promise<void> {
+async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null): Promise<void> {
+  const { store, planId } = opened;
   // Whoever leaves stuck boxes was asked and has given them up, unless their session was ended for them.
   if (isStuck(store.get().status) && !wasSessionCutOff()) return unsent?.set(planId, null);
   const saving = store.flush();
   keepBoxes(unsent, planId, store);
+  left.set([...left.get(), opened]);
   const { status, error } = await saving;
+  if (!left.get().includes(opened)) return;
+  takeBack(opened);
   keepBoxes(unsent, planId, store);
   if (isStuck(status)) tellUnsaved(error);
 }

@@ -103,6 +103,21 @@ test("a save whose answer was lost is no conflict with itself", async () => {
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6", length: null }]);
 });
 
+test("boxes that are typed on while an earlier visit still saves are no conflict", async () => {
+  const page = await openBoxes([{}]);
+  const first = page.hold(SAVES);
+  for (const height of ["6", "7"]) {
+    await page.retype("Height of box 1", height);
+    await page.go("/shipments");
+    await page.go(`${page.path}?step=pack`);
+  }
+  expect(field("Height of box 1").value).toBe("7");
+  await first.release();
+  await page.pass(700);
+  screen.getByText("Saved");
+  expect((await page.stored()).boxes).toMatchObject([{ height: "7" }]);
+});
+
 test("a conflict guards the page, and nothing is discarded until the saved boxes have come", async () => {
   const page = await openBoxes([{}]);
   await page.put([{ weight: 9 }]);
