@@ -46,7 +46,8 @@ function workOut(reader: Reader, lead: LeadRecord, product: Product, look: Look)
   const price = typedPriceOf(lead) ?? salePriceOf(workspace.world, product, criteria, look.at).price;
   const fulfillment = fulfillmentOf(reader, lead, look);
   const terms = { price, cost: lead.acquisition_cost, fulfillment };
-  const inputs = profitInputs(product, criteria, terms, look.quote);
+  // Where the analysis found no price and so no fees, the page asks for them, too.
+  const inputs = profitInputs(product, criteria, terms, look.quote ?? undefined);
   const unit = exactUnit(inputs);
   let main: ReturnType<typeof mainFigures> | undefined;
   return {

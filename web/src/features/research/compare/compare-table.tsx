@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -123,6 +124,13 @@ function ColumnHead({ product: { asin, analysis }, isBest }: { product: Compared
           <X aria-hidden="true" />
         </Button>
       </div>
+      <p className="truncate text-ink-3 text-label">
+        {analysis && (
+          <>
+            Analyzed <RelativeTime at={analysis.retrieved_at} />
+          </>
+        )}
+      </p>
       {isBest && (
         <Badge variant="up" className="absolute top-full right-0">
           Best profit

@@ -5,8 +5,9 @@ import { toNumberOrNull } from "#ui/format.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 import { readRiskFlags } from "../risk-flags.ts";
 
-export const asinsOfAddress = (list: string | null): string[] =>
-  piecesOf((list ?? "").toUpperCase(), ",").filter(isValidAsin);
+export const asinsOfAddress = (list: string | null): string[] => [
+  ...new Set(piecesOf((list ?? "").toUpperCase(), ",").filter(isValidAsin)),
+];
 
 export const pastedAsins = (text: string): string[] => [
   ...new Set(text.toUpperCase().match(/\b[A-Z0-9]{10}\b/g)),

@@ -30,6 +30,18 @@ async function openWith(count: number, prepare?: (page: OpenPage) => void) {
   return { page, asins };
 }
 
+test("a link names those of its products that find no room in the tray", async () => {
+  const { page, asins } = await openWith(8);
+  page.main.getByText(`Not shown from the link you opened: ${asins.slice(6).join(", ")}`);
+  expect(screen.getAllByText(/^Analyzed/, { selector: "th p" })).toHaveLength(6);
+  await page.go(`/research/compare?asins=${asins.slice(4).join()}`);
+  page.main.getByText(`Not shown from the link you opened: ${asins.slice(6).join(", ")}`);
+  await page.user.click(page.main.getByRole("button", { name: "Clear all" }));
+  await page.go("/research");
+  await page.go(`/research/compare?asins=${asins.slice(4).join()}`);
+  expect(page.main.queryByText(/^Not shown/)).toBeNull();
+});
+
 test("costs typed in a rush end on their own figures, in whatever order the answers come", async () => {
   const { page, asins } = await openWith(6);
   const late = asins.map((asin) => page.hold(`GET /products/${asin}`));

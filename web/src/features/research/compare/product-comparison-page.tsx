@@ -1,13 +1,14 @@
 import { RotateCw } from "lucide-react";
-import { useLayoutEffect } from "react";
+import { useEffectEvent, useLayoutEffect, useState } from "react";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
+import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel } from "#ui/page/panel.tsx";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { EmptyState, ErrorState, TryAgainButton } from "#ui/status/states.tsx";
@@ -18,11 +19,13 @@ import { type Comparison, useComparison } from "./use-comparison.ts";
 
 export function ProductComparisonPage() {
   const named = useSearchParams().get("asins");
-  useLayoutEffect(() => {
-    for (const asin of asinsOfAddress(named)) compareBasket.add(asin);
-  }, [named]);
-
   const asins = useCompareBasket();
+  const [refused, setRefused] = useState<string[]>([]);
+  const addNamed = useEffectEvent(() =>
+    setRefused(asinsOfAddress(named).filter((asin) => !asins.includes(asin) && !compareBasket.add(asin))),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link
+  useLayoutEffect(addNamed, [named]);
   const isEnough = asins.length >= 2;
   const comparison = useComparison(isEnough ? asins : []);
   const { analysing, analyseAll } = comparison;
@@ -51,10 +54,22 @@ export function ProductComparisonPage() {
           )
         }
       />
+      <LeftOut asins={refused.filter((asin) => !asins.includes(asin))} />
       {isEnough ? <SideBySide {...comparison} /> : <TooFew asin={asins[0]} />}
     </>
   );
 }
+
+/** The products of a link that found no room beside those in the tray. */
+const LeftOut = ({ asins }: { asins: readonly string[] }) =>
+  asins.length > 0 && (
+    <Callout variant="caution" className="mb-4">
+      <CalloutTitle>Not shown from the link you opened: {asins.join(", ")}</CalloutTitle>
+      <CalloutDescription>
+        Compare is full at {COMPARE_BASKET_LIMIT}. To see them, clear it and open the link again.
+      </CalloutDescription>
+    </Callout>
+  );
 
 const TooFew = ({ asin }: { asin: string | undefined }) => (
   <div className="grid gap-4">

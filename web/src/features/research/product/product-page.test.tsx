@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
 import { WORKSPACES } from "#service/kernel/service.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
@@ -137,6 +138,18 @@ test("another price is an estimate until Amazon's fees for it are there, and the
   await page.pass(800);
   expect(decision().textContent).not.toContain("Interim");
   expect(page.sent(`POST ${PRODUCT}/fees`)).toHaveLength(2);
+});
+
+test("a price typed for a product that nobody offers gets Amazon's fees", async () => {
+  const page = await open();
+  const { world } = page.control.service;
+  const product = world.products.find((it) => !quirkOf(it) && world.price(it) === null)!;
+  await page.go(`/research/${product.asin}?cost=1`);
+  expect(decision().textContent).toContain("Needs a sale price");
+  enter("Sale price", "99");
+  await page.pass(800);
+  await page.main.findByText("at $99.00");
+  expect(decision().textContent).toMatch(/Net profit\$\d/);
 });
 
 test.each([

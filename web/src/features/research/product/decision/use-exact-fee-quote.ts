@@ -11,12 +11,11 @@ export type FeeQuoteState = "idle" | "pending" | "exact" | "failed";
 
 export const isFeeQuoteKey = (key: QueryKey) => key[3] === QUOTES;
 
-/** Whether Amazon would charge other fees than those of the quote that the analysis holds. */
+/** Whether Amazon would charge other fees than those that the analysis holds, if it holds any. */
 export function needsFeeQuote({ fees }: Pick<ProductAnalysis, "fees">, body: RepriceQuery): boolean {
-  if (!fees) return false;
   const price = toNumberOrNull(body.sale_price) ?? 0;
-  const isOtherPrice = price > 0 && price !== toNumberOrNull(fees.price);
-  return isOtherPrice || (body.fulfillment === "FBA" && toNumberOrNull(fees.fulfillment_fee) === null);
+  if (price > 0 && price !== toNumberOrNull(fees?.price)) return true;
+  return fees != null && body.fulfillment === "FBA" && toNumberOrNull(fees.fulfillment_fee) === null;
 }
 
 /** The analysis with Amazon's own fees for the inputs, once they are there; until then the kept one. */
@@ -28,7 +27,8 @@ export function useExactFeeQuote(
 ) {
   const text = JSON.stringify(body);
   const isSettled = useDebouncedValue(text, QUOTE_PAUSE_MS) === text;
-  const isNeeded = enabled && kept != null && needsFeeQuote(kept, body);
+  // Without any fees there are no figures to begin with.
+  const isNeeded = kept != null && (enabled || !kept.fees) && needsFeeQuote(kept, body);
   // The key follows the typing at once: that cancels the quote for what stood there before.
   const quote = useQuery({
     queryKey: [...qk.productAll(asin), "analysis", QUOTES, kept?.retrieved_at ?? null, text],
