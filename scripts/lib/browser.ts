@@ -1,7 +1,9 @@
-import { existsSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
-import { win32 } from "node:path";
-import { findTool, giveUp, installTools } from "./system.ts";
+import { dirname, join, win32 } from "node:path";
+import { SANDBOX_REFUSED } from "#shell/chromium/failed-start.ts";
+import { findTool, giveUp, hasTool, installTools } from "./system.ts";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 
@@ -24,13 +26,53 @@ export function browserPlaces(platform: string, env: NodeJS.ProcessEnv, home: st
   return [...WINDOWS, EDGE].flatMap((file) => roots.map((root) => win32.join(root, file)));
 }
 
-const find = (): string | undefined =>
-  browserPlaces(process.platform, process.env, homedir()).find((file) => existsSync(file)) ??
-  NAMES.map(findTool).find(Boolean);
+const SNAPS = "/snap/";
+const LARGEST_SCRIPT = 100_000;
+
+/** A snap may not write into the folder of the window's profile. Often a script stands for it. */
+export const isSnap = (file: string) =>
+  file.includes(SNAPS) ||
+  (statSync(file).size < LARGEST_SCRIPT && readFileSync(file, "utf8").includes(SNAPS));
+
+/** Where the fetched browser is: to ask its installer takes a second. */
+const FETCHED = join(import.meta.dirname, "../../.cache/browser");
+
+function find(): string | undefined {
+  const installed =
+    browserPlaces(process.platform, process.env, homedir()).find((file) => existsSync(file)) ??
+    NAMES.map((name) => findTool(name, (file) => !isSnap(file))).find(Boolean);
+  if (installed || !existsSync(FETCHED)) return installed;
+  const fetched = readFileSync(FETCHED, "utf8");
+  return existsSync(fetched) ? fetched : undefined;
+}
+
+const NAMESPACES = "/proc/sys/kernel/apparmor_restrict_unprivileged_userns";
+
+/** Fetches the browser that belongs to the tests' library. */
+function fetchBrowser(): string | undefined {
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot && existsSync(NAMESPACES) && readFileSync(NAMESPACES, "utf8").trim() === "1")
+    giveUp(SANDBOX_REFUSED);
+  console.log("Fetching Chromium to draw the window, some 200 MB …");
+  const library = join(import.meta.dirname, "../../node_modules/playwright-core");
+  const node = (...args: string[]) => spawnSync(process.execPath, args, { encoding: "utf8" });
+  const packages = isRoot && hasTool("apt-get") ? ["--with-deps"] : [];
+  const { status } = node(`${library}/cli.js`, "install", "--no-shell", ...packages, "chromium");
+  if (status !== 0) return undefined;
+  const file = node("-p", "require(process.argv[1]).chromium.executablePath()", library).stdout.trim();
+  mkdirSync(dirname(FETCHED), { recursive: true });
+  writeFileSync(FETCHED, file);
+  return file;
+}
 
 /** The browser that draws the window. Sets `ZQ_BROWSER`, so that everything started from here uses the same. */
 export function ensureBrowser(): string {
-  const browser = process.env.ZQ_BROWSER || find() || (installTools("chromium") && find());
+  const browser =
+    process.env.ZQ_BROWSER ||
+    find() ||
+    (installTools("chromium") && find()) ||
+    // Every Windows has one.
+    (process.platform !== "win32" && fetchBrowser());
   if (!browser || !existsSync(browser))
     giveUp(
       process.env.ZQ_BROWSER

@@ -8,12 +8,12 @@ export function giveUp(sentence: string): never {
   process.exit(1);
 }
 
-/** The program of this name that the command line would run. */
-export const findTool = (name: string): string | undefined =>
+/** The program of this name that the command line would run, of those that will do. */
+export const findTool = (name: string, willDo = (_file: string) => true): string | undefined =>
   (process.env.PATH ?? "")
     .split(delimiter)
     .map((folder) => join(folder, name))
-    .find((file) => existsSync(file));
+    .find((file) => existsSync(file) && willDo(file));
 
 export const hasTool = (name: string) => findTool(name) !== undefined;
 

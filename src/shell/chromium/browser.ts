@@ -30,6 +30,8 @@ const SWITCHES = [
   "--hide-crash-restore-bubble",
   // Or a bar above the page would warn of the list of hosts as "an unsupported command-line flag".
   "--test-type",
+  // Another one would say of a browser that was fetched for the window that it is "only for automated testing".
+  "--disable-infobars",
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-default-apps",

@@ -8,7 +8,7 @@ export function failStart(sentence: string) {
   process.exitCode = 1;
 }
 
-export const diskFull = (folder: string) =>
+const diskFull = (folder: string) =>
   `The disk is full: there is no room for ${folder}. Free some space and start again.`;
 
 /** Why a folder of the application can't be written. What isn't the system's failure is thrown on. */
@@ -17,6 +17,20 @@ export function whyNotWritten(folder: string, error: unknown): string {
   if (!code || !errno) throw error;
   if (DISK_FULL.includes(code)) return diskFull(folder);
   return `Nothing can be saved in ${folder}: ${getSystemErrorMessage(errno)}. Change that and start again.`;
+}
+
+export const SANDBOX_REFUSED =
+  "This system refuses the sandbox to browsers that didn't come as one of its packages. Install Google Chrome's package from https://www.google.com/chrome and start again.";
+
+const librariesMissing = (browser: string) =>
+  `${browser} needs libraries that this system lacks. "npx playwright-core install-deps chromium" installs them.`;
+
+/** A sentence for what a browser says that opens no window, where people can act on it. */
+export function whyNoWindow(said: string, browser: string, profile: string): string | undefined {
+  if (said.includes("No space left on device")) return diskFull(profile);
+  if (said.includes("No usable sandbox")) return SANDBOX_REFUSED;
+  if (said.includes("error while loading shared libraries")) return librariesMissing(browser);
+  return undefined;
 }
 
 export const toolsForbidden = (browser: string) =>

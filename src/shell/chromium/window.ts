@@ -5,7 +5,7 @@ import { type BrowserOptions, startBrowser } from "./browser.ts";
 import type { DevTools } from "./devtools.ts";
 import type { Downloads } from "./downloads.ts";
 import { Emitter } from "./emitter.ts";
-import { diskFull, failStart, toolsForbidden, whyNotWritten } from "./failed-start.ts";
+import { failStart, toolsForbidden, whyNotWritten, whyNoWindow } from "./failed-start.ts";
 import type { ReadMenu } from "./menu.ts";
 import { Page, type Size, type Surroundings } from "./page.ts";
 import type { Requests } from "./requests.ts";
@@ -29,9 +29,8 @@ const REASONS: Record<string, string> = {
   "integrity failure": "integrity-failure",
 };
 
-/** What the browser writes to its console where a policy forbids the pipe, and where the disk is full. */
+/** What the browser writes to its console where a policy forbids the pipe. */
 const PIPE_FORBIDDEN = "remote debugging is disallowed";
-const NO_SPACE = "No space left on device";
 /** Followed by what the browser has said. */
 const NO_WINDOW = "opened no window.";
 
@@ -134,11 +133,12 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     const { process, devtools } = this.#browser;
     process.on("error", () => this.#end());
     process.on("exit", () => this.#end());
-    process.stderr?.on("data", (said) => {
+    process.stderr?.setEncoding("utf8").on("data", (said: string) => {
       if (this.contents.place) return;
-      if (String(said).includes(PIPE_FORBIDDEN)) this.#giveUp(toolsForbidden(browser.executable));
-      else if (String(said).includes(NO_SPACE)) this.#whyNoPage = diskFull(browser.profile);
-      else if (this.#whyNoPage?.includes(NO_WINDOW)) this.#whyNoPage += `\n${String(said).trim()}`;
+      const why = whyNoWindow(said, browser.executable, browser.profile);
+      if (said.includes(PIPE_FORBIDDEN)) this.#giveUp(toolsForbidden(browser.executable));
+      else if (why) this.#whyNoPage = why;
+      else if (this.#whyNoPage?.includes(NO_WINDOW)) this.#whyNoPage += `\n${said.trim()}`;
     });
 
     requests.attach(devtools, async (frame, address, redirected) => {
