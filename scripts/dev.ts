@@ -17,6 +17,8 @@ const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"];
 const exit = () => process.exit();
 for (const signal of SIGNALS) process.on(signal, exit);
 await ensureService({ isWatched: true });
+const { ZQ_API_ORIGIN } = process.env;
+if (ZQ_API_ORIGIN) process.env.VITE_API_URL = ZQ_API_ORIGIN;
 const server = await createServer({ root: `${root}/web`, configFile: `${root}/vite.config.ts` });
 await server.listen();
 server.printUrls();

@@ -24,7 +24,7 @@ if (hasDisplay()) {
   const { display, end } = await virtualDisplay();
   try {
     const { page, close } = await launch({
-      service: SERVICE.origin,
+      service: process.env.ZQ_API_ORIGIN ?? SERVICE.origin,
       headed: true,
       env: { DISPLAY: display },
     });

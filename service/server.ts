@@ -4,6 +4,7 @@ import { Readable } from "node:stream";
 import { answer } from "./kernel/answer.ts";
 import { DAY, isoDate } from "./kernel/clock.ts";
 import { type Control, createControl } from "./kernel/control.ts";
+import { STATE_FILE_PATH } from "./kernel/own-state.ts";
 import type { ServiceOptions } from "./kernel/service.ts";
 import { stateFile } from "./kernel/state-file.ts";
 
@@ -38,6 +39,7 @@ export async function startService(options: ServerOptions): Promise<RunningServi
   }
 
   const server = createServer(async (incoming, outgoing) => {
+    if (incoming.url === STATE_FILE_PATH) return outgoing.end(options.stateFile);
     try {
       await options.turnOf?.(incoming.url ?? "");
       const response = await answer(control, toRequest(incoming));

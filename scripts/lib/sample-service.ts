@@ -1,5 +1,8 @@
 import { spawn } from "node:child_process";
+import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
+import { STATE_FILE_PATH } from "#service/kernel/own-state.ts";
 import { giveUp } from "./system.ts";
 
 const root = join(import.meta.dirname, "../..");
@@ -10,22 +13,47 @@ export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 /** What people did in the sample workspaces. Without this file they begin anew. */
 const STATE_FILE = join(process.env.ZQ_USER_DATA ?? join(root, ".data"), "sample-service.state");
 
-/** Loading `fetch` would hold the start up, and an import of "node:http" loads it too. */
-const isServiceUp = () =>
-  new Promise<boolean>((resolve) => {
+/** So long may one that ends take for its last save. */
+const PATIENCE_MS = 10_000;
+
+/**
+ * The state file of the service that runs already, if one does. Loading `fetch` would hold the start up, and an import
+ * of "node:http" loads it too.
+ */
+const runningState = () =>
+  new Promise<string | undefined>((resolve) => {
     const { get } = process.getBuiltinModule("node:http");
-    get(`${SERVICE.origin}/api/v1/auth/config`, { signal: AbortSignal.timeout(2000) }, (answer) =>
-      resolve(answer.resume().statusCode === 200),
-    ).on("error", () => resolve(false));
+    get(
+      `${SERVICE.origin}${STATE_FILE_PATH}`,
+      { signal: AbortSignal.timeout(PATIENCE_MS) },
+      async (answer) => {
+        resolve(answer.statusCode === 200 ? await text(answer) : undefined);
+      },
+    ).on("error", () => resolve(undefined));
+  });
+
+/** The wanted port, or another where that is taken or the system keeps it for itself. */
+const freePort = (wanted: number) =>
+  new Promise<number>((resolve) => {
+    const server = createServer();
+    server.on("error", () => server.listen(0, "127.0.0.1"));
+    server.on("listening", () => {
+      const { port } = server.address() as AddressInfo;
+      server.close(() => resolve(port));
+    });
+    server.listen(wanted, "127.0.0.1");
   });
 
 /**
- * Starts the sample service unless one runs. It ends with this process but has one of its own, so that the window
- * never stands still while it works. The window opens meanwhile: this process's requests wait until it is `listening`.
+ * Starts the sample service unless it runs already; one with other data is somebody else's. It ends with this process
+ * but has one of its own, so that the window never stands still while it works. The window opens meanwhile: this
+ * process's requests wait until it is `listening`.
  */
 export async function ensureService({ isWatched = false } = {}): Promise<{ listening?: Promise<void> }> {
-  if (await isServiceUp()) return {};
-  const main = [join(root, "service/main.ts"), String(SERVICE.port), "--state", STATE_FILE];
+  if ((await runningState()) === STATE_FILE) return {};
+  const port = await freePort(SERVICE.port);
+  if (port !== SERVICE.port) process.env.ZQ_API_ORIGIN ??= `http://127.0.0.1:${port}`;
+  const main = [join(root, "service/main.ts"), String(port), "--state", STATE_FILE];
   const command = isWatched ? ["--watch", "--watch-preserve-output", ...main, "--watched"] : main;
   const service = spawn(process.execPath, command, {
     stdio: ["pipe", "inherit", "inherit", "ipc"],
