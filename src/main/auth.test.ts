@@ -26,6 +26,7 @@ function world(dependencies: Partial<AuthDependencies> = {}) {
     now: 1_000_000,
     claims: { email: "ana@example.com", name: " Ana " } as Record<string, unknown>,
     stored: null as StoredSession | null,
+    load: async () => w.stored,
     opened: [] as URL[],
     /** Form fields of the requests to token and revocation endpoint. */
     requests: [] as Record<string, string>[],
@@ -52,7 +53,7 @@ function world(dependencies: Partial<AuthDependencies> = {}) {
     loopbackPorts: [0],
     now: () => w.now,
     store: {
-      load: async () => w.stored,
+      load: () => w.load(),
       save: async (session) => {
         w.stored = session;
         return true;
@@ -220,6 +221,10 @@ test.each([
   ["no network", offline],
   ["a server in trouble", async () => new Response("", { status: 503 })],
   ["an unreadable answer", async () => new Response("<html>")],
+  ...[400, 401, 403].map((status): [string, () => Promise<Response>] => [
+    `another machine's ${status}`,
+    async () => new Response("<html>", { status }),
+  ]),
 ])("%s at a renewal keeps the session, to be renewed at the next request", async (_, token) => {
   const { w, auth } = await signedIn();
   const answer = w.token;
@@ -268,7 +273,21 @@ test("a save still waiting its turn at the sign-out is left out", async () => {
   const signOut = auth.signOut();
   endSave();
   await Promise.all([signIn, renewal, signOut]);
-  expect(log).toEqual(["refresh-1", "clear"]);
+  expect(log).toEqual(["clear", "refresh-1", "clear"]);
+});
+
+test("a sign-out holds while the system still asks whether the stored session may be read", async () => {
+  const question = Promise.withResolvers<null>();
+  const { w, auth } = world();
+  w.stored = stored;
+  w.load = () => question.promise;
+  const restored = auth.restore();
+  await auth.signIn("login");
+  const signOut = auth.signOut();
+  await expect.poll(() => w.stored).toBeNull();
+  question.resolve(null);
+  await Promise.all([restored, signOut]);
+  expect(w.stored).toBeNull();
 });
 
 test("signing out revokes the token and opens the provider's logout page", async () => {
@@ -329,7 +348,7 @@ test("a start without network keeps the session; a refusal ends it", async () =>
 
   const next = world();
   next.w.stored = stored;
-  next.w.token = async () => new Response("", { status: 400 });
+  next.w.token = async () => Response.json({ error: "invalid_grant" }, { status: 400 });
   await next.auth.restore();
   expect(next.w.states).toMatchObject([{ signedIn: false, endReason: "expired" }]);
   expect(next.w.stored).toBeNull();

@@ -51,19 +51,20 @@ const JSON_TYPE = { Accept: "application/json" };
 const FORM_TYPE = { "Content-Type": "application/x-www-form-urlencoded" };
 const ANSWER_TIMEOUT_MS = 30_000;
 const REVOKE_TIMEOUT_MS = 10_000;
+const REFUSALS = [400, 401, 403];
 const RENEW_AHEAD_MS = 60_000;
 
 /** A failure whose message is written for the user. */
 export class AuthError extends Error {
   override name = "AuthError";
   readonly code: string;
-  /** The status of the answer that caused it. */
-  readonly status: number | undefined;
+  /** The sign-in server itself has refused what it was sent. */
+  readonly isRefusal: boolean;
 
-  constructor(message: string, code = "auth_error", status?: number) {
+  constructor(message: string, code = "auth_error", isRefusal = false) {
     super(message);
     this.code = code;
-    this.status = status;
+    this.isRefusal = isRefusal;
   }
 }
 
@@ -343,7 +344,7 @@ export class AuthManager {
         refresh_token: session.refreshToken,
       });
     } catch (error) {
-      if (error instanceof AuthError && [400, 401, 403].includes(error.status ?? 0)) return false;
+      if (error instanceof AuthError && error.isRefusal) return false;
       throw error;
     }
     if (this.#session !== session) return false;
@@ -373,7 +374,9 @@ export class AuthManager {
     this.#generation++;
     this.#renewal = null;
     this.#emit();
-    return this.#queueStore(() => this.#deps.store.clear());
+    // At once, since the key store's question may hold up the queue; and in its turn, since a save may be under way.
+    const cleared = this.#deps.store.clear().catch(() => {});
+    return this.#queueStore(() => cleared.then(() => this.#deps.store.clear()));
   }
 
   #emit() {
@@ -423,11 +426,12 @@ export class AuthManager {
     });
     if (response.ok) return readAnswer(TokenResponseSchema, response);
     const answer = await response.json().catch(() => null);
-    const error = typeof answer?.error === "string" ? answer.error : `HTTP ${response.status}`;
+    // A hotel's network or a firewall answers in its place, with a page.
+    const isItsOwn = typeof answer?.error === "string";
     throw new AuthError(
-      `The sign-in server returned an error (${error}). Try again.`,
+      `The sign-in server returned an error (${isItsOwn ? answer.error : `HTTP ${response.status}`}). Try again.`,
       "token_error",
-      response.status,
+      isItsOwn && REFUSALS.includes(response.status),
     );
   }
 

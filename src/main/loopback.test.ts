@@ -1,7 +1,9 @@
+import { execFile } from "node:child_process";
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { networkInterfaces } from "node:os";
+import { promisify } from "node:util";
 import { expect, onTestFinished, test } from "vitest";
 import { page, serveSignedOutPage, startLoopback } from "./loopback.ts";
 
@@ -41,6 +43,21 @@ test.each([
   ]);
   expect(await failure).toMatchObject({ code, message });
 });
+
+test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
+  "another user of the computer can't finish the sign-in",
+  async () => {
+    const { port, waitForCode, close } = await startLoopback([0]);
+    const address = `http://127.0.0.1:${port}/callback?state=s&code=`;
+    const code = waitForCode("s", 20_000);
+    const call = `fetch("${address}theirs").then(({ status }) => console.log(status))`;
+    const { stdout } = await promisify(execFile)(process.execPath, ["-e", call], { uid: 65534 });
+    expect(stdout.trim()).toBe("400");
+    await fetch(`${address}own`);
+    expect(await code).toBe("own");
+    close();
+  },
+);
 
 test("a wait without callback ends", async () => {
   const { waitForCode } = await startLoopback([0]);

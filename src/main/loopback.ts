@@ -1,6 +1,7 @@
 import { timingSafeEqual } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
 import { createServer, type RequestListener, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 
 const PAGE_HEADERS = {
   "Content-Type": "text/html; charset=utf-8",
@@ -11,6 +12,10 @@ const PAGE_HEADERS = {
   "Content-Security-Policy":
     "default-src 'none'; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'",
 };
+
+const SOCKET_TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
+const OPEN = "01";
+const ROOT = 0;
 
 /** The browser sign-in didn't give a code; `code` is the identity provider's own where it sent one. */
 export class OAuthCallbackError extends Error {
@@ -62,6 +67,29 @@ const answer = (response: ServerResponse, status: number, title: string, message
 export function safeEqual(a: string, b: string) {
   const [left, right] = [Buffer.from(a), Buffer.from(b)];
   return left.length === right.length && timingSafeEqual(left, right);
+}
+
+/** The user of the open connection from one port of this computer to another, as Linux lists them. */
+function userOf(from = 0, to = 0): number | undefined {
+  const [local, remote] = [from, to].map((port) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`);
+  const lines = SOCKET_TABLES.filter((file) => existsSync(file)).flatMap((file) =>
+    readFileSync(file, "latin1").split("\n"),
+  );
+  const fields = lines.map((line) => line.trim().split(/\s+/));
+  const found = fields.find(
+    ([, own, peer, state]) => state === OPEN && own?.endsWith(local!) && peer?.endsWith(remote!),
+  );
+  return found && Number(found[7]);
+}
+
+/**
+ * Whoever sees the sign-in's address in the list of processes could finish it with an account of their own. A connection
+ * from outside, as of a browser beside a virtual machine, is known by this end alone.
+ */
+function isFromOwnUser({ remotePort, localPort }: Socket): boolean {
+  if (process.platform !== "linux") return true;
+  const user = userOf(remotePort, localPort) ?? userOf(localPort, remotePort);
+  return user === ROOT || user === process.getuid?.();
 }
 
 const listenOn = (server: Server, port: number, host: string) =>
@@ -126,7 +154,7 @@ export async function startLoopback(
       return;
     }
     const query = url.searchParams;
-    if (!safeEqual(query.get("state") ?? "", waiter.state)) {
+    if (!safeEqual(query.get("state") ?? "", waiter.state) || !isFromOwnUser(request.socket)) {
       answer(response, 400, "Sign-in link not recognised", "Start the sign-in again from the Zanquill app.");
       return;
     }
