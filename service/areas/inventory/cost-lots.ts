@@ -136,7 +136,8 @@ export const costLotRoutes = [
     { right: "inventory.edit", audit: "cost_lot.delete" },
     ({ workspace, params, note }) => {
       const account = accountOf(workspace);
-      note({ target: found(account.lot(params.id), "This buy cost no longer exists.").sku.sku });
+      const { sku, lot } = found(account.lot(params.id), "This buy cost no longer exists.");
+      note({ target: sku.sku, details: { removed: lotAnswer(lot) } });
       account.removeLot(params.id);
     },
   ),

@@ -25,8 +25,10 @@ import {
   harmOf,
   type NotedChange,
   notedChange,
+  notedFixedPrice,
   noteText,
   objection,
+  overwritten,
   priceCents,
 } from "./changes.ts";
 import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
@@ -42,9 +44,6 @@ const tally = <Result extends { ok: boolean }>(results: Result[]) => {
 const limit = typedMoney(priceCents)
   .nullish()
   .transform((cents) => cents ?? undefined);
-
-/** So many changes of one edit stay in the audit log, by which a mistake can be put back. */
-const MOST_NOTED = 500;
 
 const bulkFields = z.object({
   settings_ids: z.array(z.string()).min(1).max(5000),
@@ -84,13 +83,16 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
       if (listing && !error) {
         noted.push(...notedChange(listing, changes));
         change(listing, changes, now);
-        if (sent.action === "enable" && listing.settings.fixed) fixPrice(listing, null, now, "manual");
+        if (sent.action === "enable" && listing.settings.fixed) {
+          noted.push(...notedFixedPrice(listing));
+          fixPrice(listing, null, now, "manual");
+        }
       }
       return { settings_id: id, sku: listing?.settings.sku ?? null, ok: !error, error };
     }),
   );
   const { action, settings_ids } = sent;
-  note({ details: { action, listings: settings_ids.length, changes: noted.slice(0, MOST_NOTED) } });
+  note({ details: { action, listings: settings_ids.length, ...overwritten(noted) } });
   return result;
 }
 
@@ -231,7 +233,7 @@ export const bulkRoutes = [
       listing && errors.length === 0 ? notedChange(listing, wanted) : [],
     );
     context.note({
-      details: { action: "csv", listings: changes.length, changes: changes.slice(0, MOST_NOTED) },
+      details: { action: "csv", listings: changes.length, ...overwritten(changes) },
     });
     return applySheet.orAtOnce(context, sheet);
   }),

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isoOrNull } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { amount } from "#service/kernel/fields.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -74,6 +75,18 @@ export function notedChange(listing: Listing, wanted: Changes): NotedChange[] {
   const standing: Record<string, unknown> = { ...settings, ...prices };
   const before: Changes = Object.fromEntries(names.map((name) => [name, standing[name]]));
   return [{ sku: settings.sku, from: described(workspace, before), to: described(workspace, changes) }];
+}
+
+/** So many changes of one edit stay in the audit log, by which a mistake can be put back. */
+const MOST_NOTED = 500;
+
+export const overwritten = (changes: NotedChange[]) => ({ changes: changes.slice(0, MOST_NOTED) });
+
+/** The fixed price that is about to be given up, if there is one. */
+export function notedFixedPrice({ settings: { sku, fixed } }: Listing): NotedChange[] {
+  if (!fixed) return [];
+  const from = { fixed_price: money(fixed.price), fixed_until: isoOrNull(fixed.until) };
+  return [{ sku, from, to: { fixed_price: null, fixed_until: null } }];
 }
 
 /** Why the listing can't take these changes, if it can't. The same checks hold for people, files and workflows. */

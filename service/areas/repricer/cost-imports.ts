@@ -18,7 +18,16 @@ import { type Column, readRecords, type TableRecord } from "#service/kernel/tabl
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
-import { type Changes, change, costCents, harmOf, objection, priceCents } from "./changes.ts";
+import {
+  type Changes,
+  change,
+  costCents,
+  harmOf,
+  notedChange,
+  objection,
+  overwritten,
+  priceCents,
+} from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
@@ -146,6 +155,14 @@ const ORDERS: DayOrder[] = ["day first", "month first"];
 const daysOf = ({ cells: { date } }: CheckedRow): string[] =>
   ORDERS.flatMap((order) => writtenDay(date ?? "", order)?.slice(0, 10) ?? []).toSorted();
 
+/** What an import is about to overwrite: of a history, the newest entry stays. */
+function notedChanges(rows: readonly CheckedRow[]) {
+  const histories = Map.groupBy(rows.filter(applies), ({ listing }) => listing!);
+  return [...histories].flatMap(([listing, history]) =>
+    notedChange(listing, Object.assign({}, ...oldestFirst(history, "day first").map((it) => it.changes))),
+  );
+}
+
 /** The rows with problems come first. */
 const problemsOf = (rows: readonly CheckedRow[]) => [
   ...rows.flatMap(({ problem }) => problem ?? []),
@@ -249,6 +266,10 @@ export const costImportRoutes = [
   post(
     "/repricer/imports/:source",
     { right: "repricer.configure", audit: "repricer.import_costs" },
-    async (context) => importCosts.orAtOnce(context, await readCostFile(context)),
+    async (context) => {
+      const file = await readCostFile(context);
+      context.note({ details: overwritten(notedChanges(checkRows(context.workspace, file))) });
+      return importCosts.orAtOnce(context, file);
+    },
   ),
 ];

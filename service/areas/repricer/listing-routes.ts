@@ -13,8 +13,10 @@ import {
   costCents,
   fixPrice,
   notedChange,
+  notedFixedPrice,
   noteText,
   objection,
+  overwritten,
   priceCents,
 } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
@@ -148,9 +150,10 @@ export const listingRoutes = [
     if (fixed.until !== null && fixed.until <= now) refuse(422, "Choose a time in the future.");
     return decisionRecord(fixPrice(listing, fixed, now, "manual"));
   }),
-  command("/repricer/listings/:id/resume", "resume", (listing, { now }) =>
-    decisionRecord(fixPrice(listing, null, now, "manual")),
-  ),
+  command("/repricer/listings/:id/resume", "resume", (listing, { now, note }) => {
+    note({ target: listing.settings.sku, details: overwritten(notedFixedPrice(listing)) });
+    return decisionRecord(fixPrice(listing, null, now, "manual"));
+  }),
   command("/repricer/listings/:id/recompute", "recompute", replay),
   command("/repricer/listings/:id/replay", "replay", replay),
   command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { now }) => {

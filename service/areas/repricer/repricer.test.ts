@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { CostLot } from "#core/api/records/inventory.ts";
 import type { ListingList } from "#core/api/records/listings.ts";
 import type {
   CostImportPreview,
@@ -549,6 +550,40 @@ test("the audit log tells who changed which limit from what to what", async () =
     [{ sku, from: { min_price: "5.00" }, to: { min_price: "6.00" } }],
     [{ sku, from: { min_price }, to: { min_price: "5.00" } }],
   ]);
+});
+
+test("what an import, a workflow or a removal overwrites stays in the audit log", async () => {
+  const { settings_id: id, sku, min_price } = await losing();
+  const latest = async (action: string) =>
+    (await ask<{ items: AuditLogEntry[] }>(`GET /audit-logs?action=${action}`)).items[0];
+  await ask("POST /repricer/imports/generic", new File([`sku,min\n${sku},5\n${sku},6`], "costs.csv"));
+  expect((await latest("repricer.import_costs"))?.details?.changes).toEqual([
+    { sku, from: { min_price }, to: { min_price: "6.00" } },
+  ]);
+
+  await ask("POST /repricer/workflows", {
+    name: "Floor",
+    enabled: true,
+    trigger: { type: "schedule", schedule: { kind: "interval", every_minutes: 60 } },
+    filters: { skus: [sku] },
+    actions: [{ type: "set_limits", min_price: "7" }],
+  });
+  control.advance(3 * HOUR);
+  expect(await latest("repricer_workflow.run")).toMatchObject({
+    actor: "Zanquill",
+    target: "Floor",
+    details: { changes: [{ sku, from: { min_price: "6.00" }, to: { min_price: "7.00" } }] },
+  });
+
+  await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
+  await ask("POST /repricer/listings/bulk", { settings_ids: [id], action: "enable" });
+  expect((await latest("repricer.bulk_edit"))?.details?.changes).toMatchObject([
+    { sku, from: { fixed_price: "60.00" } },
+  ]);
+
+  const [lot] = await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
+  await ask(`DELETE /finance/cost-lots/${lot!.id}`);
+  expect((await latest("cost_lot.delete"))?.details).toEqual({ removed: lot });
 });
 
 test("the past stays as it was, however much is decided and sold since", async () => {

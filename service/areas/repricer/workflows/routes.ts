@@ -12,7 +12,7 @@ import { price } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
 import { assignedBy, selects } from "./actions.ts";
-import { planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
+import { noteOf, planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
 
 const count = z.int("Enter a whole number").min(0).max(1_000_000);
 const texts = z.array(z.string()).default([]);
@@ -175,9 +175,9 @@ export const workflowRoutes = [
     "/repricer/workflows/:id/run",
     { right: "repricer.change_prices", audit: "repricer_workflow.run" },
     (context) => {
-      const { id, name } = workflowOf(context.workspace, context.params.id);
-      context.note({ target: name });
-      return runNow.orAtOnce(context, id);
+      const workflow = workflowOf(context.workspace, context.params.id);
+      context.note(noteOf(workflow, listingsOf(context.workspace)));
+      return runNow.orAtOnce(context, workflow.id);
     },
   ),
 ];
