@@ -586,6 +586,21 @@ test("what an import, a workflow or a removal overwrites stays in the audit log"
   expect((await latest("cost_lot.delete"))?.details).toEqual({ removed: lot });
 });
 
+test("no strategy leaves a used copy dearer than a new one", async () => {
+  const { skus } = accountOf(workspace());
+  const used = skus.filter(({ condition }) => condition.startsWith("used_")).map(({ sku }) => sku);
+  const rows = (await table("channel=amazon")).items.filter((it) => used.includes(it.sku) && it.min_price);
+  const tooDear = [];
+  for (const { settings_id: id, asin, mode } of rows) {
+    if (mode === "manual") continue;
+    const [cheapest] = workspace().world.offers(workspace().world.product(asin!)!);
+    await ask(`PATCH /repricer/listings/${id}`, { min_price: "1", max_price: "900" });
+    const { new_price, old_price } = await ask<RepricerDecision>(`POST /repricer/listings/${id}/replay`);
+    if (Number(new_price ?? old_price) > cheapest!.price) tooDear.push([asin, new_price, cheapest!.price]);
+  }
+  expect([rows.length > 0, tooDear]).toEqual([true, []]);
+});
+
 test("the past stays as it was, however much is decided and sold since", async () => {
   const [amazon, walmart] = await Promise.all(
     ["amazon", "walmart"].map((it) => table(`channel=${it}&enabled=true&stock=in_stock`)),

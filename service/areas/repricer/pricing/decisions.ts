@@ -10,7 +10,7 @@ import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
 import { breakEven, economicsOf, limitsOf, reachedAgainAt } from "./limits.ts";
 import { type Decision, lastChangeAt, latencyOf, latestDecision, log, taken } from "./log.ts";
-import { competitionOf } from "./market.ts";
+import { competitionOf, newPriceOf } from "./market.ts";
 import { type Verdict, verdict, written } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
@@ -57,6 +57,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
         : null,
     isFba: listing.fulfillment === "FBA",
     grade: listing.own ? gradeOf(listing.own) : undefined,
+    newPrice: newPriceOf(listing),
     ageDays: ageOf(listing) ?? 0,
     minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     profit: economics?.profit ?? null,

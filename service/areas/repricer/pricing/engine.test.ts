@@ -55,6 +55,8 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
     1799,
     "follow_target",
   ],
+  ["stops at the price of a new one", {}, { ...USED, rivals: [], newPrice: 2100 }, 2100, "held_at_new_price"],
+  ["but not below min for it", {}, { ...USED, newPrice: 1400 }, 1500, "held_at_min"],
   ["pursues in steps", { buy_box: { pursue: { step_amount: "0.25" } } }, {}, 1975, "pursue_buy_box"],
   ["stops at min", {}, { rivals: [rival(900)] }, 1500, "held_at_min"],
   ["keeps the price below min", { below_min: "no_change" }, { rivals: [rival(900)] }, null, "below_min"],

@@ -4,11 +4,12 @@ import { type Situation, stepsOf, targetOf, type Verdict, verdict, written } fro
 
 /** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
 export function decide(situation: Situation): Verdict {
-  const { config, price, map, floor } = situation;
+  const { config, price, map, floor, newPrice } = situation;
   const min =
     config.reduced_profit_range === "allow_to_floor"
       ? Math.min(floor ?? Infinity, situation.min)
       : situation.min;
+  const max = Math.min(newPrice ?? Infinity, situation.max);
   const target = targetOf(situation);
   let next = target.price ?? price;
   let { reason, explanation } = target;
@@ -20,11 +21,15 @@ export function decide(situation: Situation): Verdict {
 
   if (next < min && config.below_min === "no_change")
     hold(price, "below_min", "That is below min, so the price stays.");
-  if (next > situation.max && config.above_max === "no_change")
-    hold(price, "above_max", "That is above max, so the price stays.");
+  if (next > max && config.above_max === "no_change")
+    hold(
+      price,
+      "above_max",
+      `That is above ${max < situation.max ? "a new one" : "max"}, so the price stays.`,
+    );
 
   const cap = Math.min(...stepsOf(price, config.max_change_amount, config.max_change_pct));
-  const reachable = Math.max(min, Math.min(next, situation.max));
+  const reachable = Math.max(min, Math.min(next, max));
   if (Math.abs(reachable - price) > cap)
     hold(
       price + Math.sign(reachable - price) * cap,
@@ -36,8 +41,9 @@ export function decide(situation: Situation): Verdict {
   if (next !== price && situation.minutesSinceChange * 60 < config.cooldown_seconds)
     hold(price, "cooldown", "The last change is too recent.");
 
-  if (next > situation.max)
-    hold(situation.max, "held_at_max", `Your max is ${written(situation, situation.max)}.`);
+  if (next > max && max < situation.max)
+    hold(max, "held_at_new_price", `A new one costs ${written(situation, max)}.`);
+  if (next > max) hold(max, "held_at_max", `Your max is ${written(situation, max)}.`);
   if (next < min)
     hold(
       min,
@@ -47,7 +53,7 @@ export function decide(situation: Situation): Verdict {
   const { reachedAgainAt } = situation;
   if (reachedAgainAt !== null && next >= LOW_PRICE && next < reachedAgainAt)
     hold(
-      next > price && reachedAgainAt <= situation.max ? reachedAgainAt : LOW_PRICE - 1,
+      next > price && reachedAgainAt <= max ? reachedAgainAt : LOW_PRICE - 1,
       "held_by_fees",
       `Fees rise at ${written(situation, LOW_PRICE)}, so that would miss the profit target.`,
     );

@@ -60,6 +60,14 @@ export function toBeatOn(listing: Listing & { product: Product }, day: number): 
   return Math.round((used ?? price) * levelOf(listing));
 }
 
+/** Of a used listing: the cheapest new offer. */
+export function newPriceOf(listing: Listing): Cents | undefined {
+  const { workspace, own, product } = listing;
+  if (!product || !own || !gradeOf(own)) return undefined;
+  const [cheapest] = workspace.world.offers(product);
+  return cheapest && Math.round(cheapest.price * levelOf(listing));
+}
+
 export function competitionOf(listing: Listing, at?: number): Competition | null {
   if (!isObserved(listing)) return null;
   const { workspace, product, prices, own, quantity } = listing;

@@ -23,6 +23,8 @@ export interface Situation extends Competition {
   isFba: boolean;
   /** Of a used listing. */
   grade?: Grade;
+  /** What a used listing's buyers would pay for a new one. */
+  newPrice?: Cents;
   ageDays: number;
   minutesSinceChange: number;
   /** Of a unit; null while its costs are unknown. */
