@@ -36,6 +36,12 @@ function place() {
   return { folder, stateFile: join(folder, "state") };
 }
 
+test("a long answer comes compressed to who takes that", async () => {
+  const { api } = await start();
+  const { headers, status } = await api("/inventory/overview");
+  expect([status, headers.get("content-encoding")]).toEqual([200, "gzip"]);
+});
+
 const TAG = { name: "Kept tag", color: null };
 
 test("what was saved is there in the next run, and the clock doesn't go back", async () => {
@@ -157,7 +163,7 @@ test("of a file that other code wrote, only the areas whose state has another sh
 }, 120_000);
 
 test("a large file goes to the object storage first", async () => {
-  const { api, origin } = await start();
+  const { api } = await start();
   const bytes = new Uint8Array(5_000_000);
   const about = { filename: "report.csv", content_type: "text/csv", size: bytes.length };
   const { fields } = await (await api("/uploads/presign", about)).json();

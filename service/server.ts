@@ -1,6 +1,8 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { Readable } from "node:stream";
+import { promisify } from "node:util";
+import { constants, gzip } from "node:zlib";
 import { answer } from "./kernel/answer.ts";
 import { DAY, isoDate } from "./kernel/clock.ts";
 import { type Control, createControl } from "./kernel/control.ts";
@@ -44,7 +46,7 @@ export async function startService(options: ServerOptions): Promise<RunningServi
       await options.turnOf?.(incoming.url ?? "");
       const response = await answer(control, toRequest(incoming));
       file?.writeSoon(() => control.service);
-      if (response) await send(response, outgoing, incoming.method);
+      if (response) await send(response, outgoing, incoming);
     } catch (error) {
       if (!outgoing.destroyed) console.error(error);
       outgoing.destroy();
@@ -81,9 +83,22 @@ function toRequest(incoming: IncomingMessage): Request {
   });
 }
 
-async function send(response: Response, outgoing: ServerResponse, method?: string): Promise<void> {
-  const body = Buffer.from(await response.arrayBuffer());
+const compress = promisify(gzip);
+/** Smaller answers are there as soon as they are. */
+const LEAST_COMPRESSED = 16_384;
+
+async function send(
+  response: Response,
+  outgoing: ServerResponse,
+  { method, headers: asked }: IncomingMessage,
+): Promise<void> {
+  let body = Buffer.from(await response.arrayBuffer());
   const headers = Object.fromEntries(response.headers);
+  const isText = /json|^text\//.test(headers["content-type"] ?? "");
+  if (isText && body.length >= LEAST_COMPRESSED && /\bgzip\b/.test(String(asked["accept-encoding"]))) {
+    body = await compress(body, { level: constants.Z_BEST_SPEED });
+    headers["content-encoding"] = "gzip";
+  }
   if (response.status !== 204) headers["content-length"] = String(body.length);
   outgoing.writeHead(response.status, headers);
   outgoing.end(method === "HEAD" ? undefined : body);

@@ -70,7 +70,11 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
   if (!product) return end("error", "Amazon doesn't know this ASIN.");
   if (plane === "amazon" && quirkOf(product) === "fails")
     return end("error", "Amazon didn't answer. The next check tries again.");
-  const value = READINGS[rule.metric]({ workspace, now: at }, product);
+  const reader = { workspace, now: at };
+  // The past is long to read, and only tells whether a price below the known low is the lowest.
+  const isKnown = () => Number(READINGS.keepa_buy_box_price(reader, product)) >= (rule.knownLow ?? Infinity);
+  if (rule.metric === "keepa_historical_low" && isKnown()) return end("quiet");
+  const value = READINGS[rule.metric](reader, product);
   if (typeof value === "string") return end("no_value", value);
 
   if (!isTriggered(rule, value)) {

@@ -6,11 +6,13 @@ export function sortMissingLast<Row>(
   compareTexts = (a: string, b: string) => a.localeCompare(b),
 ): Row[] {
   const sign = dir === "asc" ? 1 : -1;
-  return rows.toSorted((first, second) => {
-    const [a = null, b = null] = [by(first), by(second)];
-    if (a === null || b === null) return Number(a === null) - Number(b === null);
-    return sign * (typeof a === "string" ? compareTexts(a, String(b)) : a - Number(b));
-  });
+  return rows
+    .map((row) => ({ row, value: by(row) ?? null }))
+    .sort(({ value: a }, { value: b }) => {
+      if (a === null || b === null) return Number(a === null) - Number(b === null);
+      return sign * (typeof a === "string" ? compareTexts(a, String(b)) : a - Number(b));
+    })
+    .map(({ row }) => row);
 }
 
 /** An order of texts that is the same in every language. */

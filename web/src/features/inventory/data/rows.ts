@@ -37,16 +37,30 @@ export const isSellerQuantityRow = (row: InventoryRow) => row.channel === "FBM" 
 
 const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");
 
+const searched = new WeakMap<InventoryRow, { title: string; codes: string }>();
+
+/** What a search looks at. Thousands of rows are asked at each key, so it is kept with them. */
+function textsOf(row: InventoryRow) {
+  const known = searched.get(row);
+  if (known) return known;
+  const codes = [row.seller_sku, row.asin, row.fnsku, ...row.identifiers.map(({ value }) => value)];
+  const texts = {
+    title: (row.title ?? "").toLowerCase(),
+    codes: codes.map((code) => compact(code ?? "")).join(" "),
+  };
+  searched.set(row, texts);
+  return texts;
+}
+
 /** Codes are found however they are spaced and punctuated, titles as typed. */
 function matchesInventorySearch(query: string): (row: InventoryRow) => boolean {
   const words = query.trim().toLowerCase();
   if (!words) return () => true;
   const key = compact(words);
-  const hasKey = (code: string | null) => key !== "" && compact(code ?? "").includes(key);
-  return (row) =>
-    (row.title ?? "").toLowerCase().includes(words) ||
-    [row.seller_sku, row.asin, row.fnsku].some(hasKey) ||
-    row.identifiers.some(({ value }) => hasKey(value));
+  return (row) => {
+    const { title, codes } = textsOf(row);
+    return title.includes(words) || (key !== "" && codes.includes(key));
+  };
 }
 
 export function filterInventoryRows(
@@ -82,13 +96,12 @@ export function toggleSort<Key>(current: Sort<Key>, key: Key, descendingFirst = 
 const natural = new Intl.Collator(undefined, { numeric: true });
 
 /** Amounts come as texts. */
-function compareValues(a: string, b: string): number {
-  const [first, second] = [toNumberOrNull(a), toNumberOrNull(b)];
-  return first === null || second === null ? natural.compare(a, b) : first - second;
+export function sortInventoryRows(rows: readonly InventoryRow[], { key, dir }: InventorySort) {
+  const textOf = (row: InventoryRow) => row[key]?.toString();
+  const amountOf = (row: InventoryRow) => toNumberOrNull(textOf(row));
+  const areAmounts = rows.every((row) => textOf(row) === undefined || amountOf(row) !== null);
+  return sortMissingLast(rows, areAmounts ? amountOf : textOf, dir, natural.compare);
 }
-
-export const sortInventoryRows = (rows: readonly InventoryRow[], { key, dir }: InventorySort) =>
-  sortMissingLast(rows, (row) => row[key]?.toString(), dir, compareValues);
 
 /** A SKU can be due while more than enough is inbound. Its surplus takes nothing off what the others need. */
 export function reorderSummary(rows: readonly InventoryRow[]) {

@@ -70,8 +70,10 @@ export function useInventoryMutations() {
     syncError: missingConnection(sync.error),
     checkListings: useWrite({
       send: (_: { quiet: boolean }) => endpoints.checkInventoryListings(),
-      refreshes,
-      onSuccess: ({ status }, { quiet }) => tellListings(status, quiet),
+      onSuccess({ status }, { quiet }) {
+        tellListings(status, quiet);
+        if (status !== "pending") void refresh(cache, refreshes);
+      },
       fails: "Couldn't check the listings report",
     }),
     saveSettings: useWrite({

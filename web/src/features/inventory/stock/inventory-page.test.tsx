@@ -133,8 +133,10 @@ test("the profit figures that were just seen are read anew after a buy cost", as
 test("a pending listings report is checked quietly, with one message for all failures", async () => {
   const page = await openInventory();
   await page.press("Sync from Amazon");
+  const reads = page.sent("GET /inventory/overview").length;
   await page.pass(45_000);
   expect(page.sent("POST /inventory/listings/check")).toHaveLength(1);
+  expect(page.sent("GET /inventory/overview")).toHaveLength(reads);
   expect(page.toasts().join()).not.toMatch(/still preparing/);
 
   for (const detail of ["Down", "Still down"]) {

@@ -1,12 +1,12 @@
 import { Bookmark, Trash2 } from "lucide-react";
-import { useRef } from "react";
+import { type ComponentProps, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { InstantSelect } from "#ui/controls/native-select.tsx";
+import { InstantSelect, Options } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { Locked } from "#ui/controls/use-disabled.ts";
@@ -91,23 +91,12 @@ export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
           </div>
           {mayChange && (
             <div className="flex items-center gap-1.5">
-              <InstantSelect
+              <FolderSelect
                 aria-label={`Folder for ${name}`}
+                folders={folders}
                 value={folder ?? ""}
-                className="h-8 w-40"
                 onChange={(event) => update.run({ workspace_id: event.target.value || null })}
-              >
-                <option value="">{NO_FOLDER_LABEL}</option>
-                {folders.map(({ id, name }) => (
-                  <option key={id} value={id}>
-                    {name}
-                  </option>
-                ))}
-                {/* A teammate's private folder. */}
-                {folder && !folders.some(({ id }) => id === folder) && (
-                  <option value={folder}>In {folderNameOf(folder, folders)}</option>
-                )}
-              </InstantSelect>
+              />
               <Button
                 type="button"
                 size="sm"
@@ -134,6 +123,27 @@ export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
         <Notes {...notes} isBusy={update.pending} />
       </div>
     </li>
+  );
+}
+
+/** Until somebody turns to it, it holds only its choice: each row has one, and there may be hundreds of folders. */
+function FolderSelect({
+  folders,
+  ...select
+}: { folders: readonly SavedFolder[]; value: string } & ComponentProps<"select">) {
+  const [isFilled, setFilled] = useState(false);
+  const fill = () => setFilled(true);
+  const options = [
+    { value: "", label: NO_FOLDER_LABEL },
+    ...folders.map(({ id, name }) => ({ value: id, label: name })),
+  ];
+  // A teammate's private folder.
+  if (!options.some(({ value }) => value === select.value))
+    options.push({ value: select.value, label: `In ${folderNameOf(select.value, folders)}` });
+  return (
+    <InstantSelect className="h-8 w-40" onPointerDown={fill} onFocus={fill} {...select}>
+      <Options of={isFilled ? options : options.filter(({ value }) => value === select.value)} />
+    </InstantSelect>
   );
 }
 

@@ -116,3 +116,14 @@ test("a folder that is saved late leaves the next one's form open", async () => 
   await saved.release();
   expect(screen.getByLabelText<HTMLInputElement>("Name").value).toBe("Gifts");
 });
+
+test("an item's select has its folders once somebody turns to it", async () => {
+  const page = await openPage("/saved");
+  const [select] = screen.getAllByLabelText<HTMLSelectElement>(/^Folder for/);
+  expect(select!.options).toHaveLength(1);
+  await page.user.click(select!);
+  await page.user.selectOptions(select!, "Q4 candidates");
+  await page.settled();
+  expect(page.sent("PATCH /saved/*")).toHaveLength(1);
+  expect(select!.selectedOptions[0]?.text).toBe("Q4 candidates");
+});

@@ -5,7 +5,7 @@ import { watchlistsQuery } from "#core/api/queries.ts";
 import { mayLeave } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { EntriesAsReached, ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
 import { groupListsByName, planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
@@ -71,16 +71,18 @@ export function WatchlistsPage() {
       );
     }
     return (
-      <ListRailNav label={noun}>
-        {entries.map(({ key, name, lists }) => (
-          <ListRailEntry
-            key={key}
-            name={name}
-            count={lists.flatMap(({ items }) => items).length}
-            current={key === selected.key}
-            onChoose={() => choose(key)}
-          />
-        ))}
+      <ListRailNav label={noun} long>
+        <EntriesAsReached entries={entries} keep={entries.indexOf(selected)}>
+          {({ key, name, lists }) => (
+            <ListRailEntry
+              key={key}
+              name={name}
+              count={lists.flatMap(({ items }) => items).length}
+              current={key === selected.key}
+              onChoose={() => choose(key)}
+            />
+          )}
+        </EntriesAsReached>
       </ListRailNav>
     );
   }
