@@ -174,7 +174,7 @@ function Upload({ running, answer, onFile }: UploadProps) {
           <Callout ref={outcome} role="status" variant="up" tabIndex={-1} className="outline-none">
             Imported {countOf(answer.imported, "row")}.
             {importNotes(answer).map((note) => (
-              <p key={note} className="text-ink-2">
+              <p key={note} className="wrap-anywhere text-ink-2">
                 {note}
               </p>
             ))}
