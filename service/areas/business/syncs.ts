@@ -1,7 +1,7 @@
 /** The account follows Amazon by itself, so a sync asks whether Amazon still answers and tells what is on file. */
 import { z } from "zod";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { hasAmazon } from "#service/kernel/access.ts";
+import { hasAmazon, missingRoles } from "#service/kernel/access.ts";
 import type { AuditAction } from "#service/kernel/audit.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -44,6 +44,7 @@ function onFile(workspace: Workspace, days: number) {
     orders: account.orders(from, account.today).length,
     transactions: account.total(from, account.today).lines,
     settlements: account.settlements().filter(({ to }) => to >= from).length,
+    missing_role: missingRoles(workspace).has(FINANCE) ? FINANCE : null,
   };
 }
 

@@ -10,6 +10,7 @@ import type {
   ProfitAndLoss,
   Report,
   SettlementImportResult,
+  SyncResult,
 } from "../records/business.ts";
 import { formOf, path } from "./path.ts";
 
@@ -24,7 +25,7 @@ export const businessProducts = (query: PeriodQuery) =>
 
 export const businessInventory = (query: object = {}) => apiClient.get("/business/inventory", { query });
 
-export const businessSync = () => apiClient.post("/business/sync", { onlyAsks: true });
+export const businessSync = () => apiClient.post<SyncResult>("/business/sync", { onlyAsks: true });
 
 export const buildReport = (type: string, definition: object) =>
   apiClient.post<Report>(path`/reports/${type}`, { body: definition, onlyAsks: true });

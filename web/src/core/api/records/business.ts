@@ -145,6 +145,11 @@ export interface AmazonOrder {
   currency: string | null;
 }
 
+export interface SyncResult {
+  /** Without it, Amazon denies the payouts. */
+  missing_role?: string | null;
+}
+
 export interface SettlementImportResult {
   lines_read: number;
   inserted: number;

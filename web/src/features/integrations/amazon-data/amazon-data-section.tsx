@@ -24,8 +24,12 @@ export function AmazonDataSection() {
     send: () => endpoints.businessSync(),
     refreshes: [...after.stock, qk.orders(), qk.reviewsAll],
     fails: "The sync failed. Try again.",
-    onSuccess: () =>
-      toast.success("Amazon data synced", { description: "Orders, payouts and FBA stock are up to date." }),
+    onSuccess: ({ missing_role }) =>
+      toast.success("Amazon data synced", {
+        description: missing_role
+          ? `Orders and FBA stock are up to date. Payouts aren't, as your Amazon connection lacks the ${missing_role} role.`
+          : "Orders, payouts and FBA stock are up to date.",
+      }),
   });
 
   return (

@@ -140,3 +140,16 @@ test("a sync brings the orders since the last one, and a failed one is told unti
   expect(page.main.queryByText(/^The work stopped/)).toBeNull();
   expect(newest()).not.toBe(before);
 });
+
+test("a sync says that Amazon denies the payouts", async () => {
+  const page = await openPage("/integrations#amazon-data", {
+    async before({ control, ask }) {
+      control.flip({ "integrations.roles": "optional_missing" });
+      await ask("POST /integrations/amazon_spapi/check");
+      control.advance(60_000);
+    },
+  });
+  await page.user.click(page.main.getByRole("button", { name: "Sync everything" }));
+  await page.pass(4000);
+  await screen.findByText(/Payouts aren't, as your Amazon connection lacks the Finance and Accounting role/);
+});

@@ -89,12 +89,12 @@ type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } |
 /** Of equal days the earlier is the best, and the worst. One that brought nothing is neither. */
 export function dayStatsOf(days: readonly HomeDay[]): HomeDayStats {
   const posted = days.filter((day) => day.posted);
-  const known = posted.flatMap(({ profit, label }) => (profit ? { profit, label } : []));
+  const earning = posted.flatMap(({ profit, label }) => (profit ? { profit, label } : []));
   return {
-    best: known.toSorted((a, b) => b.profit - a.profit)[0],
-    worst: known.toSorted((a, b) => a.profit - b.profit)[0],
-    inProfit: known.filter(({ profit }) => profit > 0).length,
+    best: earning.toSorted((a, b) => b.profit - a.profit)[0],
+    worst: earning.toSorted((a, b) => a.profit - b.profit)[0],
+    inProfit: earning.filter(({ profit }) => profit > 0).length,
     posted: posted.length,
-    unknown: posted.length - known.length,
+    unknown: posted.filter(({ profit }) => profit === null).length,
   };
 }

@@ -38,12 +38,12 @@ test.each([
 });
 
 test("the earlier of equal days wins, and an unknown day is posted but never in profit", () => {
-  const stats = dayStatsOf(days([9, 5], [9, null], [9, 5], null));
+  const stats = dayStatsOf(days([9, 5], [9, null], [9, 5], [0, 0], null));
   expect(stats).toMatchObject({
     best: { label: "0" },
     worst: { label: "0" },
     inProfit: 2,
-    posted: 3,
+    posted: 4,
     unknown: 1,
   });
 });
