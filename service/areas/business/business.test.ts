@@ -24,7 +24,8 @@ import { accountOf } from "#service/shop/account.ts";
 import { dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { formatDate } from "#ui/format.ts";
-import { bucketsOf, comparedSpan, type Preset, spanOf } from "./periods.ts";
+import type { ChartStep } from "#ui/money/profit-period.ts";
+import { bucketsOf, comparedBuckets, comparedSpan, type Preset, spanOf } from "./periods.ts";
 import { reportWorkbook } from "./reports/files.ts";
 
 const { ask, call, control, workspace } = testService();
@@ -187,6 +188,21 @@ test.each<[Preset, "previous" | "last_year", string, string]>([
   expect(
     [span, comparedSpan(span, compare)].map(({ from, to }) => `${dayText(from)} ${dayText(to)}`),
   ).toEqual(expected);
+});
+
+test.each<[start: string, end: string, compare: "previous" | "last_year", step: ChartStep, pieces: string[]]>(
+  [
+    ["2025-12-01", "2025-12-31", "previous", "month", ["Oct 31 – Nov 30, 2025"]],
+    ["2025-12-01", "2026-01-31", "previous", "month", ["Sep 30 – Oct 30, 2025", "Oct 31 – Nov 30, 2025"]],
+    ["2025-02-01", "2025-03-31", "last_year", "month", ["Feb 2024", "Mar 2024"]],
+    ["2026-03-04", "2026-03-15", "previous", "week", ["Feb 20 5", "Feb 25 7"]],
+  ],
+)("%s to %s against %s by %s: each piece begins where its own does", (start, end, compare, step, pieces) => {
+  const span = { from: parseDay(start), to: parseDay(end), label: "" };
+  const buckets = comparedBuckets(span, compare, step);
+  expect(
+    buckets.map(({ label, from, to }) => (step === "week" ? `${label} ${to - from + 1}` : label)),
+  ).toEqual(pieces);
 });
 
 test.each([365, 366, 800])("no label comes twice in %i days", (days) => {

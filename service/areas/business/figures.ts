@@ -6,15 +6,19 @@ import { money, percent } from "#service/shop/money.ts";
 import { addUp, type Figures, figuresOf } from "#service/shop/sums.ts";
 import { countOf } from "#ui/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
-import { bucketsOf, type Span } from "./periods.ts";
+import { type Bucket, bucketsOf, type Span } from "./periods.ts";
 
 export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
 
-export function bucketed(account: Account, span: Span, step: ChartStep, only?: Only) {
-  const days = account.daily(span.from, span.to, only);
-  return bucketsOf(span, step).map((bucket) => ({
+export const bucketed = (account: Account, span: Span, step: ChartStep, only?: Only) =>
+  figuresIn(account, bucketsOf(span, step), only);
+
+export function figuresIn(account: Account, buckets: readonly Bucket[], only?: Only) {
+  const [start, end] = [buckets[0]!.from, buckets.at(-1)!.to];
+  const days = account.daily(start, end, only);
+  return buckets.map((bucket) => ({
     ...bucket,
-    figures: figuresOf(addUp(days.slice(bucket.from - span.from, bucket.to - span.from + 1))),
+    figures: figuresOf(addUp(days.slice(bucket.from - start, bucket.to - start + 1))),
   }));
 }
 

@@ -83,13 +83,20 @@ export function spanOf(
 const yearBefore = (day: Day) =>
   Math.min(monthStart(day, -12) + day - monthStart(day), monthStart(day, -11) - 1);
 
-export const comparedSpan = ({ from, to }: Span, compare: "previous" | "last_year"): Span =>
-  compare === "previous"
-    ? { from: 2 * from - to - 1, to: from - 1, label: "Previous period" }
-    : { from: yearBefore(from), to: yearBefore(to), label: "Same period last year" };
+type Compared = "previous" | "last_year";
+
+/** A day of a period as its place in the one that is compared. */
+const comparedDay = (day: Day, { from, to }: Span, compare: Compared) =>
+  compare === "previous" ? day - (to - from + 1) : yearBefore(day);
+
+export const comparedSpan = (span: Span, compare: Compared): Span => ({
+  from: comparedDay(span.from, span, compare),
+  to: comparedDay(span.to, span, compare),
+  label: compare === "previous" ? "Previous period" : "Same period last year",
+});
 
 /** What totals are held against: as many days as are posted, or every running period would seem to fall. */
-export function likeForLike(span: Span, compare: "previous" | "last_year", postedThrough: Day): Span {
+export function likeForLike(span: Span, compare: Compared, postedThrough: Day): Span {
   const whole = comparedSpan(span, compare);
   const isPartlyPosted = span.from <= postedThrough && postedThrough < span.to;
   return isPartlyPosted
@@ -127,16 +134,34 @@ const WHOLE: Record<ChartStep, (day: Day) => [first: Day, last: Day]> = {
   month: (day) => [monthStart(day), monthStart(day, 1) - 1],
 };
 
-/** No two have one label: charts place their marks by it. */
+/** No two of a period have one label: charts place their marks by it. */
+const labelOf = (day: Day, step: ChartStep, { from, to }: Omit<Span, "label">) =>
+  step === "month" ? MONTH_NAME.format(day * DAY) : shortDayLabel(dayText(day), to - from >= 365);
+
 export function bucketsOf(span: Omit<Span, "label">, step: ChartStep): Bucket[] {
-  const daysRepeat = span.to - span.from >= 365;
   const buckets: Bucket[] = [];
   for (let from = span.from; from <= span.to; ) {
     const [first, last] = WHOLE[step](from);
     const to = Math.min(last, span.to);
-    const label = step === "month" ? MONTH_NAME.format(from * DAY) : shortDayLabel(dayText(from), daysRepeat);
-    buckets.push({ from, to, label, partial: from > first || to < last });
+    buckets.push({ from, to, label: labelOf(from, step, span), partial: from > first || to < last });
     from = to + 1;
   }
   return buckets;
+}
+
+/** What the buckets of a period stand beside, by position. Each begins where its own does, and every day counts once. */
+export function comparedBuckets(span: Span, compare: Compared, step: ChartStep): Bucket[] {
+  const firsts = bucketsOf(span, step).map(({ from }) => comparedDay(from, span, compare));
+  const { to: end } = comparedSpan(span, compare);
+  return firsts.map((from, i) => {
+    const to = i + 1 < firsts.length ? firsts[i + 1]! - 1 : end;
+    const [first, last] = WHOLE[step](from);
+    const partial = from !== first || to !== last;
+    const days = { from, to };
+    return {
+      ...days,
+      partial,
+      label: step === "month" && partial ? rangeText(days) : labelOf(from, step, span),
+    };
+  });
 }

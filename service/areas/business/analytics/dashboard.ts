@@ -11,6 +11,7 @@ import { DAILY_STEP_MAX_DAYS } from "#ui/money/profit-period.ts";
 import {
   bucketed,
   changePct,
+  figuresIn,
   MEASURES,
   type Measure,
   measured,
@@ -20,7 +21,14 @@ import {
   totalOf,
   written,
 } from "../figures.ts";
-import { type Bucket, comparedSpan, labelledDays, likeForLike, rangeText } from "../periods.ts";
+import {
+  type Bucket,
+  comparedBuckets,
+  comparedSpan,
+  labelledDays,
+  likeForLike,
+  rangeText,
+} from "../periods.ts";
 import { frameOf, type Question } from "./question.ts";
 
 export function dashboardOf(question: Question): ProfitDashboard {
@@ -96,11 +104,12 @@ export const pointOf = ({
 
 export function trendOf(question: Question): ProfitTrend {
   const { account, span, compare, granularity = "day" } = question;
-  const comparison = compare === "none" ? null : comparedSpan(span, compare);
+  const points = bucketed(account, span, granularity).map(pointOf);
+  if (compare === "none") return { ...frameOf(question), comparison: null, points };
   return {
     ...frameOf(question),
-    comparison: comparison && labelledDays(comparison),
-    points: bucketed(account, span, granularity).map(pointOf),
-    ...(comparison && { comparison_points: bucketed(account, comparison, granularity).map(pointOf) }),
+    comparison: labelledDays(comparedSpan(span, compare)),
+    points,
+    comparison_points: figuresIn(account, comparedBuckets(span, compare, granularity)).map(pointOf),
   };
 }

@@ -11,8 +11,8 @@ import { hasPostedActivity } from "#features/business/posted-activity.ts";
 import { csv } from "#service/kernel/files.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayText } from "#service/shop/days.ts";
-import { bucketed, profitFigures } from "../figures.ts";
-import { comparedSpan, type Span, sellerInName, spanInName } from "../periods.ts";
+import { bucketed, figuresIn, profitFigures } from "../figures.ts";
+import { comparedBuckets, sellerInName, spanInName } from "../periods.ts";
 import { breakdownOf, comparisonOf } from "./breakdown.ts";
 import { dashboardOf } from "./dashboard.ts";
 import type { Question } from "./question.ts";
@@ -52,9 +52,8 @@ const LINES: Columns<Partial<ProfitFigures>> = {
 const ROW: Columns<Partial<ProfitBreakdownRow>> = { ...fields("label", "kind"), ...PRODUCT, ...LINES };
 
 function trend({ account, span, compare, granularity = "day" }: Question) {
-  const pointsOf = (days: Span) => bucketed(account, days, granularity);
-  const before = compare === "none" ? null : pointsOf(comparedSpan(span, compare));
-  const rows = pointsOf(span).map(({ from, to, figures }, i) => ({
+  const before = compare === "none" ? null : figuresIn(account, comparedBuckets(span, compare, granularity));
+  const rows = bucketed(account, span, granularity).map(({ from, to, figures }, i) => ({
     bucket_start: dayText(from),
     bucket_end: dayText(to),
     ...(from <= account.postedThrough && profitFigures(figures)),
