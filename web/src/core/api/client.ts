@@ -285,13 +285,15 @@ async function exchange<T>(
       leave("failed");
       const isContent = body !== undefined || form !== undefined;
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
-      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, body, found });
+      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, onlyAsks, body, found });
       throw failure;
     }
     // The request whose answer was lost has deleted it.
     const isGone = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
     const isEnough = isGone && !(await answerCheck)(method, path, undefined);
     outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
+  } finally {
+    if (isWrite && !onlyAsks) lostWrites.endQuestions();
   }
   const hasChanged = "answer" in outcome && !isOnce;
   if (isWrite) lostWrites.answered(write, hasChanged ? about : []);

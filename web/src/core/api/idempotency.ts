@@ -9,6 +9,7 @@ interface LostWrite {
   key: string;
   about: string;
   until: number;
+  onlyAsks?: boolean;
   body: unknown;
   /** What was stored before, as far as the save had read it. */
   found: unknown;
@@ -33,6 +34,10 @@ export function createLostWrites() {
           ? [{ sent: body, found: isRecord(found) ? found : undefined }]
           : [],
       ),
+    /** What they were answered before a save may be different now. */
+    endQuestions(): void {
+      for (const [write, { onlyAsks }] of all) if (onlyAsks) all.delete(write);
+    },
     answered(write: string, changed: readonly string[]): void {
       for (const [other, { about }] of all)
         if (other === write || changed.some((record) => touch(record, about))) all.delete(other);

@@ -37,7 +37,7 @@ export function AmazonConnectionCheck() {
   const check = useWrite({
     key: qk.spapiCheck,
     send: () => endpoints.runSpapiCheck(),
-    stores: () => qk.spapiCheck,
+    stores: qk.spapiCheck,
     says: ({ report }) => (report?.ready ? "Amazon connection works" : "Some Amazon checks failed"),
     fails: "Couldn't run the check",
   });

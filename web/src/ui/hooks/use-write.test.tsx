@@ -97,8 +97,15 @@ test.each([
   expect(reads).toHaveLength(2);
 });
 
+test("what a write stores is read anew after it failed, as it may have been stored all the same", async () => {
+  const { press, writes, reads } = open({ fails: false, stores: ["list"] });
+  await press(1);
+  await act(async () => writes[0]!.reject(new Error("lost")));
+  expect(reads).toHaveLength(2);
+});
+
 test("a read that began before the write doesn't replace its answer", async () => {
-  const { result, press, writes, reads } = open({ stores: () => ["list"] });
+  const { result, press, writes, reads } = open({ stores: ["list"] });
   await press(1);
   await act(async () => writes[0]!.resolve("after"));
   await act(async () => reads[0]!.resolve("before"));

@@ -28,8 +28,8 @@ export interface Reactions<Input, Answer> {
 /** Nothing of it happens once the person is in another workspace or session. */
 export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   send: (input: Input) => Promise<Answer>;
-  /** Where the answer is kept. A read that began before it doesn't replace it. */
-  stores?: (answer: Answer, input: Input) => QueryKey;
+  /** Where the answer is kept. A read that began before it doesn't replace it. A plain key is read anew after a failure. */
+  stores?: QueryKey | ((answer: Answer, input: Input) => QueryKey);
   /** Read anew afterwards, also after a failure: the write may have happened all the same. */
   refreshes?: Refreshed | ((input: Input) => Refreshed);
   /** The write counts as running until that has been read. */
@@ -198,11 +198,12 @@ async function carryOut<Input, Answer>(
     if (words) tellFailure(error, words);
     onError?.(error, input);
     void readAnew();
+    if (stores && typeof stores !== "function") void refresh(cache, [{ queryKey: stores, exact: true }]);
     throw error;
   }
 
   stopUnless(isCurrent);
-  if (stores) storeAnswer(cache, stores(answer, input), answer);
+  if (stores) storeAnswer(cache, typeof stores === "function" ? stores(answer, input) : stores, answer);
   showAtOnce(cache, refreshed(), answer, startedAt);
   const words = typeof says === "function" ? says(answer, input) : says;
   if (words) toast.success(words);

@@ -15,7 +15,10 @@ export const costLots = (sellerSku?: string) =>
   apiClient.get<CostLot[]>("/finance/cost-lots", { query: { seller_sku: sellerSku } });
 
 export const importCostLots = (file: File) =>
-  apiClient.post<InventoryImportResult>("/finance/cost-lots/import", { form: formOf({ file }) });
+  apiClient.post<InventoryImportResult>("/finance/cost-lots/import", {
+    form: formOf({ file }),
+    about: "/finance/cost-lots",
+  });
 
 export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
 
@@ -59,7 +62,10 @@ export const updateBundle = (id: string, bundle: BundleInput) =>
 export const deleteBundle = (id: string) => apiClient.delete(path`/inventory/bundles/${id}`);
 
 export const importRestock = (file: File) =>
-  apiClient.post<InventoryImportResult>("/inventory/restock/import", { form: formOf({ file }) });
+  apiClient.post<InventoryImportResult>("/inventory/restock/import", {
+    form: formOf({ file }),
+    about: "/inventory/sku-settings",
+  });
 
 export const exportInventory = (view: "stock" | "restock", includeHidden = false) =>
   apiClient.blob("/inventory/export.csv", { query: { view, include_hidden: includeHidden } });

@@ -61,7 +61,10 @@ export const importPreviewFile = (file: File) =>
   });
 
 export const importSellers = (sellers: SellerImportRequest) =>
-  apiClient.post<SellerImportResult>("/keepa/competitors/import", { body: sellers });
+  apiClient.post<SellerImportResult>("/keepa/competitors/import", {
+    body: sellers,
+    about: "/keepa/competitors",
+  });
 
 export const bulkSellers = (command: SellerBulkRequest) =>
   apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", {

@@ -67,7 +67,7 @@ export const useSetSellerActivityEnabled = () =>
   useOfferWatchWrite({
     send: (enabled: boolean) => changeSettings({ enabled }),
     switches: (on) => on,
-    stores: () => qk.competitorSettings,
+    stores: qk.competitorSettings,
     says: ({ enabled }) => `Seller activity alert ${enabled ? "enabled" : "paused"}`,
     fails: "Couldn't change the alert",
   });

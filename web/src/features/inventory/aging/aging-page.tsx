@@ -37,9 +37,7 @@ export function InventoryAgingPage() {
   });
   const request = useWrite({
     send: () => endpoints.refreshInventoryAging(),
-    stores: () => qk.aging,
-    // Amazon may have been asked all the same.
-    onError: () => refetch(),
+    stores: qk.aging,
     says: ({ status }) => (status === "pending" ? "Report requested from Amazon" : "Aging report updated"),
     fails: (error) => !missingConnection(error) && failureText(error, "Couldn't request a new report"),
   });

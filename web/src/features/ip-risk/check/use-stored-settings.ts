@@ -39,7 +39,7 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
   const { run, running } = useWrite({
     key: [...qk.settings, "change"],
     send: (change: Change) => changeSettings((stored) => withChange(stored, change)),
-    stores: () => qk.settings,
+    stores: qk.settings,
     refreshes: [qk.settingsScope],
     ...onFailure,
   });

@@ -24,7 +24,7 @@ export function useNotificationPreferences() {
         async () => (await endpoints.notificationPrefs()).preferences,
         endpoints.putNotificationPrefs,
       ),
-    stores: () => qk.notificationPrefs,
+    stores: qk.notificationPrefs,
     refreshes: [qk.notifications, qk.notificationPrefs],
     says: "Notification settings saved",
     fails: "Couldn't save notification settings",

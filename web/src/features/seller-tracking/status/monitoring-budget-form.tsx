@@ -23,7 +23,7 @@ export function MonitoringBudgetForm({
 
   const save = useWrite({
     send: (sent: string) => endpoints.putStorefrontSettings({ storefront_daily_tokens: Number(sent) }),
-    stores: () => qk.storefrontSettings,
+    stores: qk.storefrontSettings,
     refreshes: [qk.competitorsAll],
     fails: "Couldn't save",
     onSuccess({ clamped, storefront_daily_tokens }, sent) {

@@ -28,7 +28,7 @@ export function RetentionSection() {
     schema,
     defaults: { days: String(stored ?? "") },
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),
-    stores: () => qk.retention,
+    stores: qk.retention,
     saved: (answer) => ({ days: String(answer.retention_days_observations) }),
     says: (_, { days }) => `Observation history will be kept for ${days} days`,
   });

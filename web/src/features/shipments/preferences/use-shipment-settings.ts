@@ -12,13 +12,13 @@ export const useLabelSettings = () =>
 
 /** What follows a save of the defaults, wherever it is made. */
 export const SAVES_DEFAULTS = {
-  stores: () => shipmentKeys.defaults,
+  stores: shipmentKeys.defaults,
   says: "Shipment defaults saved",
   fails: failsWith("Couldn't save the defaults"),
 };
 
 export const SAVES_LABEL_SETTINGS = {
-  stores: () => shipmentKeys.labelSettings,
+  stores: shipmentKeys.labelSettings,
   says: "Label printer settings saved",
   fails: failsWith("Couldn't save the label settings"),
 };

@@ -44,7 +44,7 @@ export function SettingsScopeBar(props: SettingsScopeBarProps) {
   const other = scope === "personal" ? "workspace" : "personal";
   const reset = useWrite({
     send: () => endpoints.resetSourcingSettings(),
-    stores: () => qk.settings,
+    stores: qk.settings,
     refreshes: after.criteria,
     says: "You're back on the workspace defaults.",
     onSuccess: onReset,

@@ -49,7 +49,7 @@ export function useSourcingSettingsForm(
         (whole) => endpoints.putSourcingSettings(whole, scope),
         { idOf: ({ header }: SheetsFormulaColumn) => header },
       ),
-    stores: () => SETTINGS_RECORDS[scope].queryKey,
+    stores: SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,
     // The key of one's own settings is the beginning of two others.
     refreshes: [

@@ -65,7 +65,7 @@ function useSourcingTemplate() {
         ...Object.fromEntries(fields.map((field) => [field, settings[field]])),
         settings_template: id,
       }),
-    stores: () => qk.settings,
+    stores: qk.settings,
     refreshes: [...after.criteria, qk.settingsWorkspace],
     says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
   });

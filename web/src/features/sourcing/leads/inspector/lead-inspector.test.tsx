@@ -276,6 +276,14 @@ test("a failed save is told and sent again with the next edit; an analysis waits
   screen.getByText("All changes saved");
 });
 
+test("an analysis that ran without the typed cost says so", async () => {
+  const page = await openLead();
+  await page.fill(COST, "12,5");
+  await page.user.click(screen.getByText("Run on Amazon"));
+  await page.settled();
+  expect(page.toasts()).toEqual(["Lead re-analyzed without your last changes: they aren't saved"]);
+});
+
 test("the keyboard goes on in the same field, also from a lead that has left the list", async () => {
   const page = await openLead("/leads?status=discovered");
   const next = row(1).textContent;

@@ -41,7 +41,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
 
   // Answers go into the cache, where the page and a later inspector of this lead find them.
   const queryKey = qk.lead(id, plane);
-  const writing = { stores: () => queryKey, refreshes: [qk.leadsAll] };
+  const writing = { stores: queryKey, refreshes: [qk.leadsAll] };
   const baseline = useLatestCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
   function fails(error: unknown) {
     if (isGone(error)) return false;
@@ -52,7 +52,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   }
   const reading = useWrite({
     send: () => endpoints.lead(id, plane).then(onPlane(plane)),
-    stores: () => queryKey,
+    stores: queryKey,
     fails,
   });
   const save = useWrite({
@@ -112,7 +112,10 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     },
     ...writing,
     refreshes: [...after.analysis, qk.productAll(lead.asin)],
-    says: "Lead saved and re-analyzed",
+    says: () =>
+      autosave.isAllSaved()
+        ? "Lead saved and re-analyzed"
+        : "Lead re-analyzed without your last changes: they aren't saved",
     fails: "Couldn't re-analyze the lead",
     onSuccess({ warnings }) {
       for (const warning of warnings ?? []) toast.warning(warning);
