@@ -10,7 +10,7 @@ import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from 
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { costsOf } from "./pricing/limits.ts";
-import { latestDecision, log, wasApplied } from "./pricing/log.ts";
+import { type Decision, latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { competitionOf, observedAt } from "./pricing/market.ts";
 
 /** How often due work is looked for. */
@@ -60,13 +60,26 @@ function renewStaleOffers(listing: Listing, at: number): void {
   if (minutes && at - (observedAt(listing, at) ?? at) > minutes * MINUTE) listing.settings.readAt = at;
 }
 
+const isRepriced = (listing: Listing) =>
+  listing.settings.enabled ||
+  listing.settings.fixed !== null ||
+  usualPriceOf(listing) !== listing.prices.price;
+
+const isUnanswered = (decision?: Decision) =>
+  decision?.status === "pending" || decision?.status === "unknown";
+
+/** Whether the next tick sends the latest price again. */
+export const awaitsRetry = (listing: Listing) =>
+  automation(listing.workspace).enabledAt !== null &&
+  isRepriced(listing) &&
+  isUnanswered(latestDecision(listing));
+
 function reprice(listing: Listing, since: number, at: number): void {
-  const { enabled, priority, updatedAt, fixed } = listing.settings;
-  const isReturning = usualPriceOf(listing) !== listing.prices.price;
+  const { priority, updatedAt, fixed } = listing.settings;
   const last = latestDecision(listing);
-  const isWaiting = last?.status === "pending" || last?.status === "unknown";
+  const isWaiting = isUnanswered(last);
   const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
-  if (!(enabled || fixed || isReturning) || !(hasNews || priority || isWaiting)) return;
+  if (!isRepriced(listing) || !(hasNews || priority || isWaiting)) return;
   let decision = weigh(listing, priority ? "hyperdrive" : "event", at);
   const isSame = decision.price === last?.price && decision.from === last?.from;
   // A refused price waits for news, or it would soon be all that the log holds.

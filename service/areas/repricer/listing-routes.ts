@@ -7,6 +7,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, patch, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
+import { awaitsRetry } from "./automation.ts";
 import {
   change,
   cost,
@@ -20,7 +21,7 @@ import {
   priceCents,
 } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
-import { demandMarketplace, recalculate, submit } from "./pricing/decisions.ts";
+import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
 import { previewLimits } from "./pricing/limits.ts";
 import { decisionRecord, decisionsOf } from "./pricing/log.ts";
 import { competitionOf, lastEventAt } from "./pricing/market.ts";
@@ -109,7 +110,9 @@ function readMarket(listing: Listing, { workspace, now }: Context) {
   return { event: { observed_at: iso(now), offers: competition.rivals.length }, reason: null };
 }
 
-const replay = (listing: Listing, { now }: Context) => decisionRecord(recalculate(listing, "replay", now));
+/** Only asks: a price that waits to be sent again stays the log's latest. */
+const replay = (listing: Listing, { now }: Context) =>
+  decisionRecord((awaitsRetry(listing) ? weigh : recalculate)(listing, "replay", now));
 
 export const listingRoutes = [
   get("/repricer/listings/:id", "repricer.see", (context) => settingsRecord(listingAt(context), context.now)),

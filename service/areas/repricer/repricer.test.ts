@@ -410,6 +410,8 @@ describe("a fixed price", () => {
     await look(5 * MINUTE);
     const [lost] = (await detailOf(id)).activity;
     expect(lost?.status).toBe("unknown");
+    // It only asks.
+    await ask(`POST /repricer/listings/${id}/replay`);
     control.flip({ amazon: "accepted" });
     await look(5 * MINUTE);
     expect((await detailOf(id)).activity[0]).toMatchObject({
@@ -599,6 +601,21 @@ test("no strategy leaves a used copy dearer than a new one", async () => {
     if (Number(new_price ?? old_price) > cheapest!.price) tooDear.push([asin, new_price, cheapest!.price]);
   }
   expect([rows.length > 0, tooDear]).toEqual([true, []]);
+});
+
+test("at Walmart, which tells no age and has no cost lots, the diagnostics say what helps", async () => {
+  const { id: strategy_id } = await ask<Strategy>("POST /repricer/strategies", {
+    name: "Sell off",
+    channel: "walmart",
+    config: { kind: "liquidation" },
+  });
+  const { settings_id: id } = (await table("channel=walmart&stock=in_stock")).items[0]!;
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id });
+  const { diagnostics } = await detailOf(id);
+  expect(diagnostics).toMatchObject([
+    { code: "no_cost", fix_hint: "Enter a buy cost under Settings." },
+    { code: "no_age" },
+  ]);
 });
 
 test("the past stays as it was, however much is decided and sold since", async () => {

@@ -58,7 +58,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     isFba: listing.fulfillment === "FBA",
     grade: listing.own ? gradeOf(listing.own) : undefined,
     newPrice: newPriceOf(listing),
-    ageDays: ageOf(listing) ?? 0,
+    ageDays: ageOf(listing),
     minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     profit: economics?.profit ?? null,
   });

@@ -1,7 +1,7 @@
 import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
+import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
 import { economicsOf, limitsOf } from "./limits.ts";
 import { isObserved } from "./market.ts";
 import { written } from "./targets.ts";
@@ -67,9 +67,11 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       warning(
         "no_cost",
         "The unit cost is unknown.",
-        listing.currency === listing.workspace.marketplace.currency
-          ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
-          : `Enter a buy cost in ${listing.currency} under Settings: nothing is converted.`,
+        listing.currency !== listing.workspace.marketplace.currency
+          ? `Enter a buy cost in ${listing.currency} under Settings: nothing is converted.`
+          : listing.own
+            ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
+            : "Enter a buy cost under Settings.",
       ),
     economics &&
       min !== null &&
@@ -78,6 +80,14 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         "min_loses_money",
         `A sale at the min loses ${written(listing, -economics.profit(min))}.`,
         "Raise the min, or take it from a profit target.",
+      ),
+    strategyOf(listing)?.config.kind === "liquidation" &&
+      listing.quantity !== 0 &&
+      ageOf(listing) === null &&
+      warning(
+        "no_age",
+        "Its strategy goes by the age of the units, which isn't known, so the price stays.",
+        "Choose another strategy under Settings, or set a fixed price.",
       ),
     map !== null &&
       max !== null &&

@@ -99,6 +99,7 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["obeys a condition", { conditions: [{ name: "", when: { offer_count_lte: 2 } }] }, {}, 1900, "condition"],
   ["waits out its cooldown", { cooldown_seconds: 120 }, { minutesSinceChange: 1 }, null, "cooldown"],
   ["liquidates by age, a step at a time", { kind: "liquidation" }, { rivals: [] }, 1900, "liquidation"],
+  ["and keeps the price without an age", { kind: "liquidation" }, { ageDays: null }, null, "no_age"],
   ["takes the Buy Box where that pays", { kind: "maven" }, {}, 1899, "best_expected_profit"],
 ])("a strategy %s", (_, config, situation, price, reason) => {
   expect(decide({ ...USUAL, ...situation, config: normalizeStrategyConfig(config) })).toMatchObject({

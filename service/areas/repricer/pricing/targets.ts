@@ -25,7 +25,8 @@ export interface Situation extends Competition {
   grade?: Grade;
   /** What a used listing's buyers would pay for a new one. */
   newPrice?: Cents;
-  ageDays: number;
+  /** Of the oldest units; null where there are none, or nobody tells. */
+  ageDays: number | null;
   minutesSinceChange: number;
   /** Of a unit; null while its costs are unknown. */
   profit: ((price: Cents) => Cents) | null;
@@ -210,6 +211,7 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
 }
 
 function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {
+  if (ageDays === null) return verdict(null, "no_age", "The age of the units is unknown.");
   const step = liquidation.schedule
     .toSorted((a, b) => a.after_days - b.after_days)
     .findLast((it) => it.after_days <= ageDays);

@@ -50,6 +50,7 @@ const AS_TYPED = z.custom<LimitValues>();
 export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSettings }) {
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
+  const hasLots = settings.channel === "amazon";
   const inCurrency = useInCurrency();
   const withSign = <Value,>(kind: { value: Value; label: string }) => ({
     ...kind,
@@ -107,9 +108,11 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
 
   return (
     <div className="grid gap-4 text-copy">
-      <p className="text-ink-3 text-label">
-        Costs come from your inventory lots unless you override them here.
-      </p>
+      {hasLots && (
+        <p className="text-ink-3 text-label">
+          Costs come from your inventory lots unless you override them here.
+        </p>
+      )}
       {isInverted(enforced?.min_price, enforced?.max_price) && (
         <Callout variant="caution">
           The effective min ({enforced?.min_price}) is above the max ({enforced?.max_price}), so this listing
@@ -124,18 +127,18 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
           {...field}
           name="buy_cost"
           label="Buy cost (per unit)"
-          placeholder="From inventory"
+          placeholder={hasLots ? "From inventory" : undefined}
           hint={
             costs && costs.buy_cost !== null
               ? `From ${repricerLabel(costs.buy_cost_source)}: ${repricerMoney(costs.buy_cost, settings.currency)}`
-              : "Unknown: add a cost lot in Inventory or enter it here"
+              : `Unknown: ${hasLots ? "add a cost lot in Inventory or " : ""}enter it here`
           }
         />
         <MoneyField
           {...field}
           name="additional_costs"
           label="Additional costs (per unit)"
-          placeholder="From inventory"
+          placeholder={hasLots ? "From inventory" : undefined}
           hint="Prep, labels, inbound freight"
         />
         <NumberField {...field} name="referral_pct" label="Referral fee %" placeholder="e.g. 15" />
