@@ -40,10 +40,13 @@ export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
   other: toMoneyText(row.other_cost),
 });
 
+/** A buy cost counts from its date in UTC, which may still be the day before. */
+const latestDayThatCounts = () => [dayFromNow(), new Date().toISOString().slice(0, 10)].sort()[0]!;
+
 export const newBuyCost = (row: InventoryRow): z.input<typeof buyCostSchema> => ({
   units: "",
   unit_cost: "",
-  acquired_on: dayFromNow(),
+  acquired_on: latestDayThatCounts(),
   supplier: row.source_name ?? "",
   extra_costs: defaultExtraCosts(row),
 });
