@@ -184,7 +184,7 @@ export class Account {
     return findLot(this.#books, id);
   }
 
-  /** A buy cost counts from its date in UTC, which is the one that forms propose. */
+  /** A buy cost counts from its date in UTC, which is the latest that forms propose. */
   stock(sku: Sku): Stock {
     this.#taken ??= this.#books.ledger.cost(this.#books.skus);
     return stockOf(sku, this.#taken[sku.index]!, dayOf(this.#workspace.clock.now()));

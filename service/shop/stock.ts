@@ -1,5 +1,5 @@
 import { sumOf } from "#ui/arithmetic.ts";
-import type { Books } from "./books.ts";
+import type { Books, Shown } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
 import type { Lot, Sku } from "./sku.ts";
@@ -81,13 +81,42 @@ export interface Pace {
   daysLeft: number | null;
   /** Of a unit in the latest order of those days. */
   lastPrice: Cents | null;
-  /** Referral and fulfilment fee of a unit sold in those days, as far as posted; positive. */
+  /** Referral and fulfilment fee, or postage, of a unit sold in those days, as far as posted; positive. */
   feesPerUnit: Cents | null;
 }
 
+/** Each rate counts the last so many days on offer with stock, and divides by no fewer than `least`. */
+const RATES = [
+  { days: 3, least: 3, weight: 0.1 },
+  { days: 7, least: 7, weight: 0.2 },
+  { days: 30, least: 14, weight: 0.4 },
+  { days: 90, least: 14, weight: 0.3 },
+];
+
+/** Of the last 90 days those on which buyers could have had it, newest first. Without an offer nobody can tell. */
+function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day[] {
+  const found: Day[] = [];
+  let place = days.length - 1;
+  for (let day = through; day > through - 90; day--) {
+    while (place > 0 && days[place]! > day) place--;
+    if (!offer || (days[place]! <= day && prices[place]! > 0)) found.push(day);
+  }
+  return found;
+}
+
+/** Since when each rate counts, and a unit's share of the pace. */
+function ratesOf(onOffer: readonly Day[], through: Day) {
+  return RATES.map(({ days, least, weight }) => ({
+    since: onOffer[days - 1] ?? through - 89,
+    share: weight / Math.max(least, Math.min(days, onOffer.length)),
+  }));
+}
+
 /** By the SKU's index. */
-export function pacesOf({ skus, ledger, through }: Books, postedThrough: Day): Pace[] {
-  const counts = skus.map(() => ({
+export function pacesOf({ skus, shown, ledger, through }: Books, postedThrough: Day): Pace[] {
+  const counts = skus.map((sku, index) => ({
+    rates: ratesOf(daysOnOffer(sku, shown[index]!, through), through),
+    pace: 0,
     units3: 0,
     units7: 0,
     units30: 0,
@@ -96,22 +125,26 @@ export function pacesOf({ skus, ledger, through }: Books, postedThrough: Day): P
     fees: 0,
     posted: 0,
   }));
-  ledger.each(through - 89, through, ({ kind, sku, units, amount, referral, fulfilment }, day) => {
-    const count = kind === "sale" && units > 0 && counts[sku];
-    if (!count) return;
+  ledger.each(through - 89, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
+    const count = counts[sku];
+    // The label of an order that the seller sends.
+    const isPostage = kind === "other" && order > 0;
+    if (!count || !(isPostage || kind === "sale")) return;
+    if (day <= postedThrough) {
+      count.fees -= referral + fulfilment + (isPostage ? amount : 0);
+      count.posted += units;
+    }
+    if (units === 0) return;
     const age = through - day;
     if (age < 3) count.units3 += units;
     if (age < 7) count.units7 += units;
     if (age < 30) count.units30 += units;
     count.units90 += units;
     count.price = Math.round(amount / units);
-    if (day > postedThrough) return;
-    count.fees -= referral + fulfilment;
-    count.posted += units;
+    for (const { since, share } of count.rates) if (day >= since) count.pace += units * share;
   });
-  return counts.map(({ units3, units7, units30, units90, price, fees, posted }, index) => {
-    const blend = (0.1 * units3) / 3 + (0.2 * units7) / 7 + (0.4 * units30) / 30 + (0.3 * units90) / 90;
-    const perDay = units90 ? blend : null;
+  return counts.map(({ units3, units7, units30, units90, pace, price, fees, posted }, index) => {
+    const perDay = units90 ? pace : null;
     return {
       units3,
       units7,

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { BusinessOverview } from "#core/api/records/business.ts";
 import type {
   AgingReport,
   CostLot,
@@ -7,10 +8,12 @@ import type {
 } from "#core/api/records/inventory.ts";
 import { inventoryCsvTemplate } from "#features/inventory/csv-templates.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
+import { postageOf } from "#service/world/fees.ts";
 import type { Inventory } from "./inventory.ts";
 
-const { ask, call, control } = testService();
+const { ask, call, control, workspace } = testService();
 
 const overview = () => ask<InventoryOverview & Inventory>("GET /inventory/overview");
 const rowOf = async (sku: string) => (await overview()).rows.find(({ seller_sku }) => seller_sku === sku)!;
@@ -76,7 +79,49 @@ test("stock that sells once in a quarter lasts as long as it does, not as its ro
   const { rows } = await overview();
   const slow = rows.filter((it) => it.units_90d === 1 && it.units_30d === 0 && Number(it.available) > 0);
   expect(slow.length).toBeGreaterThan(0);
-  expect(slow.map(({ days_left }) => days_left)).toEqual(slow.map(({ available }) => available! * 300));
+  // One that was out of stock for some days sold its unit in the others.
+  expect(slow.filter(({ days_left, available }) => days_left! > available! * 300)).toEqual([]);
+});
+
+test("days without an offer don't slow the pace, and the first days don't make one", async () => {
+  const account = accountOf(workspace());
+  const [best] = (await overview()).rows.sort((a, b) => b.units_90d - a.units_90d);
+  const sku = account.sku(best!.seller_sku)!;
+  account.remove(sku);
+  account.list({
+    sku: "NEW",
+    asin: sku.asin!,
+    condition: "new_new",
+    channel: "FBM",
+    price: 999,
+    quantity: 0,
+  });
+  control.advance(30 * DAY);
+  expect((await rowOf(sku.sku)).daily_rate).toBeGreaterThan(best!.daily_rate! * 0.8);
+
+  const sale = { day: account.today - 1, kind: "sale", order: "902-1234567-7654321", units: 3 } as const;
+  account.importLines([{ ...sale, key: "first", sku: "NEW", amount: 2997 }]);
+  expect((await rowOf("NEW")).daily_rate).toBeCloseTo(0.1 + 0.6 / 7 + 2.1 / 14, 3);
+});
+
+test("what was deleted at Amazon isn't to be reordered, nor low on stock", async () => {
+  const short = async () => (await ask<BusinessOverview>("GET /business/overview")).low_stock;
+  const { rows } = await overview();
+  const [first] = (await short())!;
+  const { seller_sku } = rows.find((row) => row.seller_sku === first!.seller_sku && row.reorder_now)!;
+  const account = accountOf(workspace());
+  account.remove(account.sku(seller_sku)!);
+  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false, reorder_qty: 0 });
+  expect((await short())!.map((row) => row.seller_sku)).not.toContain(seller_sku);
+});
+
+test("a price in another currency counts as none", async () => {
+  const abroad = accountOf(workspace()).skus.find(({ story }) => story === "abroad")!;
+  expect(await rowOf(abroad.sku)).toMatchObject({
+    price: null,
+    profit_per_unit: null,
+    expected_sales_value: null,
+  });
 });
 
 test("a hidden SKU stays a row and leaves the totals", async () => {
@@ -280,6 +325,23 @@ test("without Amazon, what a settlement report says was sold is the only invento
     { seller_sku: "OLD", available: 1, value_at_cost: "3.00" },
     { seller_sku: "BOUGHT-LATER", available: 5, value_at_cost: "15.00" },
   ]);
+});
+
+test("a unit's fees are those of the settlements, in rows of their own too, and the postage", async () => {
+  const lines = [
+    ["ItemPrice,Principal,40.00", 4],
+    ["ItemFees,Commission,-6.00", ""],
+    ["ItemFees,FBAPerUnitFulfillmentFee,-10.00", ""],
+  ].map(([amount, units]) => `7,Order,${amount},2026-02-10,UPLOADED,${units}`);
+  const bare = { in: "bare" } as const;
+  const report = new File([[SETTLEMENT, ...lines].join("\n")], "a.csv");
+  await ask("POST /finance/settlements/import", report, bare);
+  const { rows } = await ask<Inventory>("GET /inventory/overview", undefined, bare);
+  expect(rows.at(-1)).toMatchObject({ seller_sku: "UPLOADED", fees_per_unit: "4.00" });
+
+  const sent = (await overview()).rows.find((row) => row.channel === "FBM" && row.fees_per_unit !== null)!;
+  const postage = postageOf(accountOf(workspace()).sku(sent.seller_sku)!.product!) / 100;
+  expect(Number(sent.fees_per_unit) - postage).toBeGreaterThan(Number(sent.price) * 0.05);
 });
 
 test("a SKU known from a settlement report alone has a row for its buy cost, and holds what wasn't sold", async () => {

@@ -26,6 +26,8 @@ export function inventoryOf(workspace: Workspace): Inventory {
     const row = rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, {
       isBundle: bundleSkus.has(sku.sku),
       isSuppressed: suppressed.has(sku.sku),
+      // Nothing is converted: its amounts would count as the workspace's own currency.
+      isForeign: sku.marketplace.currency !== workspace.marketplace.currency,
     });
     const isStock = account.hasBusiness && (row.channel !== "UNLISTED" || row.lots > 0);
     // One that was sold needs a row, or its missing buy cost could be added nowhere.

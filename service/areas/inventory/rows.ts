@@ -22,25 +22,27 @@ export function rowOf(
   known: Sku,
   plan: RestockPlanSettings,
   own: OwnSettings,
-  { isBundle, isSuppressed }: { isBundle: boolean; isSuppressed: boolean },
+  { isBundle, isSuppressed, isForeign }: Record<"isBundle" | "isSuppressed" | "isForeign", boolean>,
 ): InventoryRow {
   const isUnlisted = known.offer === null && account.stock(known).held === 0;
   const sku = isUnlisted ? countedByPurchases(account, known) : known;
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
   const { held, value, estimatedUnits, lot } = account.stock(sku);
   const { perDay: pace, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
+  // What was deleted at Amazon isn't bought again.
+  const isRemoved = sku.offer !== null && !isListed(sku);
   const daysLeft = isUnlisted && pace ? Math.round(sku.available / pace) : sold.daysLeft;
   const perDay = pace && rounded(pace, 3);
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
   const alert = own.alert_days ?? plan.alert_days;
-  const price = isListed(sku) ? sku.offer.price : lastPrice;
+  const price = isForeign ? null : isListed(sku) ? sku.offer.price : lastPrice;
   const proceeds = price === null || feesPerUnit === null ? null : price - feesPerUnit;
   const profit = proceeds === null || !lot ? null : proceeds - lot.landed;
 
   function listingStatus() {
     if (!sku.offer) return null;
-    if (!isListed(sku)) return "Inactive";
+    if (isRemoved) return "Inactive";
     return isSuppressed ? "Suppressed" : "Active";
   }
 
@@ -80,14 +82,14 @@ export function rowOf(
     daily_rate: perDay,
     status: status(),
     days_left: daysLeft,
-    reorder_now: daysLeft !== null && daysLeft <= lead + alert,
-    reorder_qty: perDay && unitsFor(perDay, lead + target) - sku.available - sku.inbound,
+    reorder_now: !isRemoved && daysLeft !== null && daysLeft <= lead + alert,
+    reorder_qty: isRemoved ? 0 : perDay && unitsFor(perDay, lead + target) - sku.available - sku.inbound,
     lead_days: lead,
     target_days: target,
     alert_days: alert,
     price: money(price),
-    price_source: isListed(sku) ? "listing" : price === null ? null : "last_order",
-    fees_per_unit: money(feesPerUnit),
+    price_source: price === null ? null : isListed(sku) ? "listing" : "last_order",
+    fees_per_unit: isForeign ? null : money(feesPerUnit),
     landed_unit_cost: money(lot?.landed ?? null),
     profit_per_unit: money(profit),
     roi_pct: percent(profit, lot?.landed ?? null),
