@@ -6,6 +6,7 @@ import type {
   KeepaBrandSummary,
   ObservedBrand,
 } from "#core/api/records/brands.ts";
+import { type ObservedProduct, weeklyTrends } from "#service/areas/research/observed-groups.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { NEWCOMER } from "#service/world/brands.ts";
@@ -57,6 +58,13 @@ test("research observes a brand, a second week makes a trend, and the day's runs
   control.advance(7 * DAY);
   await ask("POST /brands/research", { brand });
   expect((await ask<ObservedBrand>(pageOf(brand))).price_trend).toHaveLength(2);
+});
+
+test("a trend counts every product each week, not those that were looked at in it", async () => {
+  const [dear, cheap] = [40, 10].map((price, i) => ({
+    days: [{ at: (100 + 7 * i) * DAY, price, offerCount: 1 }],
+  })) as ObservedProduct[];
+  expect(weeklyTrends([dear!, cheap!]).price_trend.map(({ value }) => value)).toEqual([25, 25]);
 });
 
 test("a Keepa research gives a starred brand its figures for 30 days", async () => {

@@ -57,6 +57,10 @@ it("can filter by every field of its catalogue", async () => {
   expect(found.asins).toEqual([EXAMPLE.asin]);
 });
 
+it("finds a code whose leading zeros a spreadsheet has dropped", async () => {
+  expect((await find({ eanList: [String(Number(EXAMPLE.upc))] })).asins).toEqual([EXAMPLE.asin]);
+});
+
 it.each([
   [{ nothing_gte: 1 }, "Keepa has no filter “nothing_gte”"],
   [{ current_SALES_gte: 9, current_SALES_lte: 1 }, "Sales rank: the minimum is above the maximum"],

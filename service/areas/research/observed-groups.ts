@@ -178,22 +178,26 @@ export function observedProductRow(observed: ObservedProduct) {
 /** Weeks begin on Monday; the epoch fell on a Thursday. */
 const mondayOf = (at: number) => dayOf(at) - ((dayOf(at) + 3) % 7);
 
-/** The medians of each week of the last 90 days in which something was observed. */
+/**
+ * The medians of each week of the last 90 days in which something was observed. Every product counts in all of them, as
+ * it was seen nearest to the week: else a trend would show who was looked at.
+ */
 export function weeklyTrends(group: readonly ObservedProduct[]) {
-  const weeks = [
-    ...Map.groupBy(
-      group.flatMap(({ days }) => days),
-      ({ at }) => mondayOf(at),
-    ),
-  ].sort((a, b) => a[0] - b[0]);
-  const trend = (figure: (day: Market) => number | null): WeeklyValue[] =>
-    weeks.flatMap(([monday, days]) => {
+  const weeks = [...new Set(group.flatMap(({ days }) => days.map(({ at }) => mondayOf(at))))].sort(
+    (a, b) => a - b,
+  );
+  const trend = (figure: (day: Market) => number | null): WeeklyValue[] => {
+    const seen = group.map(({ days }) => days.filter((day) => figure(day) !== null));
+    return weeks.flatMap((monday) => {
+      const awayFrom = ({ at }: Market) => Math.abs(dayOf(at) - monday - 3);
+      const nearest = seen.flatMap((days) => days.toSorted((a, b) => awayFrom(a) - awayFrom(b))[0] ?? []);
       const value = roundedMedian(
-        days.flatMap((day) => figure(day) ?? []),
+        nearest.map((day) => figure(day)!),
         2,
       );
       return value === null ? [] : { week: DAY_NAME.format(monday * DAY), value };
     });
+  };
   return { price_trend: trend(({ price }) => price), offers_trend: trend(({ offerCount }) => offerCount) };
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
 import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
 
 const { call, world } = testService();
 
@@ -27,6 +28,12 @@ test("a text is taken for what it looks like", async () => {
     const { body } = await search(text);
     expect(body).toMatchObject({ detected_type: type, normalized, items: [{ asin }] });
   }
+  // As a spreadsheet leaves it; ten digits could be an ISBN.
+  expect((await search(String(Number(EXAMPLE.upc)))).body).toMatchObject({
+    detected_type: "UPC",
+    normalized: EXAMPLE.upc,
+    items: [{ asin: EXAMPLE.asin }],
+  });
   // The example of the ISBN standard.
   expect((await search("0-306-40615-2")).body).toMatchObject({
     detected_type: "ISBN",

@@ -4,7 +4,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { checkDigit } from "#service/world/products.ts";
+import { bareCode, checkDigit } from "#service/world/products.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { catalogItem, provenanceOf } from "./catalog.ts";
 import { everydayNames, MISSED_IN } from "./everyday-names.ts";
@@ -15,25 +15,30 @@ const search = z.object({
 });
 type Search = z.output<typeof search>;
 
-/** What each kind of identifier looks like. */
-const FORMS: [type: ProductIdType, form: RegExp, rule: string][] = [
+/** What each kind of identifier looks like, and its usual length. A spreadsheet may have dropped its first zeros. */
+const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][] = [
   ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
   ["ISBN", /^(97[89]\d{10}|\d{9}[\dX])$/, "An ISBN has 10 or 13 digits."],
-  ["UPC", /^\d{12}$/, "A UPC has 12 digits."],
-  ["EAN", /^(\d{13}|\d{8})$/, "An EAN has 13 or 8 digits."],
+  ["UPC", /^\d{9,12}$/, "A UPC has 12 digits.", 12],
+  ["EAN", /^(\d{8}|\d{9,13})$/, "An EAN has 13 or 8 digits.", 13],
 ];
 
-function identify({ q, id_type }: Search): Pick<ProductSearchResult, "normalized" | "detected_type"> {
+type Identified = Pick<ProductSearchResult, "normalized" | "detected_type">;
+
+/** What the text may stand for, the likeliest first. */
+function readingsOf({ q, id_type }: Search): Identified[] {
   // Printed barcodes have spaces and hyphens.
   const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
-  const found = FORMS.find(([type, form]) =>
+  const forms = FORMS.filter(([type, form]) =>
     id_type === "AUTO" ? form.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,
   );
-  if (!found) return { normalized: q, detected_type: "KEYWORD" };
-  const [type, form, rule] = found;
-  if (!form.test(code)) refuse(422, rule);
-  const isShortIsbn = type === "ISBN" && code.length === 10;
-  return { normalized: isShortIsbn ? longIsbn(code) : code, detected_type: type };
+  if (forms.length === 0) return [{ normalized: q, detected_type: "KEYWORD" }];
+  return forms.map(([type, form, rule, length = 0]) => {
+    if (!form.test(code)) refuse(422, rule);
+    const isShortIsbn = type === "ISBN" && code.length === 10;
+    const whole = code.length === 8 ? code : code.padStart(length, "0");
+    return { normalized: isShortIsbn ? longIsbn(code) : whole, detected_type: type };
+  });
 }
 
 function longIsbn(isbn: string): string {
@@ -127,14 +132,18 @@ function wordsOf(text: string): string[] {
   return telling.length > 0 ? telling : words;
 }
 
+function find(world: World, { normalized, detected_type }: Identified): Found {
+  if (detected_type === "KEYWORD") return keywordSearch(world, wordsOf(normalized));
+  const code = bareCode(normalized);
+  const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].some((it) => bareCode(it) === code);
+  return { products: world.search(code).filter(isWhole) };
+}
+
 function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
-  const { normalized, detected_type } = identify(request);
   const { world } = workspace;
-  const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].includes(normalized);
-  const found: Found =
-    detected_type === "KEYWORD"
-      ? keywordSearch(world, wordsOf(normalized))
-      : { products: world.search(normalized).filter(isWhole) };
+  const readings = readingsOf(request).map((reading) => ({ ...reading, found: find(world, reading) }));
+  const { normalized, detected_type, found } =
+    readings.find((it) => it.found.products.length > 0) ?? readings[0]!;
   const products = found.products
     .map((product) => ({ product, rank: world.market(product).rank }))
     .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { FINDER_RESULT_CAP } from "#features/keepa/finder-search.ts";
 import { searched } from "#service/kernel/lists.ts";
 import { TOKEN_COSTS } from "#service/kernel/tokens.ts";
+import { bareCode } from "#service/world/products.ts";
 import { ROW_TOKENS } from "../reads.ts";
 import { MAX_BULK_ASINS, MAX_PER_PAGE } from "../tokens.ts";
 import { FIELDS } from "./catalogue.ts";
@@ -19,7 +20,7 @@ const paging = z.looseObject({
   page: z.number().int().min(0).default(0),
 });
 
-const lowerCase = (values: unknown) => [values].flat().map((value) => String(value).toLowerCase());
+const comparable = (values: unknown) => [values].flat().map((value) => bareCode(String(value).toLowerCase()));
 
 /** The filter, or the complaint. */
 function filterOf(key: string, asked: unknown): Filter | string {
@@ -41,9 +42,9 @@ function filterOf(key: string, asked: unknown): Filter | string {
     return { field, passes: (value) => searched([String(value)], asked, (it) => [it]).length > 0 };
   }
   if (!Array.isArray(asked)) return `${field.label} takes a list`;
-  const wanted = new Set(lowerCase(asked));
+  const wanted = new Set(comparable(asked));
   const includes = !name.endsWith("_exclude");
-  return { field, passes: (value) => lowerCase(value).some((it) => wanted.has(it)) === includes };
+  return { field, passes: (value) => comparable(value).some((it) => wanted.has(it)) === includes };
 }
 
 export type Search = Exclude<ReturnType<typeof readSearch>, { errors: string[] }>;

@@ -1,8 +1,7 @@
-import { sha256 } from "@noble/hashes/sha2.js";
-import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { textsIn } from "#core/api/api-error.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
+import { digestOf } from "#ui/digest.ts";
 
 type ReportOption = "period" | "brand" | "category" | "asins";
 
@@ -91,10 +90,8 @@ const identityOf = (type: string, params: Unchecked) => canonicalJson(canonicalR
 export const sameReport = (a: { type: string; params: Unchecked }, b: typeof a): boolean =>
   identityOf(a.type, a.params) === identityOf(b.type, b.params);
 
-const sha256Hex = (text: string) => bytesToHex(sha256(utf8ToBytes(text)));
-
 export const reportSavedKey = (type: string, params: Unchecked) =>
-  `v2:${type}:${sha256Hex(identityOf(type, params))}`;
+  `v2:${type}:${digestOf(identityOf(type, params))}`;
 
 /** What the Saved Research page reopens a report from. */
 export interface SavedReportItem extends SavedItemInput {

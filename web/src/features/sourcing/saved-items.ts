@@ -1,5 +1,6 @@
 import { type DataPlane, planeOf } from "#core/api/plane.ts";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
+import { isSame } from "#ui/form/values.ts";
 import { parseServerTime } from "#ui/format.ts";
 
 /** What stands in no folder. */
@@ -12,19 +13,21 @@ export const savedItemPlane = ({ data }: Pick<SavedItemInput, "data">): DataPlan
 
 const identityOf = (type: string, key: string) => (type === "asin" ? key.trim().toUpperCase() : key.trim());
 
-/** The person's own entries of a thing, one for each folder that holds it. */
+/**
+ * The person's own entries of a thing, one for each folder that holds it. Other searches may have had the same older
+ * key, so there the stored one counts.
+ */
 export function matchSavedItems(
   saved: readonly SavedItem[] | undefined,
-  { entity_type, entity_key }: Pick<SavedItemInput, "entity_type" | "entity_key">,
+  { entity_type, entity_key, data }: Pick<SavedItemInput, "entity_type" | "entity_key" | "data">,
   existingKeys: readonly string[] = [],
 ): SavedItem[] {
-  const keys = [entity_key, ...existingKeys].map((key) => identityOf(entity_type, key));
-  return (saved ?? []).filter(
-    (item) =>
-      item.mine &&
-      item.entity_type === entity_type &&
-      keys.includes(identityOf(entity_type, item.entity_key)),
-  );
+  const [key, ...older] = [entity_key, ...existingKeys].map((it) => identityOf(entity_type, it));
+  return (saved ?? []).filter((item) => {
+    const held = identityOf(entity_type, item.entity_key);
+    const isOlder = older.includes(held) && isSame(item.data?.query, data.query);
+    return item.mine && item.entity_type === entity_type && (held === key || isOlder);
+  });
 }
 
 export function folderNameOf(id: string | null | undefined, folders: readonly SavedFolder[] | undefined) {

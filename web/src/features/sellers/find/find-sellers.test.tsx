@@ -1,9 +1,12 @@
 import { fireEvent, render, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { SavedItem } from "#core/api/records/sourcing.ts";
+import { matchSavedItems } from "#features/sourcing/saved-items.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { readSellerFinderQuery, sellerFinderLink } from "../seller-search.ts";
 import {
   hasSellerCriteria,
+  olderSearchKey,
   SELLER_FINDER_DEFAULTS,
   savedSellerSearch,
   sellerFinderFormOf,
@@ -44,12 +47,19 @@ test.each([
   expect(bodyOf(sellerFinderFormOf(readSellerFinderQuery(body)!))).toEqual(body);
 });
 
-test("an order is no criterion, and is cut off the saved key", () => {
+test("an order is no criterion", () => {
   expect(hasSellerCriteria(bodyOf({ activeOnly: false, order: "asc" }))).toBe(false);
   expect(hasSellerCriteria(bodyOf({ activeOnly: false, fba: "no" }))).toBe(true);
-  expect(savedSellerSearch(bodyOf({ order: "asc" })).entity_key).toBe(
-    savedSellerSearch(bodyOf({})).entity_key,
-  );
+});
+
+test("a search counts as saved only where it was itself, also under the older, shorter key", () => {
+  const [one, other] = ["A1AAAAAAAAAAA", "A1BBBBBBBBBBB"].map((competitorsOf) => bodyOf({ competitorsOf }));
+  const held = (entity_key: string) => [{ ...savedSellerSearch(one!), entity_key, mine: true } as SavedItem];
+  const found = (saved: SavedItem[], body: typeof one) =>
+    matchSavedItems(saved, savedSellerSearch(body!), [olderSearchKey(body!)]).length;
+  expect(olderSearchKey(one!)).toBe(olderSearchKey(other!));
+  for (const key of [savedSellerSearch(one!).entity_key, olderSearchKey(one!)])
+    expect([found(held(key), one), found(held(key), other)]).toEqual([1, 0]);
 });
 
 test("pages end at 10,000 sellers, and a missing count of tokens is 0", () => {

@@ -3,6 +3,7 @@ import type { SellerFinderQuery, SellerSearchRequest } from "#core/api/records/s
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
+import { digestOf } from "#ui/digest.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import { flagOf } from "../parts/yes-no-any.ts";
 import {
@@ -100,12 +101,14 @@ export function hasSellerCriteria(body: SellerSearchRequest): boolean {
   return active_only === true || Object.values(criteria).some(isSet);
 }
 
-/** Saved items are found by this key, so the cut stays, though it makes some searches one. */
-const SAVED_KEY_LENGTH = 300;
+const keyTextOf = (body: SellerSearchRequest) => JSON.stringify(pickSellerFinderQuery(body));
+
+/** The key of older items. Long searches share one. */
+export const olderSearchKey = (body: SellerSearchRequest) => `sellers:${keyTextOf(body)}`.slice(0, 300);
 
 export const savedSellerSearch = (body: SellerSearchRequest): SavedItemInput => ({
   entity_type: "search",
-  entity_key: `sellers:${JSON.stringify(pickSellerFinderQuery(body))}`.slice(0, SAVED_KEY_LENGTH),
+  entity_key: `sellers:v2:${digestOf(keyTextOf(body))}`,
   label: body.search ? `Sellers: ${body.search}` : "Seller search",
   data: sellerFinderSavedData(body),
   shared: false,

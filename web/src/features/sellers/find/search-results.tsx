@@ -5,7 +5,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
-import { savedSellerSearch } from "./finder-form.ts";
+import { olderSearchKey, savedSellerSearch } from "./finder-form.ts";
 import { searchPageCount } from "./search-page.ts";
 import type { FoundSellers } from "./use-seller-requests.tsx";
 
@@ -19,7 +19,13 @@ export function SellerSearchResults({ page, body, pending, onSearch }: SellerSea
   const frame = {
     title: page.total == null ? "Results" : `${formatInteger(page.total)} sellers match`,
     description: page.coverage_note,
-    actions: <SaveToFolderButton item={savedSellerSearch(body)} label="Save search" />,
+    actions: (
+      <SaveToFolderButton
+        item={savedSellerSearch(body)}
+        existingKeys={[olderSearchKey(body)]}
+        label="Save search"
+      />
+    ),
     footer: (
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
         <SellerSearchTokenLine tokens={page.tokens} />
