@@ -22,9 +22,11 @@ import { observationsOf } from "#service/areas/research/observations.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
+import { addUp, figuresOf } from "#service/shop/sums.ts";
 import { testService } from "#service/testing.ts";
 import { formatDate } from "#ui/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
+import { MEASURES, type Measure, measuredBefore } from "./figures.ts";
 import { bucketsOf, comparedBuckets, comparedSpan, type Preset, spanOf } from "./periods.ts";
 import { reportWorkbook } from "./reports/files.ts";
 
@@ -155,6 +157,24 @@ test("an answer is kept for two minutes, but not past a buy cost that completes 
   );
   const { totals, provenance } = await dashboard();
   expect([totals.net_profit, provenance.cached]).toEqual([totals.net_profit_partial, false]);
+});
+
+test.each([
+  [0, 7, null],
+  [6, 7, 1000],
+])("%i of 100 units without a cost before, and %i now: the profit before is %j", (before, now, profit) => {
+  const withMissing = (withoutCost: number) =>
+    figuresOf({ ...addUp([]), lines: 1, revenue: 1000, units: 100, withoutCost });
+  const valueBefore = (measure: Measure) =>
+    measuredBefore(measure, withMissing(before), withMissing(now)).value;
+  expect([valueBefore(MEASURES.revenue), valueBefore(MEASURES.net_profit)]).toEqual([1000, profit]);
+});
+
+test("a comparison says where it begins before the data do", async () => {
+  const since = accountOf(workspace()).postedSince!;
+  const days = `start=${dayText(since + 20)}&end=${dayText(since + 49)}`;
+  const { comparison } = await profit<ProfitDashboard>("dashboard", `preset=custom&${days}`);
+  expect(comparison!.label).toMatch(/^Previous period, from Jan \d$/);
 });
 
 test("buy costs are used up only when no unit is left of them", async () => {

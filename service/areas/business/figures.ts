@@ -132,6 +132,16 @@ export function measured(
     : { value, status: "complete", note: null };
 }
 
+/** Of the units sold. Where it moves by more, costs that are still to be entered would pass for profit. */
+const MOST_MOVED = 0.02;
+const uncostedShare = ({ units, withoutCost }: Figures) => (units > 0 ? withoutCost / units : 0);
+
+/** A figure of the period before, as far as this one can be held against it. */
+export const measuredBefore = (measure: Measure, before: Figures, now: Figures) =>
+  measure.costed && Math.abs(uncostedShare(now) - uncostedShare(before)) > MOST_MOVED
+    ? { value: null, status: "unknown" as const }
+    : measured(measure, before);
+
 export const written = ({ unit }: Pick<Measure, "unit">, value: number | null) =>
   unit === "money" ? money(value) : value && Math.round(value * 100) / 100;
 

@@ -11,7 +11,7 @@ import { dayText } from "#service/shop/days.ts";
 import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { countOf } from "#ui/format.ts";
-import { bySku, changePct, MEASURES, measured, totalOf, written } from "./figures.ts";
+import { bySku, changePct, MEASURES, measured, measuredBefore, totalOf, written } from "./figures.ts";
 import { comparedSpan, type Span } from "./periods.ts";
 import { stockOf } from "./stock.ts";
 
@@ -95,7 +95,7 @@ export function overviewOf(workspace: Workspace, account: Account, span: Span): 
   );
   const moneyMetrics = Object.entries(MONEY_METRICS).map(([key, measure]): BusinessMetric => {
     const { value, ...state } = measured(measure, now);
-    const previous = measured(measure, before).value;
+    const previous = measuredBefore(measure, before, now).value;
     return {
       key,
       value: written(measure, value),

@@ -120,6 +120,14 @@ export const labelledDays = ({ from, to, label }: Span): LabelledDays => ({
   label,
 });
 
+/** Names the first day with data if the compared days begin before it. */
+export const labelledComparison = (span: Span, postedSince: Day | null) =>
+  labelledDays(
+    postedSince !== null && span.from < postedSince && postedSince <= span.to
+      ? { ...span, label: `${span.label}, from ${shortDayLabel(dayText(postedSince))}` }
+      : span,
+  );
+
 export interface Bucket extends Span {
   /** The period cuts its week or month short. */
   partial: boolean;

@@ -15,6 +15,7 @@ import {
   MEASURES,
   type Measure,
   measured,
+  measuredBefore,
   missingCostsText,
   outcomeOf,
   profitFigures,
@@ -25,7 +26,7 @@ import {
   type Bucket,
   comparedBuckets,
   comparedSpan,
-  labelledDays,
+  labelledComparison,
   likeForLike,
   rangeText,
 } from "../periods.ts";
@@ -42,7 +43,7 @@ export function dashboardOf(question: Question): ProfitDashboard {
 
   const kpis = Object.entries<Measure>(MEASURES).map(([key, measure]): ProfitKpi => {
     const { value, status, note } = measured(measure, now);
-    const earlier = before && measured(measure, before);
+    const earlier = before && measuredBefore(measure, before, now);
     const previous = earlier?.value ?? null;
     return {
       key,
@@ -67,12 +68,14 @@ export function dashboardOf(question: Question): ProfitDashboard {
   const unposted = { from: Math.max(span.from, account.postedThrough + 1), to: span.to };
   return {
     ...frame,
-    comparison: comparison && labelledDays(comparison),
+    comparison: comparison && labelledComparison(comparison, account.postedSince),
     compare,
     has_data: now.lines > 0,
     kpis,
     totals: profitFigures(now),
-    previous_totals: before?.lines ? profitFigures(before) : null,
+    previous_totals: before?.lines
+      ? { ...profitFigures(before), cogs: money(measuredBefore(MEASURES.cogs, before, now).value) }
+      : null,
     notes: [
       "An amount counts on the day Amazon posted it, so a refund can fall in a later period than its sale.",
       ...(unposted.from <= unposted.to
@@ -108,7 +111,7 @@ export function trendOf(question: Question): ProfitTrend {
   if (compare === "none") return { ...frameOf(question), comparison: null, points };
   return {
     ...frameOf(question),
-    comparison: labelledDays(comparedSpan(span, compare)),
+    comparison: labelledComparison(comparedSpan(span, compare), account.postedSince),
     points,
     comparison_points: figuresIn(account, comparedBuckets(span, compare, granularity)).map(pointOf),
   };

@@ -45,9 +45,14 @@ export function wholePeriodChanges(overview: BusinessOverview | undefined): Chan
   };
 }
 
-export function postedDayChanges(current: readonly HomeDay[], previous: readonly HomeDay[]): Changes {
+/** Without a net profit before, as the buy costs are known to another extent, none of its changes counts. */
+export function postedDayChanges(
+  current: readonly HomeDay[],
+  previous: readonly HomeDay[],
+  { previous: netBefore }: Pick<HomeMetricFigure, "previous">,
+): Changes {
   const compare = (pick: (day: HomeDay) => number | null) => comparePostedDays(current, previous, pick);
-  const profit = compare((day) => day.countedProfit);
+  const profit = netBefore === null ? null : compare((day) => day.countedProfit);
   const sales = compare((day) => (day.countedProfit === null ? null : day.revenue));
   return {
     net: profit?.change ?? null,

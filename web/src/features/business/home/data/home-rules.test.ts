@@ -34,7 +34,18 @@ test.each([
     { net: null, netAmount: null, marginPoints: null },
   ],
 ])("%s", (_, current, previous, changes) => {
-  expect(postedDayChanges(current, previous)).toMatchObject(changes);
+  expect(postedDayChanges(current, previous, { previous: 20 })).toMatchObject(changes);
+});
+
+test("without a profit before, a partial period has no change of profit either", () => {
+  const [current, previous] = [days([100, 30]), days([100, 20])];
+  expect(postedDayChanges(current, previous, { previous: null })).toEqual({
+    net: null,
+    netAmount: null,
+    marginPoints: null,
+    revenue: 0,
+    units: 0,
+  });
 });
 
 test("the earlier of equal days wins, and an unknown day is posted but never in profit", () => {

@@ -95,7 +95,7 @@ function Cards({ d, showsChanges }: { d: HomeDashboardData; showsChanges: boolea
   const [net, margin] = [moneyFig("net_profit"), moneyFig("margin")];
   const [orders, aov] = [moneyFig("orders").value, moneyFig("aov").value];
   const changes = d.partialPeriod
-    ? postedDayChanges(d.current, d.previous)
+    ? postedDayChanges(d.current, d.previous, net)
     : wholePeriodChanges(showsChanges ? d.queries.business.data : undefined);
   const { netAmount, marginPoints } = changes;
   return (
