@@ -28,7 +28,7 @@ test("a session comes back after a restart, and not after it was cleared", async
   expect(await store.load()).toBeNull();
   expect(await store.save(session)).toBe(true);
   expect((await readFile(file)).includes("r1")).toBe(false);
-  expect((await stat(file)).mode & 0o777).toBe(0o600);
+  if (process.platform !== "win32") expect((await stat(file)).mode & 0o777).toBe(0o600);
   expect(await new TokenStore(file, storage(), "linux").load()).toEqual(session);
   await store.clear();
   expect(await store.load()).toBeNull();

@@ -5,7 +5,6 @@ import { createConnection } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
-import { fileURLToPath } from "node:url";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { whyNotWritten } from "./failed-start.ts";
 import { lockInstance } from "./instance-lock.ts";
@@ -60,7 +59,7 @@ test.skipIf(process.platform === "win32")("the folder that it is started from ma
 /** Another process with `lockInstance` at hand. It has said something once this is done. */
 async function start(work: string): Promise<ChildProcessByStdio<Writable, Readable, null>> {
   const program = `const { lockInstance } = await import(process.argv[1]); const folder = process.argv[2]; ${work}`;
-  const module = fileURLToPath(new URL("./instance-lock.ts", import.meta.url));
+  const module = new URL("./instance-lock.ts", import.meta.url).href;
   const child = spawn(process.execPath, ["--input-type=module", "-e", program, module, folder], {
     stdio: ["pipe", "pipe", "inherit"],
   });
