@@ -68,8 +68,8 @@ if (isNew) {
   process.exit(1);
 } else {
   const child = spawn(node, [script, ...process.argv.slice(3)], { stdio: "inherit" });
-  // Ctrl+C reaches both; this process only waits for the other to finish.
+  // Ctrl+C reaches both, as the end of the console does on Windows; this process only waits for the other to finish.
   process.on("SIGINT", () => {});
-  for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
+  for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => windows || child.kill(signal));
   child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)));
 }
