@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DAY } from "#service/kernel/clock.ts";
+import { random } from "#service/kernel/random.ts";
 import { US } from "#service/kernel/samples.ts";
 import { createService, type Service, WORKSPACES, writeState } from "#service/kernel/service.ts";
 import { type Account, accountOf } from "./account.ts";
@@ -110,6 +111,7 @@ test("bought = sold + held + lost, in units and, where nothing was lost, in cent
   const { account, workspace } = business;
   workspace.postingLagDays = 0;
   const kept = account.skus.filter(isListed).find((it) => it.channel === "FBM" && it.available > 0)!;
+  const atHome = kept.available;
   account.list({ ...kept, asin: kept.asin!, price: kept.offer.price, channel: "FBA" });
   expect(kept.available).toBe(0);
   work(business);
@@ -119,15 +121,95 @@ test("bought = sold + held + lost, in units and, where nothing was lost, in cent
     const { units = 0, cost = 0, withoutCost = 0 } = sold.get(sku) ?? {};
     const { held, value } = account.stock(sku);
     expect(Math.min(sku.available, sku.reserved, sku.inbound), sku.sku).toBeGreaterThanOrEqual(0);
-    expect([units + held + sku.lost, withoutCost], sku.sku).toEqual([
-      sku.lots.reduce((sum, it) => sum + it.units, 0),
-      0,
-    ]);
-    if (!sku.lost) expect(cost + value!).toBe(sku.lots.reduce((sum, it) => sum + it.units * it.landed, 0));
+    const all = units + held + sku.lost + (sku === kept ? atHome : 0);
+    expect([all, withoutCost], sku.sku).toEqual([sku.lots.reduce((sum, it) => sum + it.units, 0), 0]);
+    if (!sku.lost && sku !== kept)
+      expect(cost + value!).toBe(sku.lots.reduce((sum, it) => sum + it.units * it.landed, 0));
     expect(account.ages(sku).reduce((sum, age) => sum + age.units, 0)).toBe(sku.available);
   }
   expect(account.sku("NEW-1")).toMatchObject({ lost: 2, inbound: 0 });
   expect(sold.get(account.sku("NEW-1")!)!.units).toBeGreaterThan(0);
+});
+
+test("a year of random purchases, shipments, corrections and changes of way loses no unit and no cent", () => {
+  const { account, workspace, pass, restart } = open();
+  workspace.postingLagDays = 0;
+  const dice = random("a year");
+  const products = workspace.world.products.filter(({ asin }) => account.skusOf(asin).length === 0);
+  const own = products.slice(0, 15).map(({ asin, basePrice }) => ({
+    name: `OWN-${asin}`,
+    offer: { sku: `OWN-${asin}`, asin, condition: "new_new", price: Math.round(basePrice * 70) },
+    /** Neither sent nor offered. */
+    atHome: 0,
+  }));
+  const sent: { id: string; of: (typeof own)[number]; units: number; counted: number }[] = [];
+
+  function work(it: (typeof own)[number]) {
+    const { name, offer } = it;
+    const sku = account.sku(name);
+    const offered = sku?.channel === "FBM" ? sku.available : 0;
+    const units = dice.int(0, it.atHome);
+    const [lately] = dice.sample(sent, 1);
+    const purchase = sku && dice.pick(sku.lots);
+    dice.pick([
+      () => {
+        const bought = dice.int(5, 40);
+        account.addLots([lot(name, account.today, bought, dice.int(100, 900))]);
+        it.atHome += bought;
+      },
+      () =>
+        purchase && account.replaceLot(purchase.id, { ...purchase, sku: name, landed: dice.int(100, 900) }),
+      () => {
+        account.list({ ...offer, channel: "FBM", quantity: offered + units });
+        it.atHome -= units;
+      },
+      () => {
+        account.list({ ...offer, channel: "FBA" });
+        it.atHome += offered;
+      },
+      () => {
+        if (!sku || !isListed(sku)) return;
+        account.remove(sku);
+        it.atHome += offered;
+      },
+      () => {
+        sent.push({ id: account.send([{ sku: name, units }]), of: it, units, counted: 0 });
+        it.atHome -= units;
+      },
+      () => {
+        if (!lately) return;
+        lately.counted = dice.int(lately.counted, lately.units);
+        const isClosed = dice.chance(0.3);
+        account.receive(lately.id, [{ sku: lately.of.name, units: lately.counted }], isClosed);
+        if (isClosed) sent.splice(sent.indexOf(lately), 1);
+      },
+      () => {
+        if (!lately || dice.chance(0.7)) return;
+        account.recall(lately.id);
+        lately.of.atHome += lately.units - lately.counted;
+        sent.splice(sent.indexOf(lately), 1);
+      },
+    ])();
+  }
+  for (let day = 0; day < 365; day++, pass(1)) for (const it of dice.sample(own, 4)) work(it);
+
+  for (const record of [account, restart().account]) {
+    const sales = Map.groupBy(
+      record.postings(record.today - 366, record.today).filter(({ kind }) => kind === "sale"),
+      ({ sku }) => sku?.sku,
+    );
+    expect(own.filter(({ name }) => sales.has(name)).length).toBeGreaterThan(10);
+    for (const { name, atHome } of own) {
+      const sku = record.sku(name)!;
+      const paid = sku.lots.flatMap(({ units, landed }) => Array<number>(units).fill(landed));
+      const bought = paid.length;
+      const sold = sales.get(name) ?? [];
+      expect(sold.map(({ cost }) => cost)).toEqual(
+        sold.map(({ units }) => paid.splice(0, units).reduce((sum, cost) => sum + cost, 0)),
+      );
+      expect(bought - paid.length + sku.lost + record.stock(sku).held + atHome, name).toBe(bought);
+    }
+  }
 });
 
 test("a restart brings back the same record, and it goes on the same way", () => {

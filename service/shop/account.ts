@@ -330,7 +330,7 @@ export class Account {
   }
 
   list(listing: NewListing): Sku {
-    this.#change({ type: "listing", listing: { ...listing } });
+    this.#change({ type: "listing", listing: { ...listing }, keepsApart: true });
     return this.sku(listing.sku)!;
   }
 
@@ -364,9 +364,9 @@ export class Account {
     this.#repricing.prices.push(price);
   }
 
-  /** Ends the listing; its stock stays. */
+  /** Ends the listing. What Amazon holds stays there. */
   remove({ sku }: Sku): void {
-    this.#change({ type: "removal", sku });
+    this.#change({ type: "removal", sku, keepsApart: true });
   }
 
   /** The units are inbound from now on. Gives the consignment's id. */

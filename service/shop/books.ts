@@ -5,7 +5,7 @@ import { calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { type Habit, habitOf } from "./habits.ts";
 import { Ledger, type Line } from "./ledger.ts";
 import type { Cents } from "./money.ts";
-import type { Consignment, Lot, Sku, Story } from "./sku.ts";
+import type { Consignment, Lot, Shelf, Sku, Story } from "./sku.ts";
 
 /** The days on which what buyers saw of a SKU changed, and its price from then on: 0 for no offer. */
 export interface Shown {
@@ -87,6 +87,7 @@ export class Books {
       lost: 0,
       reportedSold: 0,
       arrivals: [],
+      atAmazon: null,
       lots: [],
       removedLots: [],
     };
@@ -122,17 +123,17 @@ export function fileLot({ lots }: Sku, lot: Lot): void {
   lots.splice(lots.findLastIndex(({ day }) => day <= lot.day) + 1, 0, lot);
 }
 
-export function arrive(sku: Sku, units: number, day: Day): void {
+export function arrive(shelf: Shelf, units: number, day: Day): void {
   if (units <= 0) return;
-  sku.available += units;
-  sku.arrivals.push({ day, units });
+  shelf.available += units;
+  shelf.arrivals.push({ day, units });
 }
 
 /** Raises what Amazon has counted of a consignment's item to `received`. */
 export function checkIn(item: Consignment["items"][number], received: number, day: Day): void {
   if (received <= item.received) return;
   item.sku.inbound -= Math.max(0, Math.min(received, item.units) - item.received);
-  arrive(item.sku, received - item.received, day);
+  arrive(item.sku.atAmazon ?? item.sku, received - item.received, day);
   item.received = received;
 }
 

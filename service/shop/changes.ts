@@ -6,7 +6,7 @@ import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { importedOrder, isTraded } from "./orders.ts";
 import { isOwn } from "./settlements.ts";
-import { isListed, type Lot, type Prices, type Sku } from "./sku.ts";
+import { isListed, type Lot, type Prices, type Shelf, type Sku } from "./sku.ts";
 import { reprice } from "./trade.ts";
 
 /** An unknown SKU is made, without an offer. */
@@ -52,13 +52,17 @@ export interface Repricing {
   prices: Cents[];
 }
 
+/**
+ * `keepsApart`: what Amazon holds and what the seller has at home is told apart. Changes from before that do what they
+ * did then, or the past would change with them.
+ */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
-  | { type: "listing"; listing: NewListing }
+  | { type: "listing"; listing: NewListing; keepsApart?: true }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
-  | { type: "removal"; sku: string }
+  | { type: "removal"; sku: string; keepsApart?: true }
   | { type: "sent"; id: string; items: Units }
   | { type: "received"; id: string; items: Units; closed: boolean }
   | { type: "recalled"; id: string }
@@ -83,7 +87,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     }
     case "listing":
-      list(books, change.listing, day);
+      list(books, change.listing, day, change.keepsApart);
       return;
     case "prices":
       setPrices(books, change.sku, change.prices, day);
@@ -94,7 +98,10 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     case "removal": {
       const sku = books.byName.get(change.sku);
-      if (sku && isListed(sku)) sku.offer.removed = day;
+      if (!sku || !isListed(sku)) return;
+      sku.offer.removed = day;
+      // The units are at home again, to be sold in another way.
+      if (change.keepsApart && sku.channel === "FBM") sku.available = 0;
       return;
     }
     case "sent": {
@@ -147,10 +154,10 @@ function merged(items: Units): Map<string, number> {
   return all;
 }
 
-function list(books: Books, listing: NewListing, day: Day): void {
+function list(books: Books, listing: NewListing, day: Day, keepsApart = false): void {
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
-  const staysHere = sku.channel === "FBM" && listing.channel === "FBA";
+  changeShelf(sku, listing.channel, keepsApart);
   books.setAsin(sku, listing.asin);
   books.setChannel(sku, listing.channel, day);
   sku.condition = listing.condition;
@@ -165,12 +172,25 @@ function list(books: Books, listing: NewListing, day: Day): void {
     removed: null,
   };
   setPrices(books, sku.sku, { price }, day);
-  // Amazon has none of the units that the seller kept.
-  const counted = staysHere ? 0 : sku.channel === "FBM" ? quantity : undefined;
-  if (counted === undefined) return;
-  arrive(sku, counted - sku.available, day);
-  sku.lost += sku.available - counted;
-  sku.available = counted;
+  if (sku.channel === "FBA" || quantity === undefined) return;
+  arrive(sku, quantity - sku.available, day);
+  sku.lost += sku.available - quantity;
+  sku.available = quantity;
+}
+
+const emptyShelf = (): Shelf => ({ available: 0, arrivals: [] });
+
+/** Amazon's units wait until the SKU is FBA again; the seller's stay at home. */
+function changeShelf(sku: Sku, channel: Sku["channel"], keepsApart: boolean): void {
+  const { available, reserved, arrivals, atAmazon } = sku;
+  if (channel === "FBA") {
+    if (sku.channel === "FBM") Object.assign(sku, atAmazon ?? emptyShelf(), { atAmazon: null });
+  } else if (keepsApart && sku.channel === "FBM") {
+    sku.atAmazon ??= emptyShelf();
+  } else if (keepsApart) {
+    sku.atAmazon = { available: available + reserved, arrivals };
+    Object.assign(sku, emptyShelf(), { reserved: 0 });
+  }
 }
 
 function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day): void {

@@ -10,7 +10,8 @@ export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   draft.through = books.through;
   draft.handedOver = books.handedOver;
   for (const sku of books.skus) {
-    draft.skus.push({ ...sku, offer: sku.offer && { ...sku.offer }, lots: [], arrivals: [] });
+    const atAmazon = sku.atAmazon && { ...sku.atAmazon, arrivals: [] };
+    draft.skus.push({ ...sku, offer: sku.offer && { ...sku.offer }, atAmazon, lots: [], arrivals: [] });
     draft.habits.push({ ...books.habits[sku.index]! });
     draft.shown.push({ days: [], prices: [], latest: 0 });
   }

@@ -15,7 +15,14 @@ export type Story =
   | "overbought"
   | "runs-out";
 
-export interface Sku {
+/** Units for sale in one place. */
+export interface Shelf {
+  available: number;
+  /** Oldest first. */
+  arrivals: { day: Day; units: number }[];
+}
+
+export interface Sku extends Shelf {
   /** Its place in `skus`, which are only appended. */
   readonly index: number;
   readonly sku: string;
@@ -33,7 +40,6 @@ export interface Sku {
   marketplace: Marketplace;
   /** Null for a SKU that is known from its buy costs alone. */
   offer: OwnOffer | null;
-  available: number;
   reserved: number;
   inbound: number;
   unsellable: number;
@@ -41,8 +47,8 @@ export interface Sku {
   lost: number;
   /** Units whose sale came with an imported settlement report. */
   reportedSold: number;
-  /** Oldest first. */
-  arrivals: { day: Day; units: number }[];
+  /** What Amazon holds while the seller sends the SKU himself. Null also where that was so before it was kept apart. */
+  atAmazon: Shelf | null;
   /** Oldest first. */
   lots: Lot[];
   /** Deleted, or replaced by what they were corrected to: a file mustn't bring them back. */

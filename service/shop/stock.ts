@@ -5,7 +5,7 @@ import type { Cents } from "./money.ts";
 import type { Lot, Sku } from "./sku.ts";
 
 export interface Stock {
-  /** Available, reserved and inbound. */
+  /** Available, reserved and inbound, and what Amazon has of a SKU that is FBM by now. */
   held: number;
   /** The held units at cost; null without a lot. */
   value: Cents | null;
@@ -23,7 +23,7 @@ export interface Stock {
  * have come, as what is left of the older ones doesn't cover all that is held.
  */
 export function stockOf(sku: Sku, taken: number, today: Day): Stock {
-  const held = sku.available + sku.reserved + sku.inbound;
+  const held = sku.available + sku.reserved + sku.inbound + (sku.atAmazon?.available ?? 0);
   const lots = sku.lots.filter(({ day }) => day <= today);
   const futureLots = sku.lots.length - lots.length;
   const lot = lots.at(-1) ?? null;
