@@ -45,6 +45,25 @@ test("only the row itself opens the drawer", async () => {
   within(screen.getByRole("dialog")).getByText(/reorder window|Enough stock/);
 });
 
+test.each([
+  [null, /^Reorder .* Each one loses \$/],
+  ["0.01", /^Reorder [^.]*\.$/],
+])("an order at a loss says so, unless buying again at %s earns", async (source_price, sentence) => {
+  let sku = "";
+  const page = await openInventory("", {
+    async before({ ask }) {
+      const { rows } = await ask<Required<InventoryOverview>>("/inventory/overview");
+      const { seller_sku } = rows.find((row) => !row.hidden && row.reorder_now && row.price !== null)!;
+      sku = seller_sku;
+      const lot = { seller_sku, units: 1, unit_cost: "999", acquired_on: "2026-03-01" };
+      await ask("POST /finance/cost-lots", lot);
+      await ask("PUT /inventory/sku-settings", { seller_sku, source_price });
+    },
+  });
+  await page.user.click(page.main.getByRole("button", { name: new RegExp(`^Show details for.*${sku}`) }));
+  within(screen.getByRole("dialog")).getByText(sentence);
+});
+
 test("Escape asks before what was typed for a SKU goes", async () => {
   const page = await openInventory(`?sku=${SKU}`);
   await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));

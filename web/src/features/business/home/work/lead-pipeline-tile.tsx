@@ -1,6 +1,6 @@
 import { productLinkFor } from "#features/research/product-links.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
+import { countOf, formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
@@ -20,7 +20,7 @@ import {
 } from "../tile-kit.tsx";
 import { ALL_LEADS, LEAD_STATUS_COLORS, LeadPriceCell, LeadStatusDot, RESEARCH_LINK } from "./lead-parts.tsx";
 
-export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps) {
+export function LeadPipelineTile({ d: { queries, pipeline } }: TileProps) {
   const { leads } = queries;
   return (
     <HomeTile
@@ -34,7 +34,7 @@ export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps)
         {({ total: totalLeads, items }) =>
           pipeline && totalLeads > 0 ? (
             <>
-              <PipelineFigures pipeline={pipeline} money={money} />
+              <PipelineFigures pipeline={pipeline} />
               <StageBar counts={pipeline.counts} />
               <NextLeads leads={pipeline.next} />
               {items.length < totalLeads && (
@@ -55,7 +55,7 @@ export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps)
   );
 }
 
-function PipelineFigures({ pipeline, money }: { pipeline: HomePipeline; money: (amount: number) => string }) {
+function PipelineFigures({ pipeline }: { pipeline: HomePipeline }) {
   const { open, ready, readyCost, readyHere, avgRoi, withRoi } = pipeline;
   const noCost =
     ready > 0
@@ -72,7 +72,8 @@ function PipelineFigures({ pipeline, money }: { pipeline: HomePipeline; money: (
         {...(readyCost === null
           ? noCost
           : {
-              value: money(readyCost),
+              // Leads are in dollars wherever the workspace sells.
+              value: formatCurrency(readyCost),
               sub:
                 readyHere < ready
                   ? `For ${formatInteger(readyHere)} of ${formatInteger(ready)} approved leads`
