@@ -36,7 +36,7 @@ const runningState = () =>
 const freePort = (wanted: number) =>
   new Promise<number>((resolve) => {
     const server = createServer();
-    server.on("error", () => server.listen(0, "127.0.0.1"));
+    server.once("error", () => server.listen(0, "127.0.0.1"));
     server.on("listening", () => {
       const { port } = server.address() as AddressInfo;
       server.close(() => resolve(port));

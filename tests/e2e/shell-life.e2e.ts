@@ -52,6 +52,18 @@ describe("the start", () => {
     expect(await once(host, "close")).toEqual([1, null]);
     expect(output().trim().split("\n")).toEqual([expect.stringContaining(sentence)]);
   });
+
+  test.each([
+    ["No usable sandbox!", "Install Google Chrome's package"],
+    ["error while loading shared libraries: libnss3.so", "npx playwright-core install-deps"],
+  ])("ends with a sentence over a browser that says %j", async (said, sentence) => {
+    const script = `#!/bin/sh\necho "${said}" >&2\nexit 1\n`;
+    const userData = dataFolder("browser.sh", (file) => writeFileSync(file, script, { mode: 0o755 }));
+    const env = { ZQ_BROWSER: join(userData, "browser.sh") };
+    const { host, output } = startHost({ service: stage.origin, pages: stage.pages, userData, env });
+    expect(await once(host, "close")).toEqual([1, null]);
+    expect(output().trim().split("\n")).toEqual([expect.stringContaining(sentence)]);
+  });
 });
 
 describe("the end", () => {
