@@ -56,6 +56,7 @@ export class TokenStore {
   }
 
   async clear(): Promise<void> {
-    await rm(this.#file, { force: true });
+    // It tries again where a virus scanner holds the file, but only if `recursive`.
+    await rm(this.#file, { force: true, recursive: true, maxRetries: 10, retryDelay: 20 });
   }
 }
