@@ -163,7 +163,7 @@ test("of a file that other code wrote, only the areas whose state has another sh
 }, 120_000);
 
 test("a large file goes to the object storage first", async () => {
-  const { api } = await start();
+  const { api, origin } = await start();
   const bytes = new Uint8Array(5_000_000);
   const about = { filename: "report.csv", content_type: "text/csv", size: bytes.length };
   const { fields } = await (await api("/uploads/presign", about)).json();
