@@ -5,11 +5,14 @@ import type {
   OfferWatchCheckResult,
   OfferWatchSettings,
 } from "#core/api/records/alerts.ts";
-import type { NotificationPage } from "#core/api/records/notifications.ts";
+import type { NotificationPage, NotificationSettings } from "#core/api/records/notifications.ts";
+import type { ObservedSellerListPage } from "#core/api/records/sellers.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
+import { observationsOf } from "#service/areas/research/observations.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import { compareOffers } from "./offer-watch/compare.ts";
@@ -101,6 +104,20 @@ test.each([
   expect(told.map(({ body }) => body!.split("\n")[1])).toEqual(line ? [line] : []);
 });
 
+test("an alert by email alone comes in the app for the members who have turned such emails off", async () => {
+  const { preferences } = await ask<NotificationSettings>("GET /me/notifications");
+  const price = { email: "off", in_app: true, desktop: true };
+  await ask("PUT /me/notifications", { ...preferences, categories: { price } });
+  const condition = { metric: "buy_box_price", operator: "gt", threshold: 1, asin: "B0SB000001" };
+  await ask("POST /alerts/rules", { name: "Mine", ...condition, channels: ["email"] });
+  await ask("POST /alerts/evaluate");
+  const told = (["owner", "analyst"] as const).map(async (as) => {
+    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts", undefined, { as });
+    return items.some(({ title }) => title === "Mine");
+  });
+  expect(await Promise.all(told)).toEqual([true, false]);
+});
+
 // A check every 6 hours: the seller is among the offers (+), missing from all (-), or from the lowest 20 of more (?).
 test.each([
   ["++", ""],
@@ -178,6 +195,20 @@ test("the observed products are cut at the limit, while the total counts all", a
   const { body, headers } = await call<unknown[]>("GET /competitors/products?limit=2");
   expect(all.length).toBeGreaterThan(2);
   expect([body.length, headers.get("x-total")]).toEqual([2, String(all.length)]);
+});
+
+test("sellers on one's own products are observed by the daily check, from its first look on", async () => {
+  const own = accountOf(workspace()).skus.find(
+    ({ asin, product }) => product && !quirkOf(product) && !observationsOf(workspace()).latest(asin!),
+  )!;
+  const seen = () => ask<ObservedSellerListPage>(`GET /sellers?asin=${own.asin}`);
+  expect((await seen()).items).toEqual([]);
+  const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
+  await ask("PUT /competitors/settings", { ...settings, include_inventory: true });
+  control.advance(20 * DAY);
+  await ask("GET /competitors/status");
+  const first = (await seen()).items.map(({ first_observed_at }) => Date.parse(first_observed_at!));
+  expect(Math.min(...first)).toBeLessThan(workspace().clock.now() - 18 * DAY);
 });
 
 test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {

@@ -1,12 +1,12 @@
 import type { AlertChannel } from "#core/api/records/alerts.ts";
 import { integration } from "#service/areas/integrations/connections.ts";
 import { type News, notify } from "#service/areas/notifications/notify.ts";
-import { emailObstacle } from "#service/areas/notifications/preferences.ts";
+import { emailObstacle, emailsAbout } from "#service/areas/notifications/preferences.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 /**
  * Sends an alert through its channels, and gives what went wrong with Discord. An alert that a channel couldn't take
- * comes in the app too.
+ * comes in the app too, and so does one by e-mail alone to members who get none.
  */
 export function deliver(workspace: Workspace, channels: readonly AlertChannel[], news: News, at: number) {
   const hasNoWebhook =
@@ -17,7 +17,12 @@ export function deliver(workspace: Workspace, channels: readonly AlertChannel[],
     hasNoWebhook && "Not sent to Discord: no webhook is set up.",
     emailFailure && `Not sent by email: ${emailFailure}.`,
   ].filter(Boolean);
-  if (channels.includes("in_app") || hasNoWebhook || emailFailure)
-    notify(workspace, { ...news, body: lines.join("\n") }, at);
+  const isForAll = channels.includes("in_app") || hasNoWebhook || emailFailure;
+  const unmailed = [...workspace.members.keys()].filter(
+    (id) => !emailsAbout({ workspace, user: workspace.users.get(id)! }, news.category),
+  );
+  if (isForAll) notify(workspace, { ...news, body: lines.join("\n") }, at);
+  else if (channels.includes("email") && unmailed.length > 0)
+    notify(workspace, { ...news, to: unmailed }, at);
   return hasNoWebhook ? "Discord: no webhook is set up" : null;
 }

@@ -37,11 +37,20 @@ const PENDING: readonly ApprovalState[] = ["not_started", "gathering_documents",
 const read = <Answer>(member: Context, path: string) => member.read(path) as Promise<Answer>;
 const inWords = (code: string) => code.replaceAll("_", " ");
 
-type Named = { name: string; status?: string; enabled?: boolean; active?: boolean; authorized?: boolean };
+interface Named {
+  name: string;
+  status?: string;
+  enabled?: boolean;
+  active?: boolean;
+  /** Of a review campaign. */
+  authorized?: boolean;
+  /** Of an alert rule. */
+  amazon_authorized?: boolean;
+}
 
-function standingOf({ status, enabled, active, authorized }: Named): string | null {
+function standingOf({ status, enabled, active, ...granted }: Named): string | null {
   const isOn = enabled ?? active;
-  if (isOn && authorized === false) return "not authorized";
+  if (isOn && (granted.authorized ?? granted.amazon_authorized) === false) return "not authorized";
   if (status) return inWords(status);
   if (isOn === undefined) return null;
   return isOn ? "on" : "off";

@@ -195,6 +195,7 @@ test("the overview counts stock as the inventory does", async () => {
   const short = rows.filter((row) => !row.hidden && (row.status === "low" || row.status === "out_of_stock"));
   const removed = short.filter((row) => row.listing_status === "Inactive");
   expect(value.low_stock).toBe(short.length - removed.length);
+  expect(value.reorder_now).toBe(kpis.reorder_now);
   expect(value.inventory_value).toBe(Number(kpis.value_at_cost.value));
 });
 

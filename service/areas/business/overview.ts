@@ -79,6 +79,7 @@ function stockMetrics({
     metric("active_listings", active),
     metric("in_stock", inStock),
     metric("low_stock", short.length),
+    metric("reorder_now", kpis.reorder_now),
     metric("days_of_supply", medianDays),
   ];
 }

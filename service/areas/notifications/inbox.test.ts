@@ -66,30 +66,61 @@ test("paging through the unread ones misses none while they are being read", asy
   expect([seen.length, (await summary()).unread]).toEqual([unread, 0]);
 });
 
+const stockCandles = (quantity: number) =>
+  accountOf(workspace()).list({
+    sku: "CANDLE",
+    asin: "B000000000",
+    channel: "FBM",
+    condition: "new_new",
+    price: 999,
+    quantity,
+  });
+
+/** What a member is told of the candles. */
+async function toldOfCandles(as: "owner" | "analyst") {
+  const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100", undefined, {
+    as,
+  });
+  return items.flatMap(({ title, body }) => {
+    const [left] = /CANDLE \(\d+ left\)/.exec(body ?? "") ?? [];
+    return left ? [[title.replace(/^.* down/, "down"), left]] : [];
+  });
+}
+
 test("a SKU that drops to a member's threshold is told once, to that member, even if it is restocked unseen", async () => {
-  const told = async (as: "owner" | "analyst") => {
-    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100", undefined, {
-      as,
-    });
-    return items.filter(({ body }) => body?.includes("CANDLE")).map(({ title, body }) => [title, body]);
-  };
-  const stock = (quantity: number) =>
-    accountOf(workspace()).list({
-      sku: "CANDLE",
-      asin: "B000000000",
-      channel: "FBM",
-      condition: "new_new",
-      price: 999,
-      quantity,
-    });
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
   await summary();
   for (const quantity of [5001, 5000, 4000, 6000]) {
     settle(workspace());
-    stock(quantity);
+    stockCandles(quantity);
     control.advance(DAY);
   }
   control.restart();
-  expect(await told("owner")).toEqual([["1 SKU down to 5,000 units or fewer", "CANDLE (5000 left)."]]);
-  expect(await told("analyst")).toEqual([]);
+  expect(await toldOfCandles("owner")).toEqual([["down to 5,000 units or fewer", "CANDLE (5000 left)"]]);
+  expect(await toldOfCandles("analyst")).toEqual([]);
+});
+
+test("a raised threshold tells what it takes in, each shortage once, and all SKUs by name", async () => {
+  const days: [threshold: number, quantity: number, told: number][] = [
+    [2000, 6000, 0],
+    [2000, 4000, 0],
+    // To be warned earlier.
+    [5000, 3999, 1],
+    [5000, 3998, 1],
+    [1000, 3997, 1],
+    [1000, 999, 2],
+    // A new delivery, and the next shortage.
+    [1000, 6000, 2],
+    [1000, 998, 3],
+  ];
+  await summary();
+  for (const [threshold, quantity, told] of days) {
+    await ask("PUT /me/notifications", { low_stock_units: threshold });
+    stockCandles(quantity);
+    control.advance(DAY);
+    expect([quantity, (await toldOfCandles("owner")).length]).toEqual([quantity, told]);
+  }
+  const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100");
+  const { title, body } = items.find(({ title }) => title.includes("2,000 units"))!;
+  expect(`${body!.split(" left)").length - 1} SKUs`).toBe(title.split(" down")[0]);
 });

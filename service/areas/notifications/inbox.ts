@@ -16,10 +16,10 @@ import { popsUp, showsInApp } from "./preferences.ts";
 import { sampleNews } from "./sample-news.ts";
 
 const GROUPS: Record<string, readonly string[]> = {
-  deals: ["sourcing", "profitability", "watchlist"],
+  deals: ["sourcing", "watchlist"],
   tracking: ["competitors"],
-  alerts: ["price", "inventory"],
-  account: ["account", "security", "restrictions"],
+  alerts: ["price", "inventory", "profitability", "restrictions"],
+  account: ["account", "security"],
   updates: ["announcements", "product_updates", "summary"],
 };
 

@@ -63,6 +63,9 @@ export function popsUp(member: Parameters<typeof preferences>[0], key: string): 
   return desktop_enabled && (categories[key]?.desktop ?? true);
 }
 
+export const emailsAbout = (member: Parameters<typeof preferences>[0], key: string): boolean =>
+  preferences(member).value.categories[key]?.email !== "off";
+
 export const showsInApp = (member: Parameters<typeof preferences>[0], key: string): boolean =>
   CATEGORIES.some((it) => it.key === key && it.essential) ||
   (preferences(member).value.categories[key]?.in_app ?? true);

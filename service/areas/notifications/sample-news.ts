@@ -124,9 +124,9 @@ function changeOf({ world }: Workspace, asin: string, at: number): Change | unde
     const body = `${product.title} was ${formatCurrency(before.price)} the day before.`;
     return { asin, weight: Math.abs(step), category: "price", title, body };
   }
-  const gone = before.offerCount - today.offerCount;
-  if (gone < LEAST.offers * before.offerCount) return undefined;
-  const title = `${countOf(gone, "seller")} left a listing`;
+  const difference = today.offerCount - before.offerCount;
+  if (difference === 0 || Math.abs(difference) < LEAST.offers * before.offerCount) return undefined;
+  const title = `${countOf(Math.abs(difference), "seller")} ${difference < 0 ? "left" : "joined"} a listing`;
   const body = `${product.title} now has ${countOf(today.offerCount, "offer")} from other sellers.`;
   return { asin, weight: 0, category: "sourcing", title, body };
 }

@@ -1,6 +1,8 @@
+import { offerWatchOf } from "#service/areas/alerts/offer-watch/state.ts";
 import { type Observation, observationsOf } from "#service/areas/research/observations.ts";
 import { OFFERS_NAMED } from "#service/areas/research/offers.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
+import { keptSince } from "#service/areas/settings/retention.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { sellerIdOf } from "#service/shop/offers.ts";
@@ -28,12 +30,21 @@ export function sightingsIn(workspace: Workspace, observation: Observation): Sig
   return known.get(observation)!;
 }
 
-/** Of the last days, product by product, each product's oldest first. */
+/**
+ * Of the last days, product by product, each product's oldest first. What the seller activity alert has read counts
+ * here alone: nobody researched it.
+ */
 export function sightingsOf(workspace: Workspace, days: number, among?: readonly Product[]): Sighting[] {
   const observations = observationsOf(workspace);
-  const since = workspace.clock.now() - days * DAY;
-  return (among ?? observations.products())
-    .flatMap(({ asin }) => observations.of(asin))
+  const { products: watched } = offerWatchOf(workspace);
+  const since = Math.max(keptSince(workspace), workspace.clock.now() - days * DAY);
+  const asins = among
+    ? among.map(({ asin }) => asin)
+    : new Set([...observations.products().map(({ asin }) => asin), ...watched.keys()]);
+  return [...asins]
+    .flatMap((asin) =>
+      [...observations.of(asin), ...(watched.get(asin)?.looks ?? [])].sort((a, b) => a.at - b.at),
+    )
     .flatMap((observation) => (observation.at >= since ? sightingsIn(workspace, observation) : []));
 }
 

@@ -6,6 +6,7 @@ import type {
   OfferWatchRun,
   OfferWatchSeller,
 } from "#core/api/records/alerts.ts";
+import type { Observation } from "#service/areas/research/observations.ts";
 
 export interface Followed
   extends Pick<OfferWatchSeller, "id" | "seller_id" | "display_name" | "status" | "known_asin_enabled"> {
@@ -20,6 +21,8 @@ export interface Watched {
   offerCount: number | null;
   /** The count that the next is compared with: as last told, else as first seen. */
   toldCount?: number;
+  /** When its offers were read: once a week, and last. */
+  looks?: Observation[];
   /** By the id of each seller it was checked for: whether a complete list has lacked them. */
   lacked: Map<string, boolean>;
 }

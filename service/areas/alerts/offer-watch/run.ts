@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { OfferChangeKind, OfferWatchChoices, OfferWatchRun } from "#core/api/records/alerts.ts";
+import type { Observation } from "#service/areas/research/observations.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -21,7 +22,7 @@ const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]
   ["offer_count", ["alert_offer_count", "Competing offers changed on", "prices"]],
 ]);
 const PRODUCTS_PER_CALL = 20;
-const [RUNS_KEPT, CHANGES_KEPT, CHANGES_NAMED] = [100, 3000, 4];
+const [RUNS_KEPT, CHANGES_KEPT, CHANGES_NAMED, LOOKS_KEPT] = [100, 3000, 4, 54];
 
 export function startRun(watch: OfferWatch, trigger: "manual" | "schedule", at: number): OfferWatchRun {
   const counts = { asins_checked: 0, complete: 0, partial: 0, errors: 0, api_calls: {}, events: {} };
@@ -65,6 +66,7 @@ export function finishRun(
       run.errors++;
       continue;
     }
+    watched.looks = withLook(watched.looks, { asin, at, source: "competition" });
     for (const found of compareOffers(watch, asin, world.offers(product, at), at)) {
       const alert = isWanted(watch, found) ? "waiting" : "unwanted";
       watch.changes.unshift({ ...found, id: randomUUID(), asin, at, alert });
@@ -85,6 +87,11 @@ export function finishRun(
     run.notes.push("The alert wasn't delivered to Discord: no webhook is set up.");
   watch.changes.splice(CHANGES_KEPT);
   return run;
+}
+
+function withLook(looks: readonly Observation[] = [], look: Observation): Observation[] {
+  const isOfThisWeek = looks.length > 1 && looks.at(-2)!.at > look.at - 7 * DAY;
+  return [...(isOfThisWeek ? looks.slice(0, -1) : looks), look].slice(-LOOKS_KEPT);
 }
 
 /** A change of the number of offers has no seller. */

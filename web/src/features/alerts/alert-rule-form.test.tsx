@@ -56,10 +56,22 @@ test("an edited rule stays on its plane", async () => {
   expect(listUnsavedChanges()).toEqual([]);
 });
 
-test("a list gets one rule for each product", async () => {
-  const bulk = { asins: [EXAMPLE.asin, "B0SB000003"], label: "“Q4”", plane: "amazon" } as const;
-  const page = await openPart(<AlertRuleForm bulk={{ ...bulk, asins: [...bulk.asins] }} />);
-  await page.user.type(field("Value"), "10{Enter}");
-  await page.settled();
-  expect(page.toasts()).toEqual(["2 rules created for “Q4”"]);
+const LONG_LIST = Array.from({ length: 70 }, (_, i) => `B0TEST${1000 + i}`);
+
+function RulesForLongList() {
+  const rules = useAlertRules().data;
+  const list = { asins: LONG_LIST, label: "“Q4”", plane: "amazon" } as const;
+  return rules && <AlertRuleForm key={rules.length} bulk={{ ...list, rules }} />;
+}
+
+test("a long list is covered in as many actions as it takes, without a second rule of the same kind", async () => {
+  const page = await openPart(<RulesForLongList />);
+  for (const count of [50, 20]) {
+    await page.user.type(field("Value"), "10");
+    await page.user.click(button(`Create ${count} rules`));
+    await page.settled();
+  }
+  expect(page.toasts()).toEqual(["50 rules created for “Q4”", "20 rules created for “Q4”"]);
+  const made = page.sent("POST *batch").flatMap(({ body }) => (body as { asins: string[] }).asins);
+  expect(made).toEqual(LONG_LIST);
 });

@@ -3,6 +3,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
+import { countOf } from "#ui/format.ts";
 import { SheetFooter } from "#ui/overlay/sheet.tsx";
 import { RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
 import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";
@@ -21,7 +22,7 @@ interface AlertRuleFormProps extends AlertRuleFormOptions {
 export function AlertRuleForm({ compact = false, inDrawer = false, ...options }: AlertRuleFormProps) {
   const { rule, bulk, defaultAsin, onDone } = options;
   const state = useAlertRuleForm(options);
-  const { form } = state;
+  const { form, covered } = state;
   const { getValues, places } = form;
   useEffect(() => {
     // With nothing left to fill in, the focus stays where every sheet has it.
@@ -36,7 +37,7 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
         </Button>
       )}
       <SubmitButton form={form} disabled={state.unavailable !== undefined}>
-        {rule ? "Save changes" : bulk ? `Create ${bulk.asins.length} rules` : "Create rule"}
+        {rule ? "Save changes" : bulk ? `Create ${countOf(covered!, "rule")}` : "Create rule"}
       </SubmitButton>
     </>
   );
@@ -52,8 +53,10 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
           <TextField form={form} name="name" label="Rule name" maxLength={RULE_NAME_LIMIT} />
           {bulk ? (
             <p className="text-copy text-ink-2">
-              One rule for each of the {bulk.asins.length} products in {bulk.label}. Products added to the
-              list later aren't included.
+              {covered === bulk.asins.length
+                ? `One rule for each of the ${covered} products in ${bulk.label}.`
+                : `One rule for each of ${covered} products in ${bulk.label} that have none of this kind yet.`}{" "}
+              Products added to the list later aren't included.
             </p>
           ) : (
             <TextField

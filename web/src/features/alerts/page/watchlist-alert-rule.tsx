@@ -6,9 +6,9 @@ import { SheetBody } from "#ui/overlay/sheet.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { LoadingBlock } from "#ui/status/loading.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
+import { RULES_AT_ONCE } from "../rule-form/rule-choices.ts";
 import type { EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
-
-const WATCHLIST_RULE_LIMIT = 50;
+import { useAlertRules } from "../use-alert-rules.ts";
 
 interface WatchlistAlertRuleProps {
   id: string;
@@ -20,7 +20,8 @@ interface WatchlistAlertRuleProps {
 /** One rule for each product of a watchlist. */
 export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAlertRuleProps) {
   const lists = useQuery(watchlistsQuery(plane));
-  if (lists.isLoading)
+  const rules = useAlertRules();
+  if (lists.isLoading || rules.isLoading)
     return (
       <SheetBody>
         <LoadingBlock className="h-64" />
@@ -46,16 +47,13 @@ export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAle
   const label = `“${list.name}”`;
   return (
     <>
-      {asins.length > WATCHLIST_RULE_LIMIT && (
+      {asins.length > RULES_AT_ONCE && (
         <Callout role="status" className="mx-5 mt-5 w-auto aura:mx-6">
-          {label} has {asins.length} products; one action covers its first {WATCHLIST_RULE_LIMIT}.
+          {label} has {asins.length} products; one action covers {RULES_AT_ONCE}, and the next one goes on
+          from there.
         </Callout>
       )}
-      <AlertRuleForm
-        inDrawer
-        bulk={{ asins: asins.slice(0, WATCHLIST_RULE_LIMIT), label, plane }}
-        {...wiring}
-      />
+      <AlertRuleForm inDrawer bulk={{ asins, label, plane, rules: rules.data ?? [] }} {...wiring} />
     </>
   );
 }

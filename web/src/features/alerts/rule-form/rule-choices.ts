@@ -19,8 +19,31 @@ export interface RuleSubject {
   /** The rule to edit. */
   rule?: AlertRule;
   copyOf?: AlertRule;
-  /** One rule for each product; `label` names the list in texts. */
-  bulk?: { asins: string[]; label: string; plane: DataPlane };
+  bulk?: ListSubject;
+}
+
+/** One rule for each product of a list. */
+interface ListSubject {
+  asins: string[];
+  /** Names the list in texts. */
+  label: string;
+  plane: DataPlane;
+  /** Those that stand already. */
+  rules: readonly AlertRule[];
+}
+
+/** The most that one action makes. */
+export const RULES_AT_ONCE = 50;
+
+/** Products that a rule of the same kind watches are left out, so that the next action covers the rest of a list. */
+export function coveredAsins(
+  { asins, rules }: ListSubject,
+  { metric, operator }: Pick<AlertRuleFormValues, "metric" | "operator">,
+): string[] {
+  const alike = rules.filter((rule) => rule.metric === metric && rule.operator === operator);
+  const watched = new Set(alike.map(({ asin }) => asin));
+  const rest = asins.filter((asin) => !watched.has(asin));
+  return (rest.length > 0 ? rest : asins).slice(0, RULES_AT_ONCE);
 }
 
 /** The metric that reads a type here, or why there is none. */

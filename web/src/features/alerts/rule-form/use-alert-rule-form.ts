@@ -24,7 +24,14 @@ import {
   alertRuleToForm,
 } from "../alert-rule-values.ts";
 import { keepRuleEdits } from "./colleague-changes.ts";
-import { firstValues, fitToType, metricChoice, type RuleSubject, rulePlane } from "./rule-choices.ts";
+import {
+  coveredAsins,
+  firstValues,
+  fitToType,
+  metricChoice,
+  type RuleSubject,
+  rulePlane,
+} from "./rule-choices.ts";
 
 export interface AlertRuleFormOptions extends RuleSubject {
   /** After a save, and for "Cancel". */
@@ -92,6 +99,8 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
     keepaAvailable,
     metric,
     operator,
+    /** Of a list, how many products get a rule. */
+    covered: bulk && coveredAsins(bulk, { metric, operator }).length,
     unavailable: choice.reason,
     yesNo: type.unit === "flag",
     discordMissing: channels.includes("discord") && hasDiscord === false,
@@ -102,9 +111,9 @@ const createForOne = async (values: AlertRuleFormValues) => [
   await endpoints.createAlertRule(alertRuleFromForm(values)),
 ];
 
-const createForAll = (asins: string[]) => (values: AlertRuleFormValues) => {
+const createForAll = (list: NonNullable<RuleSubject["bulk"]>) => (values: AlertRuleFormValues) => {
   const { asin: _, ...rule } = alertRuleFromForm(values);
-  return endpoints.createAlertRules({ rule, asins });
+  return endpoints.createAlertRules({ rule, asins: coveredAsins(list, values) });
 };
 
 const changeAll = (rules: AlertRule[], values: AlertRuleFormValues) =>
@@ -116,7 +125,7 @@ const changeAll = (rules: AlertRule[], values: AlertRuleFormValues) =>
   });
 
 function ruleSaver({ rule, bulk }: RuleSubject) {
-  const create = createOnce(bulk ? createForAll(bulk.asins) : createForOne, changeAll);
+  const create = createOnce(bulk ? createForAll(bulk) : createForOne, changeAll);
   return changeOrCreate(
     rule,
     async (opened, edit: Edit<AlertRuleFormValues>) => [await update(opened, edit)],

@@ -83,6 +83,15 @@ test("an alert leads only to a page of the application", async () => {
   ]);
 });
 
+test("an alert that is opened from here is read", async () => {
+  const page = await openPage("/");
+  const alerts = within(await screen.findByRole("list", { name: "Latest alerts" }));
+  const [unread] = alerts.getAllByRole("link", { name: /, unread: / });
+  await page.user.click(unread!);
+  await page.settled();
+  expect(page.sent("POST *read")).toHaveLength(1);
+});
+
 test("an alert that comes later stands in the list as soon as it is counted", async () => {
   const page = await openPage("/");
   const rule = {

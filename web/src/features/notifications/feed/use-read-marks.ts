@@ -5,22 +5,8 @@ import { type DataPlane, PLANES } from "#core/api/plane.ts";
 import type { NotificationSummary } from "#core/api/records/notifications.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import {
-  type FeedItem,
-  NOTIFICATION_GROUPS,
-  type NotificationGroup,
-  planesText,
-  summedCount,
-} from "./feed.ts";
+import { NOTIFICATION_GROUPS, type NotificationGroup, planesText, summedCount } from "./feed.ts";
 import type { NotificationFeed } from "./use-notification-feed.ts";
-
-export const useSetRead = () =>
-  useWrite({
-    send: ({ id, plane, read }: Pick<FeedItem, "id" | "plane"> & { read: boolean }) =>
-      read ? endpoints.readNotification(id, plane) : endpoints.unreadNotification(id, plane),
-    refreshes: [qk.notifications],
-    fails: "Couldn't update the notification",
-  });
 
 /** Marks the notifications of both planes, unless some have come that the page hasn't shown yet. */
 export function useReadAll({ unreadOn }: NotificationFeed, group: NotificationGroup) {

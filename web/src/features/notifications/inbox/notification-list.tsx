@@ -8,7 +8,7 @@ import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { type FeedFilter, type FeedItem, itemKey } from "../feed/feed.ts";
 import type { NotificationFeed } from "../feed/use-notification-feed.ts";
-import { useSetRead } from "../feed/use-read-marks.ts";
+import { useSetRead } from "../use-set-read.ts";
 import { groupNotificationsByDay, safeNotificationLink } from "./notification-facts.ts";
 import { NotificationRow } from "./notification-row.tsx";
 import { useFeedKeyboard } from "./use-feed-keyboard.ts";

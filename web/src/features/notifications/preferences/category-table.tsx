@@ -43,6 +43,8 @@ function CategoryRow({
   const channels = preferences.categories?.[key] ?? DEFAULT_CATEGORY_CHANNELS;
   const change = (changes: Partial<CategoryChannels>) =>
     save({ categories: { ...preferences.categories, [key]: { ...channels, ...changes } } });
+  // Pop-ups tell what comes into the inbox.
+  const hasInbox = essential || channels.in_app;
   // A stored value that isn't offered any more still shows.
   const options = [...new Set([...email_options, channels.email])];
   return (
@@ -88,8 +90,8 @@ function CategoryRow({
           <Switch
             aria-label={`${label} desktop pop-up`}
             className="align-middle"
-            checked={channels.desktop}
-            disabled={!preferences.desktop_enabled || saving}
+            checked={channels.desktop && hasInbox}
+            disabled={!hasInbox || !preferences.desktop_enabled || saving}
             onCheckedChange={(desktop) => change({ desktop })}
           />
         ) : (

@@ -7,6 +7,7 @@ test("a change shows at once and keeps the focus; it sends the whole record, and
     before: ({ ask }) => ask("PUT /me/notifications", { quiet_hours: "22-7" }),
   });
   const inApp = screen.getByLabelText("Price in app");
+  const popUp = screen.getByLabelText("Price desktop pop-up");
   const save = page.hold("PUT /me/notifications");
   await page.user.click(inApp);
   await page.user.keyboard(" ");
@@ -20,6 +21,11 @@ test("a change shows at once and keeps the focus; it sends the whole record, and
         categories: { price: { email: "instant", in_app: false, desktop: true } },
       },
     },
+  ]);
+  // Pop-ups are read from the inbox, where nothing comes any more.
+  expect([popUp.getAttribute("aria-checked"), popUp.getAttribute("aria-disabled")]).toEqual([
+    "false",
+    "true",
   ]);
 
   page.control.fault({ method: "PUT", path: "/me/notifications", status: 409, body: { detail: "Busy" } });

@@ -1,9 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { PLANES } from "#core/api/plane.ts";
 import { businessOverviewQuery, integrationsQuery, leadsQuery } from "#core/api/queries.ts";
 import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
+import type { Notification } from "#core/api/records/notifications.ts";
 import { useNotificationSummaries, useUnreadNotificationCount } from "#frame/notification-bell.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
@@ -31,15 +33,17 @@ function useLeads() {
   return isEmpty && (keepa.data || !keepa.isError) ? keepa : amazon;
 }
 
+export type HomeAlert = Notification & { plane: DataPlane };
+
 /** Those of Amazon data and of Keepa together, the newest first. While one of the two fails, the other's stand alone. */
-async function latestAlerts() {
-  const [amazon, keepa] = await Promise.allSettled([
-    endpoints.notifications(50),
-    endpoints.notifications(50, {}, "keepa"),
-  ]);
-  if (amazon.status === "rejected" && keepa.status === "rejected") throw amazon.reason;
-  return [amazon, keepa]
-    .flatMap((answer) => (answer.status === "fulfilled" ? answer.value.items : []))
+async function latestAlerts(): Promise<HomeAlert[]> {
+  const reads = PLANES.map(async (plane) =>
+    (await endpoints.notifications(50, {}, plane)).items.map((item) => ({ ...item, plane })),
+  );
+  const answers = await Promise.allSettled(reads);
+  if (answers.every(({ status }) => status === "rejected")) await reads[0];
+  return answers
+    .flatMap((answer) => (answer.status === "fulfilled" ? answer.value : []))
     .sort((a, b) => byCharacterCode(b.created_at, a.created_at));
 }
 

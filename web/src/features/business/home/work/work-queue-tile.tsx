@@ -1,7 +1,7 @@
 import { ArrowRight } from "lucide-react";
-import type { Notification } from "#core/api/records/notifications.ts";
 import { isOwnPath } from "#core/api/safe-redirect.ts";
 import { nameSellers } from "#features/notifications/seller-naming.ts";
+import { useSetRead } from "#features/notifications/use-set-read.ts";
 import { buttonVariants } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
@@ -9,7 +9,7 @@ import { formatInteger } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import type { HomeDashboardData } from "../data/use-home-dashboard-data.ts";
+import type { HomeAlert, HomeDashboardData } from "../data/use-home-dashboard-data.ts";
 import { HomeEmptyNote, HomeTile, RowLink, type TileProps, TileSection } from "../tile-kit.tsx";
 
 interface Work {
@@ -44,10 +44,10 @@ const WORK: Work[] = [
   },
   {
     id: "stock",
-    count: ({ health }) => health && health.low + health.out,
-    titles: ["SKU low or out of stock", "SKUs low or out of stock"],
+    count: ({ figure }) => figure("reorder_now").value,
+    titles: ["SKU to reorder now", "SKUs to reorder now"],
     body: "Reorder before you lose sales.",
-    href: "/inventory",
+    href: "/inventory/restock",
     cta: "Restock",
     tone: "fail",
   },
@@ -155,15 +155,18 @@ const ALERT_SEVERITY_BADGES = new Map<string, { label: string; tone: Tone }>([
   ["warning", { label: "Warning", tone: "warn" }],
 ]);
 
-function LatestAlertRow({ alert }: { alert: Notification }) {
-  const { severity, read_at, link, created_at } = alert;
+function LatestAlertRow({ alert }: { alert: HomeAlert }) {
+  const { id, plane, severity, read_at, link, created_at } = alert;
+  const setRead = useSetRead();
+  const leadsOn = isOwnPath(link);
   const { title, body } = nameSellers(alert);
   const badge = ALERT_SEVERITY_BADGES.get(severity ?? "info");
   const time = useAge(created_at);
   return (
     <li>
       <RowLink
-        href={isOwnPath(link) ? link : "/notifications"}
+        href={leadsOn ? link : "/notifications"}
+        onClick={() => leadsOn && !read_at && setRead.run({ id, plane, read: true })}
         name={`${badge?.label ?? "Info"}${read_at ? "" : ", unread"}: ${title}${body ? `. ${body}` : ""}${time ? `, ${time}` : ""}`}
       >
         <span className="min-w-0 flex-1">

@@ -1,0 +1,11 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { DataPlane } from "#core/api/plane.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+
+export const useSetRead = () =>
+  useWrite({
+    send: ({ id, plane, read }: { id: string; plane: DataPlane; read: boolean }) =>
+      read ? endpoints.readNotification(id, plane) : endpoints.unreadNotification(id, plane),
+    refreshes: [qk.notifications],
+    fails: "Couldn't update the notification",
+  });
