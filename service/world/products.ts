@@ -59,10 +59,10 @@ export const EXAMPLE = { asin: "B0SB000001", upc: "008600000017", ean: "00086000
 
 const COLOR_NAMES = Object.keys(COLORS) as (keyof typeof COLORS)[];
 
-/** The digit that completes a barcode (UPC, EAN or GTIN) whose other digits are given. */
 /** A barcode as spreadsheets leave it, without the zeros that it begins with. Any other text stays. */
 export const bareCode = (text: string) => text.replace(/^0+(?=\d{6,}$)/, "");
 
+/** The digit that completes a barcode (UPC, EAN or GTIN) whose other digits are given. */
 export function checkDigit(digits: string): string {
   const sum = [...digits]
     .reverse()

@@ -1,8 +1,6 @@
-import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
 import { earningsOf, leadEligibility, type Reader } from "#service/areas/sourcing/leads/figures.ts";
 import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { iso } from "#service/kernel/clock.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
 import { capitalize, countOf } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { type MetricRow, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
@@ -10,9 +8,9 @@ import { type MetricRow, metricsSection, notesSection, type ReportBody, tableSec
 const source = "Your leads";
 const inHundredths = (value: number | null) => value?.toFixed(2) ?? null;
 
-export function leadsReport(workspace: Workspace): ReportBody {
+export function leadsReport(reader: Reader): ReportBody {
+  const { workspace } = reader;
   const leads = leadsOf(workspace);
-  const reader: Reader = { workspace, criteria: workspaceSettingsOf(workspace) };
   const stages = Map.groupBy(leads, ({ status }) => status);
   const ofKeepa = leads.filter(({ plane }) => plane === "keepa").length;
   return {
@@ -45,7 +43,7 @@ export function leadsReport(workspace: Workspace): ReportBody {
       notesSection(
         ofKeepa > 0 &&
           `Counts ${countOf(leads.length - ofKeepa, "lead")} of Amazon research and ${countOf(ofKeepa, "lead")} of Keepa research together.`,
-        "Profit and ROI are estimates, from each product's last analysis and your workspace's buying criteria.",
+        "Profit and ROI are estimates, from each product's last analysis and your buying criteria.",
       ),
     ],
   };

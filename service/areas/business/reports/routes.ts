@@ -1,11 +1,12 @@
 import { z } from "zod";
 import type { Report } from "#core/api/records/business.ts";
 import { isReportType, type ReportType } from "#features/business/report-definition.ts";
+import { readerOf } from "#service/areas/sourcing/leads/figures.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
+import type { User, Workspace } from "#service/kernel/workspace.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
 import { periodFields, sellerInName, spanInName, spanOf } from "../periods.ts";
 import { reportCsv, reportWorkbook } from "./files.ts";
@@ -34,11 +35,12 @@ const options = periodFields.extend({
 });
 
 /** Checks the options, and gives what builds the report from them. */
-type Plan = (workspace: Workspace, given: z.output<typeof options>) => () => ReportBody;
+type Member = { workspace: Workspace; user: User };
+type Plan = (member: Member, given: z.output<typeof options>) => () => ReportBody;
 
 const overPeriod =
   (build: typeof sellerPerformance): Plan =>
-  (workspace, given) => {
+  ({ workspace }, given) => {
     const span = spanOf(given, calendarOf(workspace).dayAt(workspace.clock.now()), "body", {
       days: 730,
       words: "two years",
@@ -48,7 +50,7 @@ const overPeriod =
 
 const overAsins =
   (build: typeof competitionReport): Plan =>
-  (workspace, given) => {
+  ({ workspace }, given) => {
     const asins = [...new Set(given.asins)];
     const wrong = asins.find((asin) => !/^[A-Z0-9]{10}$/.test(asin));
     if (asins.length === 0) refuseField("body", "asins", "Add at least one ASIN.");
@@ -64,20 +66,23 @@ const spelling = (names: Iterable<string>, typed: string) =>
 const PLANS: Record<ReportType, Plan> = {
   seller_performance: overPeriod(sellerPerformance),
   product_profitability: overPeriod(productProfitability),
-  inventory: (workspace) => () => inventoryReport(workspace),
-  brand(workspace, { brand = refuseField("body", "brand", "Choose a brand.") }) {
+  inventory:
+    ({ workspace }) =>
+    () =>
+      inventoryReport(workspace),
+  brand({ workspace }, { brand = refuseField("body", "brand", "Choose a brand.") }) {
     const known = spelling(workspace.world.brands.keys(), brand);
     if (!known) refuseField("body", "brand", `No brand named “${brand}” is known. Check its spelling.`);
     return () => brandReport(workspace, known);
   },
-  category(workspace, { category, subcategory }) {
+  category({ workspace }, { category, subcategory }) {
     const names = workspace.world.categories.map((it) => it.name);
     const known = category && spelling(names, category);
     if (category && !known) refuseField("body", "category", `Choose one of: ${names.join("; ")}.`);
     return () => categoryReport(workspace, known, subcategory);
   },
   competition: overAsins(competitionReport),
-  sourcing: (workspace) => () => leadsReport(workspace),
+  sourcing: (member) => () => leadsReport(readerOf(member)),
   price_history: overAsins(priceHistoryReport),
   comparison: overAsins(comparisonReport),
 };
@@ -87,8 +92,7 @@ interface Order {
   sent: unknown;
 }
 
-const planOf = (workspace: Workspace, { type, sent }: Order) =>
-  PLANS[type](workspace, parse(options, sent, "body"));
+const planOf = (member: Member, { type, sent }: Order) => PLANS[type](member, parse(options, sent, "body"));
 
 function reportOf(workspace: Workspace, { title, subtitle, sections }: ReportBody, now: number): Report {
   return {
@@ -109,21 +113,21 @@ function orderOf({ params: { type }, body }: Context & { params: { type: string 
   return { type, sent: body(z.unknown()) ?? {} };
 }
 
-const build = job("business.report", 2 * SECOND, ({ workspace, now }, order: Order) =>
-  reportOf(workspace, planOf(workspace, order)(), now),
+const build = job("business.report", 2 * SECOND, (member, order: Order) =>
+  reportOf(member.workspace, planOf(member, order)(), member.now),
 );
 
 export const reportRoutes = [
   post("/reports/:type", { right: "analytics.see", audit: false }, (context) => {
     const order = orderOf(context);
     // Wrong options are refused at once, not by the job.
-    planOf(context.workspace, order);
+    planOf(context, order);
     return build(context, order);
   }),
   post("/reports/:type/export", { right: "analytics.see", audit: "report.export" }, (context) => {
     const { format } = context.query(z.object({ format: z.enum(["csv", "xlsx"]).default("csv") }));
     const order = orderOf(context);
-    const body = planOf(context.workspace, order)();
+    const body = planOf(context, order)();
     const report = reportOf(context.workspace, body, context.now);
     context.note({ target: report.title, details: { format } });
     const subject = `${report.is_sample ? "sample-" : ""}${order.type.replaceAll("_", "-")}`;

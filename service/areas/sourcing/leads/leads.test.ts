@@ -73,6 +73,14 @@ test("a lead shows what its product's page and a comparison show, whatever has h
   }
 });
 
+test.each([
+  ["Pack of 6", 6],
+  ["24 Count", 1],
+])("a lead of a listing of size %s has a pack of %i", async (size, pack_quantity) => {
+  const product = world().products.find((it) => it.size === size && !isLead(workspace(), it.asin))!;
+  expect(await add({ asin: product.asin, pack_quantity: 1 })).toMatchObject({ pack_quantity });
+});
+
 test("a typed price clears a lead's figures until its product is analysed, on whichever page", async () => {
   const { id, profit } = await add();
   expect(await retype(`/leads/${id}`, "99")).toMatchObject({

@@ -110,6 +110,15 @@ test("the figures of the decision add up to its profit, also with shipping to th
   expect(amount("Sale price") - costs - 5).toBeCloseTo(amount("Net profit"));
 });
 
+test("a lead keeps the way of sending that it was saved with, and no price that nobody typed", async () => {
+  const page = await open("?cost=5&fulfillment=FBM");
+  await page.user.click(page.main.getByRole("button", { name: "Save as lead" }));
+  await page.settled();
+  expect(page.sent("POST /leads")).toMatchObject([{ body: { fulfillment: "FBM", sale_price: null } }]);
+  await page.go("/leads");
+  page.main.getByText("FBM");
+});
+
 test("a gated product leads to each approval that it needs", async () => {
   const page = await open();
   const { world, workspaces } = page.control.service;
