@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import { iso } from "./clock.ts";
+import { iso, MINUTE } from "./clock.ts";
 import { stateOf } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
@@ -9,13 +10,23 @@ export type AuditAction = `${string}.${string}`;
 
 export type AuditNote = Partial<Pick<AuditLogEntry, "target" | "details">>;
 
-const MOST_EVENTS = 5000;
+const MOST_EVENTS = 50_000;
+/** A state is written whole at each save, so most events are put away, many at a time. */
+const MOST_AT_HAND = 5000;
+/** What is typed with pauses comes as many updates. */
+const SAME_UPDATE = 10 * MINUTE;
 
 /** The actions that the routes have declared. */
 export const declaredActions = new Set<string>();
 
+const newest = stateOf("kernel.audit", (_: Workspace): AuditLogEntry[] => []);
+const older = stateOf("kernel.audit-older", (_: Workspace): AuditLogEntry[] => []);
+
 /** What was done in a workspace, the oldest first. */
-export const auditEvents = stateOf("kernel.audit", (_: Workspace): AuditLogEntry[] => []);
+export const auditEvents = (workspace: Workspace): AuditLogEntry[] => [
+  ...older(workspace),
+  ...newest(workspace),
+];
 
 /** A route's event is recorded for it; this is for what happens without one. No user stands for the service itself. */
 export function recordEvent(
@@ -23,17 +34,18 @@ export function recordEvent(
   action: AuditAction,
   { target = null, details = null }: AuditNote = {},
 ): void {
-  const events = auditEvents(workspace);
-  const actor = user?.email ?? "Zanquill";
-  events.push({
-    id: randomUUID(),
-    created_at: iso(now),
-    actor,
-    action,
-    target,
-    details: structuredClone(details),
-  });
-  if (events.length > MOST_EVENTS) events.shift();
+  const events = newest(workspace);
+  const said = { actor: user?.email ?? "Zanquill", action, target, details: structuredClone(details) };
+  if (details && action.endsWith(".update")) {
+    const last = events.findLast((event) => event.target === target);
+    const { id, created_at, ...before } = last ?? {};
+    if (created_at && now - Date.parse(created_at) < SAME_UPDATE && isDeepStrictEqual(before, said)) return;
+  }
+  events.push({ id: randomUUID(), created_at: iso(now), ...said });
+  if (events.length <= MOST_AT_HAND) return;
+  const all = older(workspace);
+  all.push(...events.splice(0, MOST_AT_HAND / 2));
+  all.splice(0, all.length - (MOST_EVENTS - MOST_AT_HAND));
 }
 
 const NAMING_FIELDS = ["name", "label", "sku", "asin", "email", "title"];

@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import type { LeadTag } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadTag } from "#core/api/records/sourcing.ts";
 import { devToken } from "#service/identity/identity.ts";
+import { recordEvent } from "#service/kernel/audit.ts";
+import { MINUTE } from "#service/kernel/clock.ts";
 import { PEOPLE } from "#service/kernel/samples.ts";
 import { TEST_TIME, testService } from "#service/testing.ts";
 
-const { ask, call, control } = testService();
+const { ask, call, control, workspace } = testService();
 
 const log = (query: string) => ask<ListPage<AuditLogEntry>>(`GET /audit-logs?${query}`);
 
@@ -31,6 +33,22 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
     ["analyst", "lead_tag.create", "New"],
     ["analyst", "auth.sign_in", null],
   ]);
+});
+
+test("what is typed with pauses is one event, and an old one outlasts a busy time", async () => {
+  const [lead] = (await ask<{ items: Lead[] }>("GET /leads")).items;
+  for (const minutes of [0, 2, 4, 12]) {
+    control.advance(minutes * MINUTE);
+    await ask(`PATCH /leads/${lead!.id}`, { notes: `Ask again in ${minutes}` });
+  }
+  const updates = await log(`action=lead.update&since=${TEST_TIME}`);
+  expect(updates.items.map(({ details }) => details)).toEqual(Array(2).fill({ fields: ["notes"] }));
+
+  const now = control.service.clock.now();
+  for (let i = 0; i < 12_000; i++)
+    recordEvent({ workspace: workspace(), user: null, now }, "lead_tag.create");
+  control.restart();
+  expect((await log(`since=${TEST_TIME}`)).total).toBe(12_002);
 });
 
 test("a category matches by its beginning, an action as a whole, and both ends of a time count", async () => {

@@ -97,6 +97,12 @@ function addRows(member: Context, rows: { asin: string }[], tag?: string): Keepa
 
 const UPDATE = { right: "work", audit: "lead.update" } as const;
 
+function changedLead(member: OfLead) {
+  const fields = member.body(leadFields);
+  member.note({ details: { fields: Object.keys(fields) } });
+  return changeLead(member.workspace, leadAt(member), fields);
+}
+
 export const leadRoutes = [
   get("[/keepa]/leads", "member", leadPage),
   get("[/keepa]/leads/export.csv", { right: "member", audit: "lead.export" }, leadFile),
@@ -106,14 +112,12 @@ export const leadRoutes = [
     const { rows, tag } = member.body(keepaRows);
     return rows && member.plane === "keepa" ? addRows(member, rows, tag) : addOne(member);
   }),
-  patch("[/keepa]/leads/:lead/fields", UPDATE, (member) =>
-    leadAnswer(readerOf(member), changeLead(member.workspace, leadAt(member), member.body(leadFields))),
-  ),
+  patch("[/keepa]/leads/:lead/fields", UPDATE, (member) => leadAnswer(readerOf(member), changedLead(member))),
   patch("[/keepa]/leads/:lead", UPDATE, (member) => {
     const { workspace, plane } = member;
     const analyses = plane === "amazon" && member.query(z.object({ reanalyze: flag })).reanalyze;
     if (analyses) need(workspace, "amazon");
-    const changed = changeLead(workspace, leadAt(member), member.body(leadFields));
+    const changed = changedLead(member);
     const { lead, warnings } = analyses ? analyseLead(member, changed) : { lead: changed, warnings: [] };
     return { ...leadAnswer(readerOf(member), lead), warnings };
   }),
