@@ -1,6 +1,7 @@
 import { render, screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
+import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
 import { RenameInput } from "./rename-input.tsx";
 
 test("a name that was saved here doesn't undo a later renaming elsewhere", async () => {
@@ -20,6 +21,26 @@ test("a renaming is taken back before the new name has come", async () => {
   await userEvent.type(screen.getByRole("textbox"), "!{Enter}{Backspace}{Enter}");
   await userEvent.tab();
   expect(onRename.mock.calls).toEqual([["Q4!"], ["Q4"]]);
+});
+
+test("Escape drops a half typed name, and only the next one closes the dialog around it", async () => {
+  const onRename = vi.fn();
+  const onOpenChange = vi.fn();
+  render(
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent>
+        <DialogTitle>Tags</DialogTitle>
+        <RenameInput name="Reorder" onRename={onRename} />
+      </DialogContent>
+    </Dialog>,
+  );
+  const field = screen.getByRole<HTMLInputElement>("textbox");
+  await userEvent.type(field, "{Control>}a{/Control}W{Escape}");
+  expect([field.value, onOpenChange.mock.calls]).toEqual(["Reorder", []]);
+  await userEvent.keyboard("{Escape}");
+  expect(onOpenChange).toHaveBeenCalledWith(false);
+  await userEvent.tab();
+  expect(onRename).not.toHaveBeenCalled();
 });
 
 test("a name is sent too when its field goes or the window closes with the focus in it", async () => {

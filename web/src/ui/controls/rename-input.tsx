@@ -1,4 +1,5 @@
 import { type ComponentProps, useState } from "react";
+import { useEscape } from "../hooks/use-escape.ts";
 import { useLastWrite } from "../hooks/use-last-write.ts";
 import { Input } from "./input.tsx";
 
@@ -8,7 +9,7 @@ interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | 
 }
 
 /**
- * A name that is changed in its place: Enter or leaving the field sends it, and an empty one is none. Any other field
+ * A name that is changed in its place: Enter or leaving the field sends it, Escape drops it, and an empty one is none. Any other field
  * that saves itself is a `CommitInput`. A form around it isn't submitted.
  */
 export function RenameInput({ name, onRename, ...attributes }: RenameInputProps) {
@@ -31,12 +32,15 @@ export function RenameInput({ name, onRename, ...attributes }: RenameInputProps)
     onRename(next);
   }
 
-  useLastWrite(() => typed?.trim() !== sent && rename());
+  const isUnsent = typed?.trim() !== sent;
+  useLastWrite(() => isUnsent && rename());
+  const field = useEscape(isUnsent ? () => setText(sent) : undefined);
 
   return (
     <Input
       autoComplete="off"
       {...attributes}
+      ref={field}
       value={text}
       onChange={(event) => setText(event.target.value)}
       onBlur={rename}

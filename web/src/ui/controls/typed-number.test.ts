@@ -38,9 +38,22 @@ test.each([
 test("typed money that has two meanings is refused with both, and a stored amount is written with one", () => {
   const sentence = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
   expect(costRefusal("1.250")).toBe(sentence);
-  const { error } = buyCostSchema.shape.unit_cost.safeParse("1.250");
+  const { error } = buyCostSchema().shape.unit_cost.safeParse("1.250");
   expect(error?.issues.map(({ message }) => message)).toEqual([sentence]);
   expect(["1.375", "1.3750", "12.5"].map(toMoneyText)).toEqual(["1.3750", "1.3750", "12.5"]);
+});
+
+test.each([
+  ["EUR", ["€8.50", "8.50 €", "EUR 8.50"]],
+  ["PLN", ["PLN 8.50"]],
+  ["CAD", ["$8.50", "CA$8.50", "CAD8.50"]],
+  ["JPY", ["¥8.50"]],
+])("money typed in %s is that, and any other currency's is refused", (currency, own) => {
+  const SIGNED = ["€8.50", "8.50 €", "EUR 8.50", "PLN 8.50", "$8.50", "CA$8.50", "CAD8.50", "¥8.50"];
+  expect(SIGNED.filter((text) => typedCost(text, currency) === "8.50")).toEqual(own);
+  const { unit_cost } = buyCostSchema(currency).shape;
+  expect(SIGNED.filter((text) => unit_cost.safeParse(text).data === "8.50")).toEqual(own);
+  expect(unit_cost.safeParse("₹8.50").error?.issues[0]?.message).toBe(`Enter the amount in ${currency}`);
 });
 
 test("the fields are named in the order of the form", () => {
@@ -67,16 +80,8 @@ const TEXTS = [
 const by = (rule: z.ZodType) => (text: string) => rule.safeParse(text).data;
 
 test.each<[field: string, read: (text: string) => unknown, accepted: Record<string, unknown>]>([
-  [
-    "a buy cost",
-    by(buyCostSchema.shape.unit_cost),
-    { "$8.50": "8.50", "€8.50": "8.50", "PLN 8.50": "8.50", "1,250": "1250", "5%": "5" },
-  ],
-  [
-    "a cost in a shipment",
-    typedCost,
-    { "$8.50": "8.50", "€8.50": "8.50", "PLN 8.50": "8.50", ".5": ".5", "1e3": "1e3" },
-  ],
+  ["a buy cost", by(buyCostSchema().shape.unit_cost), { "$8.50": "8.50", "1,250": "1250", "5%": "5" }],
+  ["a cost in a shipment", (text) => typedCost(text), { "$8.50": "8.50", ".5": ".5", "1e3": "1e3" }],
   ["a cost in research", parseCostInput, { "$8.50": "8.50", "1,250": "1250", ".5": ".5", "1e3": "1e3" }],
   ["a lead's cost", by(LEAD_FORM_SCHEMA.shape.acquisition_cost), {}],
   ["a price of a listing", (text) => isPrice(text) || null, {}],

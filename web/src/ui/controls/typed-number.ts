@@ -1,5 +1,7 @@
 /** Numbers as people type and paste them. Each field says which signs it lets through. */
 
+import { currencyCode, currencySign } from "../format.ts";
+
 export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";
 
 type FieldText = string | null | undefined;
@@ -57,6 +59,19 @@ export function twoMeanings(written: string): string {
   const decimal = String(Number(text.replace(",", ".")));
   return `“${written}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
 }
+
+/** Money without its own currency's sign or code, also as people there write it: Canada's "CA$" is "$" to them. */
+export function withoutCurrency(text: string, currency?: string | null): string {
+  const sign = currencySign(currency);
+  const own = [currencyCode(currency), sign, sign.replace(/[A-Z]+/, "")].filter(Boolean);
+  return beside(own.map((it) => it.replace("$", "\\$")).join("|"))(withoutSigns(text, " "));
+}
+
+/** What to say of typed money in another currency. */
+export const foreignMoney = (text: string, currency?: string | null): string | undefined =>
+  withoutCurrency(text, currency) === withoutSigns(text, " ", "¤")
+    ? undefined
+    : `Enter the amount in ${currencyCode(currency)}`;
 
 /** What to say of typed money that is 1250 to some and 1.25 to others. "1,250" is read as it is shown here. */
 export function unclearMoney(text: string): string | undefined {

@@ -1,5 +1,6 @@
 import { type ComponentProps, useId, useState } from "react";
 import { Input } from "../controls/input.tsx";
+import { useEscape } from "../hooks/use-escape.ts";
 import { useLastWrite } from "../hooks/use-last-write.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { FieldNote, fieldA11yProps } from "./form-field.tsx";
@@ -24,7 +25,7 @@ interface Typed {
 }
 
 /**
- * A field of a record that saves itself, at Enter and when it is left; for a name alone take `RenameInput`. What was
+ * A field of a record that saves itself, at Enter and when it is left, and not after Escape; for a name alone take `RenameInput`. What was
  * typed stands until the answer is there; then it follows the record. An edit that waits out an outage is marked. What
  * is refused or unreadable stays, marked, until it is edited or the record's value changes.
  */
@@ -66,12 +67,14 @@ export function CommitInput({
 
   // By then nothing tells an emptied date from a half typed one.
   useLastWrite(() => void commit(typed?.text === ""));
+  const field = useEscape(typed && typed.state !== "sent" ? () => setTyped(null) : undefined);
 
   return (
     <>
       <Input
         autoComplete="off"
         {...attributes}
+        ref={field}
         {...fieldA11yProps(id, error)}
         aria-invalid={isMarked || Boolean(error) || undefined}
         value={typed?.text ?? (waiting ? waiting.value : value) ?? ""}

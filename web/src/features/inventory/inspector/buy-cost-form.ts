@@ -13,25 +13,27 @@ export const EXTRA_COST_FIELDS = [
   { key: "other", label: "Other" },
 ] as const;
 
-export const extraCostsSchema = z.object({
-  prep: typedMoney(),
-  labeling: typedMoney(),
-  freight: typedMoney(),
-  other: typedMoney(),
-});
+export const extraCostsSchema = (currency?: string | null) =>
+  z.object({
+    prep: typedMoney(currency),
+    labeling: typedMoney(currency),
+    freight: typedMoney(currency),
+    other: typedMoney(currency),
+  });
 
-type ExtraCosts = z.input<typeof extraCostsSchema>;
+type ExtraCosts = z.input<ReturnType<typeof extraCostsSchema>>;
 
-export const buyCostSchema = z.object({
-  units: z
-    .string()
-    .regex(/^0*[1-9]\d*$/, "A whole number above 0")
-    .transform(Number),
-  unit_cost: typedMoney().pipe(z.string("Enter the unit cost")),
-  acquired_on: z.string().min(1, "Enter the day"),
-  supplier: optionalText,
-  extra_costs: extraCostsSchema,
-});
+export const buyCostSchema = (currency?: string | null) =>
+  z.object({
+    units: z
+      .string()
+      .regex(/^0*[1-9]\d*$/, "A whole number above 0")
+      .transform(Number),
+    unit_cost: typedMoney(currency).pipe(z.string("Enter the unit cost")),
+    acquired_on: z.string().min(1, "Enter the day"),
+    supplier: optionalText,
+    extra_costs: extraCostsSchema(currency),
+  });
 
 export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
   prep: toMoneyText(row.prep_cost),
@@ -43,7 +45,7 @@ export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
 /** A buy cost counts from its date in UTC, which may still be the day before. */
 const latestDayThatCounts = () => [dayFromNow(), new Date().toISOString().slice(0, 10)].sort()[0]!;
 
-export const newBuyCost = (row: InventoryRow): z.input<typeof buyCostSchema> => ({
+export const newBuyCost = (row: InventoryRow): z.input<ReturnType<typeof buyCostSchema>> => ({
   units: "",
   unit_cost: "",
   acquired_on: latestDayThatCounts(),
@@ -51,10 +53,12 @@ export const newBuyCost = (row: InventoryRow): z.input<typeof buyCostSchema> => 
   extra_costs: defaultExtraCosts(row),
 });
 
-const amountOf = (text: string) => toNumberOrNull(cleanNumberInput(text));
-
 /** Of what is typed so far. */
-export function landedCost({ unit_cost, extra_costs }: z.input<typeof buyCostSchema>) {
+export function landedCost(
+  { unit_cost, extra_costs }: z.input<ReturnType<typeof buyCostSchema>>,
+  currency?: string | null,
+) {
+  const amountOf = (text: string) => toNumberOrNull(cleanNumberInput(text, currency));
   const extras = sumOf(Object.values(extra_costs), (text) => amountOf(text) ?? 0);
   const unit = amountOf(unit_cost);
   return { extras, landed: unit === null ? null : unit + extras };

@@ -8,7 +8,7 @@ import { useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
-import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { useCurrency, useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { useSkuCostLots } from "../data/use-inventory.ts";
@@ -46,12 +46,14 @@ export const SkuBuyCostsTab = ({ onImport, ...tab }: FormTabProps & { onImport: 
 
 function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) {
   const formId = useId();
+  const currency = useCurrency();
+  const schema = buyCostSchema(currency);
   const money = useMoneyFormatter();
   const [defaults] = useState(() => newBuyCost(row));
   const form = useForm({
     unsaved: "this SKU",
     record: row.seller_sku,
-    schema: buyCostSchema,
+    schema,
     defaults,
     checks: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
@@ -60,7 +62,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
     empties: (lot) => ({ ...lot, units: "", unit_cost: "" }),
   });
   const values = form.watch();
-  const { extras, landed } = landedCost(values);
+  const { extras, landed } = landedCost(values, currency);
 
   return (
     <Form id={formId} form={form} className="grid gap-4">
@@ -98,7 +100,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
         <SubmitButton
           form={form}
           formId={formId}
-          disabled={addLot.pending || !buyCostSchema.safeParse(values).success}
+          disabled={addLot.pending || !schema.safeParse(values).success}
         >
           <Plus aria-hidden="true" />
           Add buy cost
@@ -155,14 +157,15 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
 
 function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
   const [defaults] = useState(() => defaultExtraCosts(row));
+  const schema = extraCostsSchema(useCurrency());
   const form = useForm({
     unsaved: "this SKU",
     record: row.seller_sku,
-    schema: extraCostsSchema,
+    schema,
     defaults,
     checks: "change",
     send(costs, unedited) {
-      const { prep, labeling, freight, other } = editsOf(costs, extraCostsSchema.safeParse(unedited).data);
+      const { prep, labeling, freight, other } = editsOf(costs, schema.safeParse(unedited).data);
       return saveSettings.runAsync({
         seller_sku: row.seller_sku,
         prep_cost: prep,
@@ -173,7 +176,7 @@ function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
     },
     fails: false,
   });
-  const isValid = extraCostsSchema.safeParse(form.watch()).success;
+  const isValid = schema.safeParse(form.watch()).success;
 
   return (
     <Form form={form} aria-label="Default extra costs per unit" className="-mt-2 grid gap-3">

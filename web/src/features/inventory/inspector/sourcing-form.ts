@@ -15,29 +15,32 @@ function validateDayField(key: RestockDayKey) {
     .refine((days) => days === null || (days >= min && days <= max), `Between ${min} and ${max} days`);
 }
 
-export const sourcingSchema = z
-  .object({
-    source_name: optionalText,
-    source_url: optionalText.refine(
-      (link) => link === null || /^https?:\/\//i.test(link),
-      "Start the link with https://",
-    ),
-    source_price: typedMoney(),
-    coupon_pct: typedNumber(100),
-    cashback_pct: typedNumber(100),
-    gift_card_pct: typedNumber(100),
-    roi_target_pct: z.string().transform(cleanNumberInput),
-    lead_days: validateDayField("lead_days"),
-    target_days: validateDayField("target_days"),
-    alert_days: validateDayField("alert_days"),
-    notes: optionalText,
-  })
-  .refine(({ roi_target_pct }) => isNumberInRange(roi_target_pct ?? "", { min: -100, max: 10_000 }));
+export const sourcingSchema = (currency?: string | null) =>
+  z
+    .object({
+      source_name: optionalText,
+      source_url: optionalText.refine(
+        (link) => link === null || /^https?:\/\//i.test(link),
+        "Start the link with https://",
+      ),
+      source_price: typedMoney(currency),
+      coupon_pct: typedNumber(currency, 100),
+      cashback_pct: typedNumber(currency, 100),
+      gift_card_pct: typedNumber(currency, 100),
+      roi_target_pct: z.string().transform((text) => cleanNumberInput(text, currency)),
+      lead_days: validateDayField("lead_days"),
+      target_days: validateDayField("target_days"),
+      alert_days: validateDayField("alert_days"),
+      notes: optionalText,
+    })
+    .refine(({ roi_target_pct }) =>
+      isNumberInRange(roi_target_pct ?? "", currency, { min: -100, max: 10_000 }),
+    );
 
 export function sourcingValues(
   row: InventoryRow,
   plan: RestockPlanSettings | undefined,
-): z.input<typeof sourcingSchema> {
+): z.input<ReturnType<typeof sourcingSchema>> {
   const ownDays = (key: RestockDayKey) => (plan && row[key] !== plan[key] ? String(row[key]) : "");
   return {
     source_name: toFormText(row.source_name),
@@ -59,7 +62,7 @@ export function sourcingValues(
  * happen to equal the workspace's now. A colleague's new ones stay.
  */
 export const followedDays = (
-  settings: z.output<typeof sourcingSchema>,
+  settings: z.output<ReturnType<typeof sourcingSchema>>,
   stored: InventoryRow | undefined,
   plan: RestockPlanSettings | undefined,
 ): Partial<Record<RestockDayKey, null>> =>

@@ -13,7 +13,7 @@ import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx"
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatPercent } from "#ui/format.ts";
-import { MoneyAmount } from "#ui/money/money-currency.tsx";
+import { MoneyAmount, useCurrency } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { discountSummary, NO_PROJECTED_ROI, projectedRoiTone } from "../data/words.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
@@ -39,10 +39,11 @@ export function SkuSourcingTab({
 }: FormTabProps & { plan: RestockPlanSettings | undefined }) {
   const formId = useId();
   const [defaults] = useState(() => sourcingValues(row, plan));
+  const schema = sourcingSchema(useCurrency());
   const form: FormHandle<typeof defaults> = useForm({
     unsaved: "this SKU",
     record: row.seller_sku,
-    schema: sourcingSchema,
+    schema,
     defaults,
     checks: "change",
     send: (settings, unedited) =>
@@ -58,7 +59,7 @@ export function SkuSourcingTab({
             () =>
               saveSettings.runAsync({
                 seller_sku,
-                ...editsOf(settings, sourcingSchema.safeParse(unedited).data),
+                ...editsOf(settings, schema.safeParse(unedited).data),
                 ...followedDays(settings, stored, preferences),
               }),
           ),
@@ -67,7 +68,7 @@ export function SkuSourcingTab({
     fails: "Couldn't save",
   });
   const newerNotes = useNewerNotes(form.watch("notes"));
-  const isValid = sourcingSchema.safeParse(form.watch()).success;
+  const isValid = schema.safeParse(form.watch()).success;
   const savedLink = row.source_url?.match(/^https:\/\/.+/i)?.[0];
 
   return (

@@ -2,10 +2,10 @@ import { useQuery } from "@tanstack/react-query";
 import { type ReactNode, useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { unclearMoney } from "#ui/controls/typed-number.ts";
+import { foreignMoney, unclearMoney } from "#ui/controls/typed-number.ts";
 import { CommitInput } from "#ui/form/commit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { useCurrency, useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import type { ItemChoices } from "../parts/use-plan-writes.ts";
@@ -41,6 +41,7 @@ export function ItemDetails({
     enabled: canEditCosts,
   });
   const money = useMoneyFormatter();
+  const currency = useCurrency();
   const choices = [
     { value: "", label: "No supplier" },
     ...suppliers.map(({ id, name }) => ({ value: id, label: name })),
@@ -57,10 +58,12 @@ export function ItemDetails({
             inputMode="decimal"
             value={unit_cost}
             waiting={editOf(waiting, "unit_cost")}
-            isReadable={(typed) => typedCost(typed) !== null}
-            request={(typed) => unclearMoney(typed) ?? "Enter an amount like 12.50"}
+            isReadable={(typed) => typedCost(typed, currency) !== null}
+            request={(typed) =>
+              unclearMoney(typed) ?? foreignMoney(typed, currency) ?? "Enter an amount like 12.50"
+            }
             onCommit={(typed) => {
-              const cost = typedCost(typed);
+              const cost = typedCost(typed, currency);
               return cost !== null && onEdit(item, "unit_cost", cost);
             }}
           />

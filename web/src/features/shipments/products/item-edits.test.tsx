@@ -76,7 +76,7 @@ test("a cost that can't be read stays with the reason, and one with its currency
   await page.user.type(cost, "{Control>}a{/Control}8,50{Enter}");
   screen.getByRole("textbox", { name: /^Buy cost per unit/, description: "Enter an amount like 12.50" });
   expect(page.sent("PATCH */items/*")).toEqual([]);
-  await page.user.type(cost, "{Control>}a{/Control}€7.50{Enter}");
+  await page.user.type(cost, "{Control>}a{/Control}$7.50{Enter}");
   await page.settled();
   expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([{ unit_cost: "7.50" }]);
 });
@@ -108,6 +108,13 @@ test("Enter saves, and the caret stays", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Enter}");
   expect([await page.storedUnits(), document.activeElement]).toEqual([70, page.units()]);
+});
+
+test("Escape takes back what was typed, and nothing is saved", async () => {
+  const page = await openProducts();
+  await page.typeUnits("70{Escape}{Tab}");
+  expect(page.units().value).toBe(String(page.item.quantity));
+  expect(page.sent("PATCH */items/*")).toEqual([]);
 });
 
 test("a field that goes with the caret in it is saved", async () => {
