@@ -23,10 +23,7 @@ test("a change shows at once and keeps the focus; it sends the whole record, and
     },
   ]);
   // Pop-ups are read from the inbox, where nothing comes any more.
-  expect([popUp.getAttribute("aria-checked"), popUp.getAttribute("aria-disabled")]).toEqual([
-    "false",
-    "true",
-  ]);
+  expect([popUp.getAttribute("aria-checked"), popUp.hasAttribute("disabled")]).toEqual(["false", true]);
 
   page.control.fault({ method: "PUT", path: "/me/notifications", status: 409, body: { detail: "Busy" } });
   await page.user.click(inApp);
