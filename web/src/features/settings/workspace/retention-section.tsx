@@ -1,4 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
+import { useRef, useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Input } from "#ui/controls/input.tsx";
@@ -6,6 +7,8 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { useForm } from "#ui/form/use-form.ts";
+import { countOf } from "#ui/format.ts";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { FOLLOWS_ON_SHEET, SettingsRow, SettingsSection } from "../settings-section.tsx";
 
 const schema = z.object({
@@ -22,12 +25,22 @@ const schema = z.object({
 export function RetentionSection() {
   const stored = useQuery({ queryKey: qk.retention, queryFn: endpoints.getRetention }).data
     ?.retention_days_observations;
+  const [asked, setAsked] = useState<number | null>(null);
+  const agreed = useRef<number>(null);
   const form = useForm({
     unsaved: "the workspace's history",
     record: stored === undefined ? stored : "retention",
     schema,
     defaults: { days: String(stored ?? "") },
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),
+    maySend() {
+      const days = Number(form.getValues("days"));
+      const isAgreed = agreed.current === days;
+      agreed.current = null;
+      if (isAgreed || days >= (stored ?? 0)) return true;
+      setAsked(days);
+      return false;
+    },
     stores: qk.retention,
     saved: (answer) => ({ days: String(answer.retention_days_observations) }),
     says: (_, { days }) => `Observation history will be kept for ${days} days`,
@@ -65,6 +78,18 @@ export function RetentionSection() {
           </div>
           <FieldNote id={control["aria-describedby"]} error={frame.error} />
         </SettingsRow>
+        {asked !== null && (
+          <ConfirmDialog
+            title={`Delete all history older than ${countOf(asked, "day")}?`}
+            description="It goes at once, for the whole workspace, and a longer time doesn't bring it back."
+            confirmLabel="Delete older history"
+            onConfirm={() => {
+              agreed.current = asked;
+              return form.submit();
+            }}
+            onClose={() => setAsked(null)}
+          />
+        )}
       </SettingsSection>
     </Form>
   );

@@ -63,15 +63,20 @@ test("an invitation is sent, listed and revoked", async () => {
   expect(page.main.queryByText("Invitations")).toBeNull();
 });
 
-test("retention takes whole days from 1 to 3650", async () => {
+test("retention takes whole days from 1 to 3650, and asks before history is deleted", async () => {
   const page = await openPage(ADDRESS);
   const field = page.main.getByLabelText("Keep history for");
   for (const text of ["0", "3651", "12.5", " 030 "]) {
     await page.user.clear(field);
     await page.user.type(field, `${text}{Enter}`);
-    await page.main.findByText(text === " 030 " ? /^Set to 30 days/ : "Between 1 and 3650 days");
+    if (text !== " 030 ") await page.main.findByText("Between 1 and 3650 days");
   }
-  expect(page.sent("PUT /settings/retention")).toHaveLength(1);
+  expect(page.sent("PUT /settings/retention")).toEqual([]);
+  await page.press("Delete older history");
+  await page.main.findByText(/^Set to 30 days/);
+  await page.user.type(field, "0{Enter}");
+  await page.main.findByText(/^Set to 300 days/);
+  expect(page.sent("PUT /settings/retention")).toHaveLength(2);
 });
 
 test("a deletion that stops partway says so, and the next one moves on", async () => {
