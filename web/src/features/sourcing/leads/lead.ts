@@ -17,9 +17,12 @@ export const onPlane =
   (plane: DataPlane) =>
   (lead: Lead): PlaneLead => ({ ...lead, plane });
 
-/** Of two records of one lead, `next` unless it is the older. */
-export const newerLead = (held: PlaneLead, next: PlaneLead | undefined): PlaneLead =>
-  !next || parseServerTime(next.updated_at ?? "") < parseServerTime(held.updated_at ?? "") ? held : next;
+/** Of two records of one lead, `next` unless it is the older. Its figures also change when its product is analysed. */
+export function newerLead(held: PlaneLead, next: PlaneLead | undefined): PlaneLead {
+  const by = (time: "updated_at" | "refreshed_at") =>
+    parseServerTime(next?.[time] ?? "") - parseServerTime(held[time] ?? "");
+  return next && !((by("updated_at") || by("refreshed_at")) < 0) ? next : held;
+}
 
 /** The failure of a request for a lead that has been deleted. */
 export const isGone = (error: unknown) => isApiError(error) && error.kind === "not_found";
