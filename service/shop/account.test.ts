@@ -413,6 +413,30 @@ test("a workspace without Amazon has only its buy costs, and keeps them when Ama
   expect([ever(again).revenue, again.sku("MINE")!.lots.length]).toEqual([revenue, 1]);
 });
 
+test("a disconnected Amazon account brings nothing more, and a new connection what was missed", () => {
+  const business = open();
+  const { account, workspace, pass } = business;
+  const [left, posted] = [account.today, account.postedThrough];
+  workspace.mode = "setup";
+  accountOf(workspace);
+  pass(20);
+  const told = (it: Account) => [
+    it.orders(left, it.today).length,
+    it.pendingOrders(Infinity).length,
+    it.postedThrough,
+  ];
+  expect(told(account)).toEqual([0, 0, posted]);
+  expect(account.pace(bestSellers(account)[0]!).units3).toBeGreaterThan(0);
+
+  account.importLines([charge("uploaded", left + 5)]);
+  expect([told(account), told(business.restart().account)]).toEqual(Array(2).fill([0, 0, left + 5]));
+  workspace.mode = "live";
+  const { account: never, pass: passNever } = open();
+  passNever(20);
+  never.importLines([charge("uploaded", left + 5)]);
+  expect(ever(accountOf(workspace))).toEqual(ever(never));
+});
+
 test.each([
   ["live", "2026-03-07"],
   ["quiet", "2026-02-28"],

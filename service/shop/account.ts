@@ -33,6 +33,8 @@ interface Kept {
   /** Amazon has been read once. What it brought stays when the account is disconnected. */
   hasBusiness: boolean;
   changes: { day: Day; change: Change }[];
+  /** The last day that Amazon has brought, while it is disconnected. */
+  until?: Day;
   /** The first day on which the simulated seller no longer sets prices. */
   handedOver?: Day;
   /** Of the SKUs in repricings. */
@@ -77,6 +79,8 @@ export class Account {
 
   readonly #workspace: Workspace;
   #books: Books;
+  /** Money could be read up to here. */
+  #postable: Day = 0;
   /** In which it last caught up. */
   #hour = 0;
   /** Units that sales took from the lots, by the SKU's index; null until changed lots are worked in. */
@@ -99,6 +103,9 @@ export class Account {
     const today = this.calendar.dayAt(workspace.clock.now());
     const books = new Books(workspace);
     kept.hasBusiness ||= isConnected(workspace);
+    // What was missed comes in with the new connection.
+    if (isConnected(workspace)) delete kept.until;
+    books.until = kept.until ?? Infinity;
     this.hasBusiness = kept.hasBusiness;
     if (kept.hasBusiness) {
       seedSkus(books, workspace);
@@ -122,23 +129,29 @@ export class Account {
 
   catchUp(): this {
     const now = this.#workspace.clock.now();
-    const isNew = !this.hasBusiness && isConnected(this.#workspace);
+    const isFollowed = this.hasBusiness && this.#books.until === Infinity;
+    const isNew = !isFollowed && isConnected(this.#workspace);
+    const isLeft = isFollowed && !isConnected(this.#workspace);
     // A search asks a million times, and days turn on the hour.
-    if (!isNew && Math.floor(now / HOUR) === this.#hour) return this;
+    if (!isNew && !isLeft && Math.floor(now / HOUR) === this.#hour) return this;
     this.#hour = Math.floor(now / HOUR);
     const today = this.calendar.dayAt(now);
-    const postedThrough = this.calendar.dayAt(now - this.#workspace.postingLagDays * DAY) - 1;
+    const postable = this.calendar.dayAt(now - this.#workspace.postingLagDays * DAY) - 1;
     const startsOver = today < this.today || isNew;
-    if (!startsOver && today === this.today && postedThrough === this.postedThrough) return this;
+    if (!startsOver && !isLeft && today === this.today && postable === this.#postable) return this;
     if (startsOver) this.#books = this.#open();
+    if (isLeft) this.#books.until = keptOf(this.#workspace).until = today - 1;
     while (this.#books.through < today - 1) trade(this.#books);
     this.today = today;
-    this.postedThrough = postedThrough;
+    this.#postable = postable;
     this.#moved();
     return this;
   }
 
   #moved(): void {
+    const { until, uploads } = this.#books;
+    const posted = Math.max(until - this.#workspace.postingLagDays, ...uploads.keys());
+    this.postedThrough = Math.min(this.#postable, posted);
     this.version++;
     this.#taken = null;
     this.#paces = null;

@@ -38,6 +38,8 @@ export class Books {
   readonly consignments: Consignment[] = [];
   /** The last day that has come in. */
   through: Day = FIRST_DAY - 1;
+  /** The last day that Amazon brings. */
+  until: Day = Infinity;
   /** The available units that a day began with, by the SKU's index. Only for days after `countsAfter`. */
   readonly counts = new Map<Day, number[]>();
   readonly countsAfter: Day;
@@ -61,6 +63,11 @@ export class Books {
     this.seed = id;
     this.home = marketplace;
     this.world = world;
+  }
+
+  /** Up to here sales are known. After Amazon was disconnected, only a report that is uploaded brings newer ones. */
+  get knownThrough(): Day {
+    return Math.min(this.through, Math.max(this.until, ...this.uploads.keys()));
   }
 
   /** The SKU of this name; a new one has neither offer nor stock. */

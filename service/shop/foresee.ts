@@ -8,6 +8,7 @@ export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   const day = books.through + 1;
   const draft = new Books(workspace);
   draft.through = books.through;
+  draft.until = books.until;
   draft.handedOver = books.handedOver;
   for (const sku of books.skus) {
     const atAmazon = sku.atAmazon && { ...sku.atAmazon, arrivals: [] };

@@ -137,5 +137,5 @@ export function findOrder(books: Books, id: string): Order | undefined {
 /** Whether the id is one of the orders that came in by themselves. */
 export function isTraded(books: Books, id: string): boolean {
   const number = books.importedOrders.has(id) ? undefined : numberOf(books, id);
-  return number !== undefined && dayOfOrder(number) <= books.through;
+  return number !== undefined && dayOfOrder(number) <= Math.min(books.through, books.until);
 }

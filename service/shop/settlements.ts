@@ -24,9 +24,10 @@ const countClosed = (postedThrough: Day) => Math.max(0, Math.floor((postedThroug
 export const settledThrough = (postedThrough: Day): Day => FIRST_DAY + countClosed(postedThrough) * DAYS - 1;
 
 /** Whether Amazon brings this one by itself, or will once its last days are posted. */
-export function isOwn({ hasAmazon, through }: Books, id: string): boolean {
+export function isOwn({ hasAmazon, through, until }: Books, id: string): boolean {
   const from = (Number(id) - FIRST_ID) / IDS_A_DAY;
-  return hasAmazon && from >= FIRST_DAY && from <= settledThrough(through) && (from - FIRST_DAY) % DAYS === 0;
+  const last = settledThrough(Math.min(through, until));
+  return hasAmazon && from >= FIRST_DAY && from <= last && (from - FIRST_DAY) % DAYS === 0;
 }
 
 /** The closed ones that Amazon brought, oldest first. Uploads have deposits of their own. */

@@ -113,7 +113,7 @@ function ratesOf(onOffer: readonly Day[], through: Day) {
 }
 
 /** By the SKU's index. */
-export function pacesOf({ skus, shown, ledger, through }: Books, postedThrough: Day): Pace[] {
+export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
   const counts = skus.map((sku, index) => ({
     rates: ratesOf(daysOnOffer(sku, shown[index]!, through), through),
     pace: 0,

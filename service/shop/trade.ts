@@ -31,6 +31,7 @@ interface Today {
 /** Lets the next day come in. */
 export function trade(books: Books): void {
   const day = ++books.through;
+  if (day > books.until) return;
   const date = new Date(day * DAY);
   const weekday = date.getUTCDay();
   const mood = BY_MONTH[date.getUTCMonth()]! * BY_WEEKDAY[weekday]! * (1 + 0.1 * wave(0, FASHION, day, 4));

@@ -8,6 +8,7 @@ import { job } from "#service/kernel/jobs.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { accountOf } from "#service/shop/account.ts";
 
 const OPERATIONS = [
   ["catalog", "Product catalog", "searchCatalogItems", "Product Listing"],
@@ -93,6 +94,8 @@ export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) 
 
 export function disconnectAmazon(workspace: Workspace): void {
   workspace.mode = "setup";
+  // From now on it brings nothing.
+  accountOf(workspace);
   connection(workspace).run++;
   keepReport(workspace, null);
 }
