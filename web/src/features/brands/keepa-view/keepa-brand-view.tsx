@@ -1,10 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
+import { useAutoRun } from "#features/keepa/use-auto-run.ts";
 import { EntityHeader } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Tabs } from "#ui/controls/tabs.tsx";
@@ -55,12 +56,7 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
   const isMissing = refusal?.kind === "not_found";
 
   // It costs tokens: once a visit, however often the view is drawn or the profile read.
-  const hasRun = useRef(false);
-  useEffect(() => {
-    if (!isMissing || isFetching || hasRun.current) return;
-    hasRun.current = true;
-    void research.run(brand);
-  }, [isMissing, isFetching, brand, research.run]);
+  useAutoRun(brand, () => void research.run(brand), isMissing && !isFetching);
 
   function waiting() {
     if (refusal?.status === 424) return <AwaitingAuthorization reason={refusal.reason || refusal.message} />;

@@ -8,10 +8,10 @@ import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { ExplorerLayout, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
 import { FINDER_MODES } from "../explorer/finder-modes.ts";
-import { useAutoRun } from "../explorer/use-auto-run.ts";
 import { useKeepaResultActions } from "../explorer/use-result-actions.tsx";
 import { KeepaDisclaimer } from "../keepa-notices.tsx";
 import { KeepaRowsTable } from "../rows/keepa-rows-table.tsx";
+import { useAutoRun } from "../use-auto-run.ts";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
 import { CategoryRail } from "./category-rail.tsx";
 

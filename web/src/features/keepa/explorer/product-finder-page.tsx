@@ -1,5 +1,6 @@
 import { Coins, ListFilter, Search, TrendingDown, Trophy } from "lucide-react";
 import { Navigate } from "react-router";
+import { useReachHere } from "#core/session/reached-here.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -36,11 +37,13 @@ function Explorers() {
   const [{ mode }, change] = useAddressState({ mode: readFinderMode() ?? "finder" }, MODE_IN_ADDRESS);
   const isOff = useKeepaStatus().data?.available === false;
   const start = startOf(query);
+  const reachHere = useReachHere();
   useLinkedSheet(query.get("asin"));
 
   function choose(value: string): void {
     const chosen = toFinderMode(value) ?? mode;
     storeFinderMode(chosen);
+    reachHere();
     change({ mode: chosen });
   }
 

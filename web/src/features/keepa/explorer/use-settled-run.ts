@@ -1,5 +1,5 @@
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
-import { useAutoRun } from "./use-auto-run.ts";
+import { useAutoRun } from "../use-auto-run.ts";
 
 /**
  * Runs when the inputs have stood still for a while. The function that comes back runs at once, in place of that, as

@@ -1,12 +1,13 @@
 import { useState } from "react";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
+import { useReachedHere } from "#core/session/reached-here.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
-import { useAutoRun } from "../explorer/use-auto-run.ts";
 import { type FinderSearch, queryOf } from "../finder-search.ts";
+import { useAutoRun } from "../use-auto-run.ts";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
 import type { ProductFinder } from "./use-product-finder.ts";
 
@@ -34,6 +35,8 @@ export function useFinderRun(finder: ProductFinder) {
     void run({ search, page: 0 });
   };
   const markRun = useAutoRun(keyOf(search), runByItself, finder.runsByItself && ip.ready);
+  const isReachedHere = useReachedHere();
+  const [carriedOver] = useState(isReachedHere ? null : keyOf(search));
   const isShown = shown !== undefined && keyOf(shown.search) === keyOf(search);
 
   function start(asked: FinderSearch, page = 0): void {
@@ -63,6 +66,8 @@ export function useFinderRun(finder: ProductFinder) {
     count: shown ? (shown.result.total ?? shown.result.asins.length) : 0,
     filtersChanged: shown !== undefined && !pending && !isShown,
     pending,
+    /** Nothing runs these filters by itself. */
+    waitsForRun: waitsForRun || (!shown && !pending && keyOf(search) === carriedOver),
     error,
     dialog,
     /** Holds the results. */

@@ -8,7 +8,7 @@ import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
 import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
-import { NoMatches } from "#ui/status/states.tsx";
+import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
@@ -141,8 +141,13 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
               </div>
             )
           }
-          filtered
+          filtered={scan !== undefined}
           empty={{
+            firstRun: (
+              <EmptyState title="Nothing scanned yet">
+                Press Scan to see the products whose price fell.
+              </EmptyState>
+            ),
             noMatches: (
               <NoMatches>
                 No price drops match. Lower the minimum drop or widen the price range; the scan runs again.

@@ -46,10 +46,21 @@ export const AnalysingNotice = ({ asin }: { asin: string }) => (
   </div>
 );
 
-export const RunAnalysisPrompt = ({ asin, onRun }: { asin: string; onRun: () => void }) => (
+interface RunAnalysisPromptProps {
+  asin: string;
+  /** From another workspace, rather than opened by a link. */
+  isCarriedOver: boolean;
+  onRun: () => void;
+}
+
+export const RunAnalysisPrompt = ({ asin, isCarriedOver, onRun }: RunAnalysisPromptProps) => (
   <AnalysisPendingFrame
     asin={asin}
-    note="Not analysed on Amazon yet: you opened it from a saved item or link without a confirmed source."
+    note={
+      isCarriedOver
+        ? "Not analysed on Amazon yet in this workspace."
+        : "Not analysed on Amazon yet: you opened it from a saved item or link without a confirmed source."
+    }
     main={
       <Panel title="Run an Amazon analysis?">
         <p className="max-w-[70ch] text-copy text-ink-2">

@@ -48,11 +48,12 @@ const NoProduct = ({ title, children }: { title: string; children: ReactNode }) 
 
 function ProductResearch({ asin }: { asin: string }) {
   const product = useProductAnalysis(asin);
-  const { analysis, research, askFirst, run } = product;
+  const { analysis, research, askFirst, isCarriedOver, run } = product;
 
   if (analysis) return <ProductResearchView product={product} analysis={analysis} />;
   if (research.notRun) {
-    if (askFirst && !research.autoRan) return <RunAnalysisPrompt asin={asin} onRun={run} />;
+    if ((askFirst || isCarriedOver) && !research.autoRan)
+      return <RunAnalysisPrompt asin={asin} isCarriedOver={isCarriedOver} onRun={run} />;
     if (research.running || research.fetching || !research.autoRan) return <AnalysingNotice asin={asin} />;
     return <AnalysisFailedNotice asin={asin} error={research.runError} onRetry={run} />;
   }

@@ -2,6 +2,7 @@ import { hashKey, type QueryClient, type QueryKey, useQueryClient } from "@tanst
 import { useState } from "react";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { AnalyzeInput } from "#core/api/records/research.ts";
+import { useReachedHere } from "#core/session/reached-here.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
@@ -18,7 +19,9 @@ export type ProductState = ReturnType<typeof useProductAnalysis>;
 export function useProductAnalysis(asin: string) {
   const cache = useQueryClient();
   const address = useSearchParams();
+  const isReachedHere = useReachedHere();
   const [askFirst] = useState(address.get("run") === "ask");
+  const [isCarriedOver] = useState(!isReachedHere);
   const inputs = useDecisionInputs(address);
   const asked = useDebouncedValue(inputs.query, REPRICE_PAUSE_MS);
   const { cost, sale_price, fulfillment } = inputs.query;
@@ -32,7 +35,7 @@ export function useProductAnalysis(asin: string) {
     onRun: (_analysis, sent) => dropOlderPricings(cache, qk.product(asin, sent)),
     refreshes: [...after.analysis, qk.eligibilityHistory(asin), qk.history(asin)],
     runKey: [...qk.productAll(asin), "analyze"],
-    runOnOpen: !askFirst && { vars },
+    runOnOpen: !askFirst && !isCarriedOver && { vars },
     keepPrevious: () => true,
   });
   const quote = useExactFeeQuote(asin, research.data, inputs.query, { enabled: inputs.changed });
@@ -40,6 +43,8 @@ export function useProductAnalysis(asin: string) {
   return {
     asin,
     askFirst,
+    /** It was on screen when another workspace was chosen. */
+    isCarriedOver,
     inputs,
     research,
     quote,

@@ -1,8 +1,9 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerResearch } from "#core/api/records/sellers.ts";
+import { useAutoRun } from "#features/keepa/use-auto-run.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
 import type { SellerTab } from "./seller-profile.ts";
 
@@ -32,10 +33,11 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
 
   // One request delivers only its latest run, and these two may run together.
   const [storefront, setStorefront] = useState<StorefrontList>();
-  const profileFetch = useSellerRefresh(sellerId, hasKeepa && !research.data?.keepa);
+  const profileFetch = useSellerRefresh(sellerId, true, hasKeepa && !research.data?.keepa);
   const storefrontFetch = useSellerRefresh(
     sellerId,
-    hasKeepa && tab === "products" && !storefront,
+    tab === "products",
+    hasKeepa && !storefront,
     setStorefront,
   );
 
@@ -57,7 +59,12 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
 }
 
 /** Fetches the profile, and the storefront for whoever takes it. Once in a visit it starts by itself, when due. */
-function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list: StorefrontList) => void) {
+function useSellerRefresh(
+  sellerId: string,
+  isShown: boolean,
+  isDue: boolean,
+  onStorefront?: (list: StorefrontList) => void,
+) {
   const cache = useQueryClient();
   const storefront = Boolean(onStorefront);
   const { run, isRunning, dialog } = useKeepaRequest(
@@ -76,14 +83,10 @@ function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list
   );
   const pending = isRunning(sellerId);
 
-  const wasDue = useRef(false);
-  useEffect(() => {
-    if (!isDue || wasDue.current) return;
-    wasDue.current = true;
-    void run(sellerId);
-  }, [isDue, run, sellerId]);
+  const start = () => void run(sellerId);
+  useAutoRun(isShown ? sellerId : null, start, isDue);
 
-  return { start: () => void run(sellerId), pending, dialog };
+  return { start, pending, dialog };
 }
 
 function useObservedSeller(sellerId: string) {
