@@ -41,14 +41,10 @@ test("a rule fires once for a crossing, and again when its condition was edited 
 });
 
 test("an alert judges the profit that a lead analysed at the same moment shows", async () => {
-  const criteria = {
-    default_fulfillment: "FBM",
-    fbm_shipping_per_unit: "2",
-    ranks_prices_timeframe: "avg90",
-  };
+  const criteria = { fbm_shipping_per_unit: "2", ranks_prices_timeframe: "avg90" };
   await ask("PUT /settings/sourcing?scope=workspace", criteria);
   const { asin } = world().products.find((it) => !quirkOf(it) && !isLead(workspace(), it.asin))!;
-  const lead = await ask<Lead>("POST /leads", { asin, acquisition_cost: 4 });
+  const lead = await ask<Lead>("POST /leads", { asin, acquisition_cost: 4, fulfillment: "FBM" });
   const condition = { asin, metric: "profit", operator: "gt", threshold: -1000 };
   const { id } = await ask<AlertRule>("POST /alerts/rules", { name: "Mine", ...condition });
   await ask("POST /alerts/evaluate");

@@ -2,6 +2,7 @@
 import type { Lead, LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { exactUnit, mainFigures } from "#service/areas/profit/profit.ts";
+import { salesEstimateOf } from "#service/areas/research/history.ts";
 import { type Kept, keptAnalysis } from "#service/areas/research/kept-analyses.ts";
 import { type Judged, opportunityOf, riskFlagsOf } from "#service/areas/research/opportunity.ts";
 import { profitInputs, salePriceOf } from "#service/areas/research/pricing.ts";
@@ -134,7 +135,7 @@ export function leadAnswer(reader: Reader, lead: LeadRecord): Lead {
         }
       : null,
     figures_stale: view?.isStale ?? false,
-    est_monthly_sales: view ? world.market(view.product, view.at).monthlySales : null,
+    est_monthly_sales: view ? salesEstimateOf(reader.workspace, view.product, view.at).monthly_units : null,
     opportunity_score: scoreOf(reader, lead),
     eligibility: leadEligibility(reader.workspace, lead),
     risk_flags: view ? riskFlagsOf(world, judgedOf(reader, lead, view)) : [],

@@ -55,6 +55,7 @@ test("a lead shows what its product's page and a comparison show, whatever has h
   control.advance(20 * DAY);
   for (const happens of later) await happens();
 
+  // Home reads this list, too.
   const { items } = await list();
   const leads = items.filter((lead) => analysedAt(workspace(), lead.asin));
   expect(leads.length).toBeGreaterThan(40);
@@ -65,10 +66,18 @@ test("a lead shows what its product's page and a comparison show, whatever has h
     const terms = { asins: [lead.asin], ...Object.fromEntries(searchParams) };
     const compared = await ask<{ items: ProductAnalysis[] }>("POST /products/compare", terms);
     const page = await ask<ProductAnalysis>(`GET /products/${lead.asin}?${searchParams}`);
-    const { profit, roi_pct, max_cost, sale_price, eligibility, risk_flags } = lead;
+    const { refreshed_at, risk_flags } = lead;
+    const { profit, roi_pct, max_cost, sale_price, eligibility, est_monthly_sales } = lead;
     for (const { quick_info, retrieved_at, risk_flags: flags } of [page, ...compared.items]) {
-      expect(quick_info).toMatchObject({ profit, roi_pct, max_cost, sale_price, eligibility });
-      expect([retrieved_at, flags]).toEqual([lead.refreshed_at, risk_flags]);
+      expect(quick_info).toMatchObject({
+        profit,
+        roi_pct,
+        max_cost,
+        sale_price,
+        eligibility,
+        est_monthly_sales,
+      });
+      expect([retrieved_at, flags]).toEqual([refreshed_at, risk_flags]);
     }
   }
 });
