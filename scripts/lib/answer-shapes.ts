@@ -71,6 +71,8 @@ function pathsOf(node: Node, checker: Checker): string[] {
   if (is.isTaggedTemplateExpression(node)) {
     return joined(node.tag.getText().startsWith("pathOn(") ? PLANES.map(planePrefix) : [""], node.template);
   }
+  if (is.isPropertyAccessExpression(node) && is.isTaggedTemplateExpression(node.expression))
+    return pathsOf(node.expression, checker);
   if (is.isBinaryExpression(node)) return joined(pathsOf(node.left, checker), node.right);
   const type = checker.getTypeAtLocation(node);
   const texts = type.isUnionType() ? type.getTypes() : [type];

@@ -1,6 +1,7 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import { cleanup, configure } from "@testing-library/react";
 import { toast } from "sonner";
-import { afterAll, afterEach, vi } from "vitest";
+import { afterAll, afterEach, expect, vi } from "vitest";
 import { setWindowWidth } from "./window-width.ts";
 
 configure({ asyncUtilTimeout: 15_000 });
@@ -29,6 +30,28 @@ vi.mock("#core/session/store.ts", async (original) => {
     return store;
   };
   return { ...real, createStore };
+});
+
+/** Each save is followed through its answers: what it sends outside its turn could reach another workspace. */
+const strays = vi.hoisted((): unknown[] => []);
+vi.mock("#core/api/write-line.ts", async (original) => {
+  const real = await original<typeof import("#core/api/write-line.ts")>();
+  const saving = new AsyncLocalStorage<true>();
+  const joinLine: typeof real.joinLine = (request) => {
+    try {
+      if (saving.getStore()) real.recordsInTurn();
+    } catch (error) {
+      strays.push(error);
+    }
+    return real.joinLine(request);
+  };
+  const takeTurn: typeof real.takeTurn = (...press) => saving.run(true, () => real.takeTurn(...press));
+  const inSteps: typeof real.inSteps = (save) => saving.run(true, () => real.inSteps(save));
+  return { ...real, joinLine, takeTurn, inSteps };
+});
+
+afterEach(() => {
+  expect(strays.splice(0)).toEqual([]);
 });
 
 afterEach(() => {

@@ -15,9 +15,17 @@ import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
 import { createLostWrites, formSummary, newIdempotencyKey } from "./idempotency.ts";
-import { recordOf } from "./operations/path.ts";
+import type { Path } from "./operations/path.ts";
 import { noteOwnSave } from "./own-saves.ts";
-import { clearLine, foundInTurn, joinLine, outsideLine, readsToSave } from "./write-line.ts";
+import {
+  clearLine,
+  foundInTurn,
+  joinLine,
+  newEntryOf,
+  outsideLine,
+  readsToSave,
+  setGeneration,
+} from "./write-line.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
@@ -31,6 +39,8 @@ export interface ApiAuthProvider {
   onUnauthorized?: (error: ApiError) => void;
 }
 
+/** A plain text has no id in it. */
+type Place = string | Path;
 type QueryValue = string | number | boolean | null | undefined;
 type Query = Record<string, QueryValue | readonly QueryValue[]>;
 
@@ -51,8 +61,10 @@ export interface RequestOptions {
   onlyAsks?: boolean;
   /** A POST that sets something, as a PUT does. What makes, sends or spends something happens once instead. */
   sets?: boolean;
+  /** A POST whose body holds only options: it acts on what is stored, as one without a body does. */
+  actsOnStored?: boolean;
   /** The records that it rests on or changes, where its path up to the first id doesn't name them. */
-  about?: string | readonly string[];
+  about?: Place | readonly Place[];
   /** A write with a body for which `{}` is a proper answer. */
   mayAnswerEmpty?: boolean;
   /** In place of the chosen workspace: for what a page still saves as that one is left. */
@@ -107,6 +119,7 @@ export const savesInDoubt = () => lostWrites.inTurn();
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
+  setGeneration(() => provider.getGeneration?.());
 }
 
 /** How requests travel, and how the time between two questions about a job goes by. */
@@ -224,14 +237,19 @@ function parseJson(text: string): unknown {
 /** What a request came to. A failed job is an answer too. */
 type Outcome<T> = { answer: T } | { refusal: ApiError };
 
-/** The records that a request is about: a POST to a list makes a new one, which nothing has to wait for. */
-function recordsOf(method: Method, path: string, { about }: RequestOptions): readonly string[] {
-  if (about) return [about].flat();
-  const record = recordOf(path) ?? (method === "POST" ? undefined : path.replace(/\?.*/, ""));
-  return record ? [record] : [];
+const placeOf = (place: Place): Path => (typeof place === "string" ? { url: place } : place);
+
+function recordsOf(method: Method, { url, record }: Path, { about }: RequestOptions): readonly string[] {
+  if (about) return [about].flat().map((place) => placeOf(place).url);
+  const whole = url.replace(/\?.*/, "");
+  return [record ?? (method === "POST" ? newEntryOf(whole) : whole)];
 }
 
-const KINDS = { GET: "read", POST: "command", PUT: "value", PATCH: "value", DELETE: "value" } as const;
+function kindOf(method: Method, { body, form, onlyAsks, actsOnStored }: RequestOptions) {
+  if (method === "GET") return "read";
+  const saysAll = (body ?? form) !== undefined && !onlyAsks && !actsOnStored;
+  return method !== "POST" || saysAll ? "save" : "command";
+}
 
 /** Whether it waits for earlier saves: what changes or rests on something stored does, and what a save reads first. */
 const hasTurn = (method: Method, { onlyAsks, about, anonymous }: RequestOptions) =>
@@ -246,26 +264,22 @@ const withKey = (headers: Record<string, string>, key: string) =>
 /** Sends a request when its turn comes, and reads its answer. */
 async function exchange<T>(
   method: Method,
-  path: string,
+  place: Path,
   options: RequestOptions,
   read: (response: Response, scope: Scope) => Promise<Outcome<T>>,
 ): Promise<T> {
+  const path = place.url;
   const scope = currentScope(options.workspaceId);
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
   const isWrite = method !== "GET";
-  const about = recordsOf(method, path, options);
+  const about = recordsOf(method, place, options);
   const found = foundInTurn();
   // The same after a new sign-in, to which forms come back.
   const write = JSON.stringify(
     isWrite && [scope.organizationId, method, path, query, form ? formSummary(form) : body],
   );
   const leave = hasTurn(method, options)
-    ? await joinLine({
-        about,
-        kind: KINDS[method],
-        name: JSON.stringify([method, path, query, isRecord(body) && Object.keys(body)]),
-        isCurrent: () => scope.generation === auth.getGeneration?.(),
-      })
+    ? await joinLine({ about, kind: kindOf(method, options) })
     : outsideLine;
   if (onlyAsks) leave("goes on");
 
@@ -285,7 +299,9 @@ async function exchange<T>(
       leave("failed");
       const isContent = body !== undefined || form !== undefined;
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
-      if (isWrite) lostWrites.lose(write, { key, about: about[0] ?? path, until, onlyAsks, body, found });
+      // Of a new record its list, by which it is looked for.
+      const changed = (about[0] ?? path).replace(/\/$/, "");
+      if (isWrite) lostWrites.lose(write, { key, about: changed, until, onlyAsks, body, found });
       throw failure;
     }
     // The request whose answer was lost has deleted it.
@@ -309,8 +325,8 @@ const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswe
 /** `{}`, `[]` and `null` don't show that a write was kept. Any other answer does, also one without content. */
 const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;
 
-const requestJson = <T>(method: Method, path: string, options: RequestOptions = {}) =>
-  exchange(method, path, options, async (response, scope) => {
+const requestJson = <T>(method: Method, place: Path, options: RequestOptions = {}) =>
+  exchange(method, place, options, async (response, scope) => {
     const text = await response.text();
     const answer = parseJson(text);
     if (answer === undefined && text !== "") throw unreadableAnswer(response.status, { retryable: false });
@@ -321,13 +337,14 @@ const requestJson = <T>(method: Method, path: string, options: RequestOptions = 
     if ("refusal" in outcome) return outcome;
     const misfitOf = await answerCheck;
     const needsReceipt = options.body !== undefined && !options.onlyAsks && !options.mayAnswerEmpty;
-    const at = needsReceipt && isHollow(outcome.answer) ? "answer" : misfitOf(method, path, outcome.answer);
+    const at =
+      needsReceipt && isHollow(outcome.answer) ? "answer" : misfitOf(method, place.url, outcome.answer);
     if (at) throw unreadableAnswer(response.status, { retryable: true, at });
     return outcome as Outcome<T>;
   });
 
-const requestFile = (method: Method, path: string, options: RequestOptions = {}) =>
-  exchange<FileAnswer>(method, path, options, async (response) => {
+const requestFile = (method: Method, place: Place, options: RequestOptions = {}) =>
+  exchange<FileAnswer>(method, placeOf(place), options, async (response) => {
     const filename = fileNameFromDisposition(response.headers.get("Content-Disposition"));
     // Such as a gateway's own page, which would be saved under the name of the export.
     const isMessage = !filename && /\b(json|html)\b/i.test(response.headers.get("Content-Type") ?? "");
@@ -376,8 +393,8 @@ async function pollJob(
 
 const jsonVerb =
   (method: Method) =>
-  <Answer = unknown>(path: string, options?: RequestOptions) =>
-    requestJson<NoInfer<Answer>>(method, path, options);
+  <Answer = unknown>(place: Place, options?: RequestOptions) =>
+    requestJson<NoInfer<Answer>>(method, placeOf(place), options);
 
 /**
  * The page's one way to the service. Paths are those below the API root and may carry a query of their own. An
@@ -389,6 +406,6 @@ export const apiClient = {
   put: jsonVerb("PUT"),
   patch: jsonVerb("PATCH"),
   delete: jsonVerb("DELETE"),
-  blob: (path: string, options?: RequestOptions) => requestFile("GET", path, options),
-  blobPost: (path: string, options?: RequestOptions) => requestFile("POST", path, options),
+  blob: (place: Place, options?: RequestOptions) => requestFile("GET", place, options),
+  blobPost: (place: Place, options?: RequestOptions) => requestFile("POST", place, options),
 };

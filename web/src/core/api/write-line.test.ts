@@ -1,7 +1,10 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { apiClient, setApiFetch, setAuthProvider } from "./client.ts";
 import { path } from "./operations/path.ts";
-import { hasUnsent, inSteps, savesUnderWay, sendWhatWaits, takeTurn } from "./write-line.ts";
+import { aboutEntries, hasUnsent, inSteps, savesUnderWay, takeTurn } from "./write-line.ts";
+
+// Here a save may go on outside its turn.
+vi.unmock("#core/api/write-line.ts");
 
 // An answer is read once they are there.
 beforeAll(() => import("virtual:answer-shapes"));
@@ -42,8 +45,8 @@ const readAndPut = (id: string, rest = async () => {}) =>
     await next(() => apiClient.put(path`/things/${id}`, { body: {} }));
     await next(rest);
   });
-const turn = (id: string, on: boolean) =>
-  takeTurn(() => apiClient.post(path`/things/${id}/${on ? "on" : "off"}`), { switches: on });
+const turn = (id: string, switches: "on" | "off") =>
+  takeTurn(() => apiClient.post(path`/things/${id}/${switches}`), { switches });
 const outcomeOf = (save: Promise<unknown>) =>
   save.then(
     () => "done",
@@ -69,19 +72,48 @@ test("one record's saves go out in their order, whatever their length, and anoth
   expect(savesUnderWay()).toEqual([]);
 });
 
-test("what rests on a save that failed isn't sent, and says so; another save is", async () => {
-  const [saving, submitting, next] = [patch("A"), submit("A"), patch("A")].map(outcomeOf);
+test("after a save that failed, what says what is to be stored is sent; what acts on what is stored isn't", async () => {
+  const body = { a: 1 };
+  const part = path`/things/${"A"}/parts`;
+  const saves = [patch("A"), apiClient.post(part, { body }), apiClient.delete(path`/things/${"A"}`)];
+  const acts = [
+    submit("A"),
+    turn("A", "on"),
+    apiClient.post(part, { body, actsOnStored: true }),
+    apiClient.post(part, { body, onlyAsks: true, about: "/things" }),
+  ].map(outcomeOf);
+  const [failed, ...others] = saves.map(outcomeOf);
   await settled();
   await sent[0]!.answer(500);
-  expect(await submitting).toMatch(/^An earlier change here couldn't be saved/);
   await sent[1]!.answer();
-  expect([await saving, await next]).toEqual([expect.any(String), "done"]);
-  expect(calls()).toEqual(["PATCH /things/A", "PATCH /things/A"]);
+  await sent[2]!.answer();
+  for (const act of acts) expect(await act).toMatch(/^An earlier change here couldn't be saved/);
+  expect([await failed, ...(await Promise.all(others))]).toEqual([expect.any(String), "done", "done"]);
+  expect(calls()).toEqual(["PATCH /things/A", "POST /things/A/parts", "DELETE /things/A"]);
+});
+
+test("a new record is an entry of its own, as is one that is looked up in a list; a check of the list waits", async () => {
+  const create = () => apiClient.post(path`/things`, { body: {} });
+  const readListed = inSteps(async (next) => {
+    await aboutEntries(["A"], () => apiClient.get("/things"));
+    await next(() => apiClient.put(path`/things/${"A"}`, { body: {} }));
+  });
+  const saves = [create(), create(), readListed, patch("B"), patch("A")];
+  const check = apiClient.post("/things/check", { onlyAsks: true, about: "/things" });
+  await settled();
+  expect(calls()).toEqual(["GET /things", "POST /things", "POST /things", "PATCH /things/B"]);
+  await sent[0]!.answer();
+  await sent[4]!.answer();
+  expect(calls().slice(4)).toEqual(["PUT /things/A", "PATCH /things/A"]);
+  for (const { answer } of [...sent]) await answer();
+  await Promise.all(saves);
+  await sent[6]!.answer();
+  await check;
 });
 
 describe("what turns something off", () => {
   test("waits for no other save, and no command that still waits is sent after it", async () => {
-    const [, submitting] = [patch("A"), submit("A"), turn("A", false)].map(outcomeOf);
+    const [, submitting] = [patch("A"), submit("A"), turn("A", "off")].map(outcomeOf);
     await settled();
     expect(calls()).toEqual(["PATCH /things/A", "POST /things/A/off"]);
     await sent[1]!.answer();
@@ -90,10 +122,10 @@ describe("what turns something off", () => {
   });
 
   test("stands behind what has turned it on, and goes out though that failed", async () => {
-    void outcomeOf(turn("A", true));
+    void outcomeOf(turn("A", "on"));
     await settled();
     // The second may be about others, too.
-    const offs = [turn("A", false), turn("A", false)].map(outcomeOf);
+    const offs = [turn("A", "off"), turn("A", "off")].map(outcomeOf);
     await settled();
     expect(calls()).toEqual(["POST /things/A/on"]);
     await sent[0]!.answer(500);
@@ -123,14 +155,16 @@ test("nothing waits for a question, a new record or a job that goes on", async (
   await Promise.all(asked);
 });
 
-test("as the page goes, of each value that waits the newest goes out, and no command", async () => {
-  for (const save of [patch("A"), submit("A"), patch("A"), patch("A")]) void outcomeOf(save);
-  await settled();
+test("what waits would be lost with the page, what is on its way wouldn't", async () => {
+  const saves = [patch("A")];
+  expect(hasUnsent()).toBe(false);
+  saves.push(patch("A"));
   expect(hasUnsent()).toBe(true);
-  sendWhatWaits();
-  generation++;
   await settled();
-  expect(calls()).toEqual(["PATCH /things/A", "PATCH /things/A"]);
+  await sent[0]!.answer();
+  expect(hasUnsent()).toBe(false);
+  await sent[1]!.answer();
+  await Promise.all(saves);
 });
 
 test("nothing that waited is sent in another workspace", async () => {

@@ -1,18 +1,21 @@
 /**
- * Saves of one record reach the service one after another, in the order in which they were pressed; those of different
- * records go side by side. A record is known by its path, and a list's path stands for all of its records.
+ * 1. Saves of one record go out in the order in which they were pressed. Saves of other records, new ones included,
+ *    don't concern them.
+ * 2. What says itself what is to be stored is always sent, and so is a deletion. What acts on what is stored isn't sent
+ *    if a save that it waited for failed.
  *
- * A save takes its turn as it is pressed and keeps it to its last request. It waits only for turns before its own, so
- * no two can wait for each other.
+ * A record is known by its path, and a list's path stands for all of its records. A save takes its turn as it is
+ * pressed and keeps it to its last request. It waits only for turns before its own, so no two can wait for each other.
  */
 import { ApiError, stopUnless } from "./api-error.ts";
+import { path } from "./operations/path.ts";
 
 interface Turn {
   /** The records that its requests are about. */
   about: Set<string>;
-  /** Whether it turns something on or off. Nothing holds back what turns off. */
-  switches?: boolean;
-  /** Why its commands aren't sent any more. */
+  /** Which way it turns its record. Only a switch that is on its way holds back what turns off. */
+  switches?: "on" | "off";
+  /** Why what acts on what is stored isn't sent any more. */
   refusal?: ApiError;
   /** Its requests that have no answer yet. */
   requests: number;
@@ -21,7 +24,9 @@ interface Turn {
   hasSteps?: true;
   /** What was stored when it wrote. */
   found?: unknown;
-  isCurrent?: () => boolean;
+  hasJoined?: true;
+  /** Whether person and workspace are those of the press. */
+  isCurrent: () => boolean;
   since: number;
   /** Tells whether it was saved. */
   ended: Promise<boolean>;
@@ -30,20 +35,25 @@ interface Turn {
 
 interface LinedRequest {
   about: readonly string[];
-  kind: "read" | "value" | "command";
-  /** Values of one name replace each other. */
-  name: string;
-  /** Whether person and workspace are those of the press. */
-  isCurrent: () => boolean;
+  /** A command acts on what is stored. */
+  kind: "read" | "save" | "command";
 }
 
 /** From one answer to the next request a save needs moments. */
 const IDLE_MS = 1000;
+const OUTSIDE = "A save went on outside its turn: all that follows an answer is sent through `next`.";
 
 let line: readonly Turn[] = [];
 let current: Turn | undefined;
-const waiting = new Set<{ name?: string; goNow: () => void }>();
+/** Those that a list is read for. */
+let entries: readonly string[] | undefined;
 const watchers = new Set<() => void>();
+let getGeneration = (): number | undefined => undefined;
+
+/** `get` gives another number whenever person or workspace change. */
+export function setGeneration(get: typeof getGeneration): void {
+  getGeneration = get;
+}
 
 function setLine(turns: readonly Turn[]): void {
   line = turns;
@@ -52,10 +62,12 @@ function setLine(turns: readonly Turn[]): void {
 
 function openTurn({ about = new Set(), switches }: Partial<Pick<Turn, "about" | "switches">> = {}): Turn {
   const { promise: ended, resolve } = Promise.withResolvers<boolean>();
+  const pressedIn = getGeneration();
   const turn: Turn = {
     about,
     switches,
     requests: 0,
+    isCurrent: () => getGeneration() === pressedIn,
     since: Date.now(),
     ended,
     end(isSaved) {
@@ -66,13 +78,13 @@ function openTurn({ about = new Set(), switches }: Partial<Pick<Turn, "about" | 
   return turn;
 }
 
-function within<Result>(turn: Turn, act: () => Result): Result {
-  const outer = current;
-  current = turn;
+function within<Result>(turn: Turn | undefined, act: () => Result, ids = entries): Result {
+  const outer = [current, entries] as const;
+  [current, entries] = [turn, ids];
   try {
     return act();
   } finally {
-    current = outer;
+    [current, entries] = outer;
   }
 }
 
@@ -115,7 +127,14 @@ export function refuseAsCommand(): void {
 }
 
 /** The records of the save that asks, by their paths. */
-export const recordsInTurn = (): string[] => [...(current?.about ?? [])];
+export function recordsInTurn(): string[] {
+  if (!current) throw new Error(OUTSIDE);
+  return [...current.about];
+}
+
+/** What `read` asks lists for is about these of their entries alone. */
+export const aboutEntries = <Result>(ids: readonly string[], read: () => Result): Result =>
+  within(current, read, ids);
 
 /** Notes what was stored as the save that asks writes: in that lies what it changes. */
 export function noteFound(stored: unknown): void {
@@ -130,12 +149,13 @@ type Leave = (how: "saved" | "failed" | "goes on") => void;
 export const outsideLine: Leave = () => {};
 
 /** Comes back when it is the request's turn, with what to call once that is answered. */
-export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): Promise<Leave> {
+export async function joinLine({ about, kind }: LinedRequest): Promise<Leave> {
   const isPressed = current !== undefined;
   const turn = current ?? openTurn();
-  for (const record of about) turn.about.add(record);
-  if (!turn.isCurrent) {
-    turn.isCurrent = isCurrent;
+  for (const record of about)
+    for (const part of entries?.map((id) => record + path`/${id}`.url) ?? [record]) turn.about.add(part);
+  if (!turn.hasJoined) {
+    turn.hasJoined = true;
     setLine([...line, turn]);
   }
   turn.requests++;
@@ -147,15 +167,22 @@ export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): 
     if (how === "goes on" || !isPressed) turn.end(how !== "failed");
   };
 
-  if (turn.switches === false)
+  if (turn.switches === "off")
     for (const earlier of turnsBefore(turn))
-      if (earlier.switches !== false)
+      if (earlier.switches !== "off")
         earlier.refusal ??= refused("This was turned off meanwhile, so nothing was sent.");
   try {
     stopUnless(turn.isCurrent);
-    const hasWaited = await comesUp(turn, kind === "value" ? name : undefined);
-    if (hasWaited) stopUnless(turn.isCurrent);
-    if (turn.refusal && (kind === "command" || (kind === "value" && turn.switches))) throw turn.refusal;
+    for (let earlier = heldBackBy(turn); earlier; earlier = heldBackBy(turn)) {
+      const isSaved = await endOf(earlier);
+      stopUnless(turn.isCurrent);
+      if (!isSaved && turn.switches !== "off")
+        turn.refusal ??= refused(
+          "An earlier change here couldn't be saved, so nothing was sent. Check it, then press again.",
+        );
+    }
+    if (turn.refusal && (kind === "command" || (kind === "save" && turn.switches === "on")))
+      throw turn.refusal;
   } catch (error) {
     leave("failed");
     throw error;
@@ -164,59 +191,39 @@ export async function joinLine({ about, kind, name, isCurrent }: LinedRequest): 
   return leave;
 }
 
+/** The record that is made in a list: an entry of its own, each time. */
+export const newEntryOf = (list: string) => `${list}/`;
+
 /** Whether one of two records is the other, or a list that holds it. */
-export const touch = (a: string, b: string) => a === b || a.startsWith(`${b}/`) || b.startsWith(`${a}/`);
+export const touch = (a: string, b: string) =>
+  (a === b && !a.endsWith("/")) || a.startsWith(`${b}/`) || b.startsWith(`${a}/`);
 export const isAboutSame = (a: { about: ReadonlySet<string> }, b: { about: ReadonlySet<string> }) =>
   [...a.about].some((one) => [...b.about].some((other) => touch(one, other)));
 const turnsBefore = (turn: Turn) =>
   line.slice(0, Math.max(0, line.indexOf(turn))).filter((earlier) => isAboutSame(earlier, turn));
 
-/** Waits for the turns before, unless the page goes sooner: then what is sent belongs to the session that ends. */
-async function comesUp(turn: Turn, name?: string): Promise<boolean> {
-  const mustPass = (earlier: Turn) =>
-    earlier.isCurrent!() &&
-    (turn.switches !== false || (earlier.switches !== undefined && earlier.hasWritten));
-  const { promise: isGoing, resolve } = Promise.withResolvers<"going">();
-  const self = { name, goNow: () => resolve("going") };
-  let hasWaited = false;
-  waiting.add(self);
-  try {
-    for (;;) {
-      const earlier = turnsBefore(turn).find(mustPass);
-      if (!earlier) return hasWaited;
-      hasWaited = true;
-      const timer = setTimeout(() => void endIfStuck(earlier), IDLE_MS);
-      const end = await Promise.race([earlier.ended, isGoing]);
-      clearTimeout(timer);
-      if (end === "going") return false;
-      if (!end && turn.switches !== false)
-        turn.refusal ??= refused(
-          "An earlier change here couldn't be saved, so nothing was sent. Check it, then press again.",
-        );
-    }
-  } finally {
-    waiting.delete(self);
-  }
+const heldBackBy = (turn: Turn) =>
+  turnsBefore(turn).find(
+    (earlier) => earlier.isCurrent() && (turn.switches !== "off" || (earlier.switches && earlier.hasWritten)),
+  );
+
+function endOf(turn: Turn): Promise<boolean> {
+  const timer = setTimeout(() => void endIfStuck(turn), IDLE_MS);
+  return turn.ended.finally(() => clearTimeout(timer));
 }
 
 /** A request that should have gone through `next` would wait for its own turn for ever. */
 async function endIfStuck(turn: Turn): Promise<void> {
   if (turn.requests > 0 || !line.includes(turn)) return;
   turn.end(true);
-  throw new Error("A save went on outside its turn: all that follows an answer is sent through `next`.");
-}
-
-/** For a page that goes: of each value that waits the newest is sent, and no command. */
-export function sendWhatWaits(): void {
-  const newest = new Map([...waiting].map((it) => [it.name, it]));
-  for (const [name, { goNow }] of newest) if (name) goNow();
+  throw new Error(OUTSIDE);
 }
 
 /** The ends of all saves under way. */
 export const savesUnderWay = (): Promise<boolean>[] => line.map(({ ended }) => ended);
 
 /** Whether something would be lost if the page went now, as it waits or follows an answer. */
-export const hasUnsent = (): boolean => waiting.size > 0 || line.some(({ hasSteps }) => hasSteps);
+export const hasUnsent = (): boolean => line.some(({ hasSteps, hasWritten }) => hasSteps || !hasWritten);
 
 /** Since when the oldest save under way has been pressed. */
 export const savingSince = (): number | undefined => line[0]?.since;
@@ -226,7 +233,4 @@ export function watchLine(notify: () => void): () => void {
   return () => void watchers.delete(notify);
 }
 
-export function clearLine(): void {
-  waiting.clear();
-  setLine([]);
-}
+export const clearLine = (): void => setLine([]);

@@ -1,9 +1,11 @@
 /** What pages do when a save is slow, fails or loses its answer, and the next press doesn't wait for it. */
 import { screen } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { Bundle, CostLot } from "#core/api/records/inventory.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import type { Workflow } from "#core/api/records/repricer-workflows.ts";
+import type { ProductSearchHit } from "#core/api/records/shipments.ts";
 import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
 import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
@@ -209,4 +211,52 @@ test("a save that takes long is told of in one quiet word, which goes with it", 
   await save.release();
   await page.pass(500);
   expect(page.toasts()).not.toContain("Still being saved");
+});
+
+test("of products added to a shipment one after another only those that failed are missing", async () => {
+  const page = await openPlan("Best sellers", "?step=products");
+  const hits = await page.ask<ProductSearchHit[]>(`GET /shipments/search?q=B0&plan_id=${page.plan.id}`);
+  const known = page.plan.items.map((item) => item.seller_sku);
+  const skus = hits.flatMap(({ seller_sku: sku }) => (sku && !known.includes(sku) ? [sku] : [])).slice(0, 3);
+  page.control.fault({ path: "/shipments/*", method: "POST", status: 500, times: 1 });
+  const first = page.hold("POST /shipments/*/items");
+  for (const sku of skus) {
+    await fill(page, "Search your products", sku);
+    await page.pass(300);
+    await page.user.type(field(`Units of ${sku}`), "{Enter}");
+    await page.settled();
+  }
+  await first.release();
+  const added = (await page.stored()).items.map((item) => item.seller_sku);
+  expect(skus.map((sku) => added.includes(sku))).toEqual([false, true, true]);
+});
+
+describe("of two workflows", () => {
+  async function openWorkflows() {
+    const page = await openPage("/repricer/workflows");
+    const stored = () => page.ask<Workflow[]>("GET /repricer/workflows");
+    const [on, , off] = (await stored()) as [Workflow, Workflow, Workflow];
+    const turn = ({ name }: Workflow) => page.user.click(page.main.getByLabelText(`${name} on`));
+    return { page, stored, on, off, turn };
+  }
+
+  test("one isn't run with a colleague's changes, though the other was just saved with the same", async () => {
+    const { page, on, off, turn } = await openWorkflows();
+    await turn(off);
+    await page.settled();
+    await page.ask(`PUT /repricer/workflows/${on.id}`, { ...on, filters: off.filters, actions: off.actions });
+    await page.press("Run now");
+    expect(page.sent("POST */run")).toEqual([]);
+    expect(page.toasts().at(-1)).toMatch(/^This has changed since/);
+  });
+
+  test("one is turned on while the other is turned off", async () => {
+    const { page, stored, on, off, turn } = await openWorkflows();
+    const read = page.hold("GET /repricer/workflows");
+    await turn(off);
+    await turn(on);
+    await read.release();
+    const isOn = async ({ id }: Workflow) => (await stored()).find((it) => it.id === id)?.enabled;
+    expect([await isOn(off), await isOn(on)]).toEqual([true, false]);
+  });
 });

@@ -1,5 +1,5 @@
 import { LAST_WORK_MS } from "#shared/limits.ts";
-import { hasUnsent, savesUnderWay, sendWhatWaits } from "../api/write-line.ts";
+import { hasUnsent, savesUnderWay } from "../api/write-line.ts";
 import { createStore } from "./store.ts";
 
 const unsaved = new Set<{ what: string }>();
@@ -68,9 +68,6 @@ function ask(text: string): Promise<boolean> {
 }
 
 const lastWrites = new Set<() => void>();
-const sendLastWrites = () => {
-  for (const send of lastWrites) send();
-};
 
 /** Until the returned function is called, `send` runs right before the window, the workspace or the session is left. */
 export function beforeLeaving(send: () => void): () => void {
@@ -78,13 +75,11 @@ export function beforeLeaving(send: () => void): () => void {
   return () => void lastWrites.delete(send);
 }
 
-/** There is no later: what stands in line goes out at once. */
-export function leaveAtOnce(): void {
-  sendLastWrites();
-  sendWhatWaits();
+export function sendLastWrites(): void {
+  for (const send of lastWrites) send();
 }
 
-window.addEventListener("pagehide", leaveAtOnce);
+window.addEventListener("pagehide", sendLastWrites);
 window.addEventListener("beforeunload", (event) => {
   sendLastWrites();
   if (hasUnsent()) event.preventDefault();

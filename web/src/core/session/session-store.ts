@@ -2,7 +2,7 @@ import type { AuthState, Seat } from "#shared/ipc.ts";
 import { setAuthProvider } from "../api/client.ts";
 import { setDataMode } from "../api/data-mode.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
-import { leaveAtOnce } from "./leaving.ts";
+import { sendLastWrites } from "./leaving.ts";
 import { readStorage, writeStorage } from "./storage.ts";
 import { createStore } from "./store.ts";
 
@@ -101,7 +101,7 @@ export function takeRefusal(): Refusal | null {
 
 /** The very next request carries the new workspace. */
 export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
-  leaveAtOnce();
+  sendLastWrites();
   const { host, generation, choice, workspaceId: chosen } = sessionStore.get();
   const wasTheirs = !chosen || choice.email === host?.email;
   untoldRefusal = refused ? { workspaceId: workspaceInUse(), wasTheirs } : null;

@@ -10,7 +10,7 @@ const handled = new Set<string>();
 /** Gives a new account the name that was typed when it was created. Draws nothing. */
 export function SignupNameSync() {
   const { me } = useAuth();
-  const { mutate: saveName } = useUpdateDisplayName();
+  const saveName = useUpdateDisplayName();
 
   useEffect(() => {
     if (!me?.user_id || handled.has(me.user_id)) return;
@@ -19,7 +19,7 @@ export function SignupNameSync() {
     handled.add(me.user_id);
     clearPendingProfile();
     const isOther = profile.email && profile.email !== me.email.trim().toLowerCase();
-    if (!isOther && hasRejectedDisplayName({ me })) saveName(profile.name);
+    if (!isOther && hasRejectedDisplayName({ me })) saveName(profile.name).catch(() => {});
   }, [me, saveName]);
   return null;
 }

@@ -1,5 +1,5 @@
-import { useMutation, useQueryClient } from "@tanstack/react-query";
-import { useMemo } from "react";
+import { useQueryClient } from "@tanstack/react-query";
+import { useCallback, useMemo } from "react";
 import { isRecord } from "../api/api-error.ts";
 import { endpoints, qk } from "../api/endpoints.ts";
 import { useAuthOrNull } from "./desktop-auth-context.tsx";
@@ -37,22 +37,26 @@ export function useDisplayName(): DisplayName {
   }, [me, session]);
 }
 
-/** Saves a display name. Callers tell the person when it fails. */
-export function useUpdateDisplayName() {
+/** Gives what saves a display name. Callers tell the person when it fails. */
+export function useUpdateDisplayName(): (name: string) => Promise<string | undefined> {
   const cache = useQueryClient();
-  const userRecords = {
-    queryKey: qk.me,
-    predicate: ({ queryKey }: { queryKey: readonly unknown[] }) => queryKey[1] !== "notifications",
-  };
-  return useMutation({
-    mutationFn: (name: string) => endpoints.updateProfile({ display_name: name }),
-    onSuccess: ({ display_name }) => {
-      cache.setQueriesData(userRecords, (record: unknown) =>
-        isRecord(record) && record.user_id ? { ...record, display_name } : record,
-      );
-      return cache.invalidateQueries(userRecords);
+  return useCallback(
+    async (name) => {
+      const userRecords = {
+        queryKey: qk.me,
+        predicate: ({ queryKey }: { queryKey: readonly unknown[] }) => queryKey[1] !== "notifications",
+      };
+      try {
+        const { display_name } = await endpoints.updateProfile({ display_name: name });
+        cache.setQueriesData(userRecords, (record: unknown) =>
+          isRecord(record) && record.user_id ? { ...record, display_name } : record,
+        );
+        return display_name;
+      } finally {
+        // The name may have been saved all the same.
+        void cache.invalidateQueries(userRecords);
+      }
     },
-    // The name may have been saved all the same.
-    onError: () => cache.invalidateQueries(userRecords),
-  });
+    [cache],
+  );
 }

@@ -3,7 +3,7 @@ import { textsIn } from "#core/api/api-error.ts";
 import { useAuthOrNull } from "./desktop-auth-context.tsx";
 import { readPendingProfile } from "./pending-profile.ts";
 import { readStorageJson, writeStorage } from "./storage.ts";
-import { useDisplayName, useUpdateDisplayName } from "./use-display-name.ts";
+import { useDisplayName } from "./use-display-name.ts";
 
 const KEY = "zq.name-prompt.dismissed.v1";
 const KEPT = 20;
@@ -20,16 +20,10 @@ function rememberDismissal(userId: string): void {
 /** People who dismissed the prompt since the page started, for where nothing can be stored. */
 const dismissedHere = new Set<string>();
 
-interface SubmitCallbacks {
-  onSuccess?: (name: string | null) => void;
-  onError?: (error: Error) => void;
-}
-
 /** The question for a name that the home page asks of people without one. */
 export function useNamePrompt() {
   const userId = useAuthOrNull()?.me?.user_id;
   const { missing } = useDisplayName();
-  const save = useUpdateDisplayName();
   const [, redraw] = useReducer((count: number) => count + 1, 0);
 
   const open =
@@ -39,11 +33,6 @@ export function useNamePrompt() {
     !dismissedIds().includes(userId) &&
     !readPendingProfile();
 
-  const submit = useCallback(
-    (name: string, { onSuccess, onError }: SubmitCallbacks = {}) =>
-      save.mutate(name, { onSuccess: ({ display_name }) => onSuccess?.(display_name ?? null), onError }),
-    [save.mutate],
-  );
   const dismiss = useCallback(() => {
     if (!userId) return;
     rememberDismissal(userId);
@@ -51,5 +40,5 @@ export function useNamePrompt() {
     redraw();
   }, [userId]);
 
-  return { open, save, submit, dismiss };
+  return { open, dismiss };
 }

@@ -1,7 +1,7 @@
 import { ApiError, isApiError } from "#core/api/api-error.ts";
 import { savesInDoubt } from "#core/api/client.ts";
 import { isOwnWork } from "#core/api/own-saves.ts";
-import { inSteps, noteFound } from "#core/api/write-line.ts";
+import { aboutEntries, inSteps, noteFound } from "#core/api/write-line.ts";
 import { type EditedParts, isSame, keepEdits } from "./values.ts";
 
 /** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
@@ -128,6 +128,6 @@ export const readListed =
     wholeOf: (record: Listed) => Whole,
   ) =>
   async () => {
-    const record = (await list()).find((listed) => listed.id === id);
+    const record = (await aboutEntries([id], list)).find((listed) => listed.id === id);
     return record && wholeOf(record);
   };

@@ -47,8 +47,11 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   key?: MutationKey;
   /** Whether a write under way already brings what a press asks for. Otherwise only one of the same input does. */
   joins?: (underWay: Input, input: Input) => boolean;
-  /** Whether it turns something on or off. Turning off waits for no other save, and stops what was still to be sent. */
-  switches?: (input: Input) => boolean | undefined;
+  /**
+   * Which way it turns its record, if it does. One that is saved whole and on counts as turned on. Turning off waits
+   * only for a switch that is on its way, and stops what acts on the record and is still to be sent.
+   */
+  switches?: (input: Input) => "on" | "off" | undefined;
 }
 
 interface WriteState<Answer> {

@@ -64,7 +64,7 @@ export const parseCompetitor = (input: string) =>
   apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input }, onlyAsks: true });
 
 export const addCompetitor = (competitor: TrackSellerRequest) =>
-  apiClient.post<OfferWatchSeller>("/competitors", { body: competitor, about: "/competitors" });
+  apiClient.post<OfferWatchSeller>("/competitors", { body: competitor });
 
 export const updateCompetitor = (
   id: string,

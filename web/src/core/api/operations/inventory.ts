@@ -29,9 +29,10 @@ export const inventory = (query: object = {}) => apiClient.get("/inventory", { q
 export const syncInventory = () =>
   apiClient.post<{ listings?: string; [other: string]: unknown }>("/inventory/sync", { onlyAsks: true });
 
-export const inventoryOverview = () =>
+/** A save names the parts that it reads. */
+export const inventoryOverview = (...parts: ("bundles" | "preferences" | "sku-settings")[]) =>
   apiClient.get<InventoryOverview>("/inventory/overview", {
-    about: ["/inventory/bundles", "/inventory/preferences", "/inventory/sku-settings"],
+    about: parts.map((part) => `/inventory/${part}`),
   });
 
 export const checkInventoryListings = () =>

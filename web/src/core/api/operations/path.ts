@@ -1,20 +1,16 @@
 import { type DataPlane, planePrefix } from "../plane.ts";
 
-/** Up to its first id a path names a record. Built right before it is used, so few are kept. */
-const records = new Map<string, string>();
-const KEPT = 1000;
-
-/** A path whose arguments each stay one segment, whatever they hold: a name that was cut may end in half an emoji. */
-export function path(texts: readonly string[], ...segments: string[]): string {
-  const ids = segments.map((segment) => encodeURIComponent(segment.toWellFormed()));
-  const whole = String.raw({ raw: texts }, ...ids);
-  if (records.size >= KEPT) records.clear();
-  records.set(whole, `${texts[0]}${ids[0] ?? ""}`);
-  return whole;
+/** Where a request goes, and the record that this leads to or into: the path up to its first id. */
+export interface Path {
+  url: string;
+  record?: string;
 }
 
-/** The record that a path leads to or into. Undefined for a list and for what there is only one of. */
-export const recordOf = (path: string): string | undefined => records.get(path);
+/** A path whose arguments each stay one segment, whatever they hold: a name that was cut may end in half an emoji. */
+export function path(texts: readonly string[], ...segments: string[]): Path {
+  const ids = segments.map((segment) => encodeURIComponent(segment.toWellFormed()));
+  return { url: String.raw({ raw: texts }, ...ids), record: ids[0] && texts[0] + ids[0] };
+}
 
 /** A `path` that both planes have, the Keepa one below "/keepa". */
 export const pathOn =

@@ -32,7 +32,7 @@ export const trackedSellers = (query: TrackedSellerListParams = {}) =>
   apiClient.get<TrackedSeller[]>("/keepa/competitors", { query });
 
 export const trackSeller = (seller: TrackSellerRequest) =>
-  apiClient.post<TrackedSeller>("/keepa/competitors", { body: seller, about: "/keepa/competitors" });
+  apiClient.post<TrackedSeller>("/keepa/competitors", { body: seller });
 
 export const updateTrackedSeller = (id: string, changes: TrackedSellerChanges) =>
   apiClient.patch(path`/keepa/competitors/${id}`, { body: changes });

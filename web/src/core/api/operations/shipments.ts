@@ -59,6 +59,7 @@ export const shipmentsApi = {
     apiClient.post<ShipmentPlan>(path`/shipments/${id}/boxes/case-pack`, {
       body: { replace, expected_revision },
       sets: true,
+      actsOnStored: true,
     }),
   casePackPreview: (id: string, replace = true) =>
     apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, {
@@ -84,10 +85,11 @@ export const shipmentsApi = {
     apiClient.blob(path`/shipments/${id}/shipments/${shipmentId}/${kind}.pdf`),
   /** Each call is a command of its own, also after one whose answer was lost. */
   amazon: (id: string, step: AmazonStep, body?: object, key = newIdempotencyKey()) =>
-    apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/` + step, {
+    apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/`.url + step, {
       body,
       headers: keyed(key),
       about: path`/shipments/${id}`,
+      actsOnStored: true,
       onlyAsks: step === "refresh",
     }),
   importFromAmazon: (key = newIdempotencyKey()) =>

@@ -72,7 +72,7 @@ export const bulkLeads = (command: LeadBulkRequest, plane?: DataPlane) =>
     body: command,
     mayAnswerEmpty: true,
     sets: true,
-    about: pathOn(plane)`/leads`,
+    about: command.ids.map((id) => pathOn(plane)`/leads/${id}`),
   });
 
 export const exportLeads = (query: LeadFilterQuery, plane?: DataPlane) =>
@@ -120,8 +120,7 @@ export const savedItems = (query: SavedItemQuery = {}, plane?: DataPlane) =>
   apiClient.get<SavedItem[]>(pathOn(plane)`/saved`, { query });
 
 export function saveItem(item: SavedItemInput) {
-  const plane = planeOf(item.data.source);
-  return apiClient.post<SavedItem>(pathOn(plane)`/saved`, { body: item, about: pathOn(plane)`/saved` });
+  return apiClient.post<SavedItem>(pathOn(planeOf(item.data.source))`/saved`, { body: item });
 }
 
 export const updateSaved = (id: string, changes: SavedItemChanges, plane?: DataPlane) =>

@@ -7,7 +7,7 @@ import { integrationsQuery } from "#core/api/queries.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
-import { begunFrom, type Edit, sendWhole } from "#ui/form/read-then-write.ts";
+import { begunFrom, type Edit, readListed, sendWhole } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
@@ -163,7 +163,9 @@ function update(rule: AlertRule, edit: Edit<AlertRuleFormValues>): Promise<Alert
   const plane = rulePlane(rule);
   return sendWhole(
     // Of a rule that is gone, the service tells when it is written.
-    async () => alertRuleToForm((await endpoints.alertRules(plane)).find(({ id }) => id === rule.id) ?? rule),
+    async () =>
+      (await readListed(() => endpoints.alertRules(plane), rule.id, alertRuleToForm)()) ??
+      alertRuleToForm(rule),
     (values) => endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), plane),
   )((held) => keepRuleEdits(edit.edited, begunFrom(edit, held), held));
 }

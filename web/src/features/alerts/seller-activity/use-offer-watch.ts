@@ -66,7 +66,7 @@ const changeSettings = sendWhole(
 export const useSetSellerActivityEnabled = () =>
   useOfferWatchWrite({
     send: (enabled: boolean) => changeSettings({ enabled }),
-    switches: (on) => on,
+    switches: (on) => (on ? "on" : "off"),
     stores: qk.competitorSettings,
     says: ({ enabled }) => `Seller activity alert ${enabled ? "enabled" : "paused"}`,
     fails: "Couldn't change the alert",

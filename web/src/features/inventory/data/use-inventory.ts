@@ -13,14 +13,14 @@ import { bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
 
 export const useInventoryOverview = () =>
-  useQuery({ queryKey: qk.inventoryOverview, queryFn: endpoints.inventoryOverview });
+  useQuery({ queryKey: qk.inventoryOverview, queryFn: () => endpoints.inventoryOverview() });
 
 export const useSkuCostLots = (sku: string) =>
   useQuery({ queryKey: qk.skuCostLots(sku), queryFn: () => endpoints.costLots(sku) });
 
 const inputOf = (bundle: Bundle) => bundleBody(bundleValues(bundle));
 
-const readBundles = async () => (await endpoints.inventoryOverview()).bundles;
+const readBundles = async () => (await endpoints.inventoryOverview("bundles")).bundles;
 
 export const bundleSaver = (opened?: string) =>
   saveListed(opened, {
@@ -95,7 +95,7 @@ export function useInventoryMutations() {
       send: (edit: Edit<RestockPlanSettings>) =>
         sendEdit(
           edit,
-          async () => (await endpoints.inventoryOverview()).preferences,
+          async () => (await endpoints.inventoryOverview("preferences")).preferences,
           endpoints.putInventoryPreferences,
         ),
       refreshes,

@@ -2,7 +2,7 @@ import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { aboutEntries, inSteps } from "#core/api/write-line.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
@@ -49,7 +49,9 @@ export function SkuSourcingTab({
     send: (settings, unedited) =>
       inSteps(async (next) => {
         const { seller_sku } = row;
-        const { rows, preferences } = await endpoints.inventoryOverview();
+        const { rows, preferences } = await aboutEntries([seller_sku], () =>
+          endpoints.inventoryOverview("sku-settings", "preferences"),
+        );
         const stored = rows?.find((other) => other.seller_sku === seller_sku);
         return next(() =>
           newerNotes.send(

@@ -43,7 +43,7 @@ export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail
       const save = () => repricerApi.updateListing(settings.id, changes);
       return changes.enabled ? sendByRules(detail, save) : save();
     },
-    switches: ({ enabled }) => enabled,
+    switches: ({ enabled }) => (enabled === undefined ? undefined : onOff(enabled)),
     says: (_, changes) => saidOf(changes),
     ...repricerWrite("Not saved"),
   });

@@ -43,7 +43,7 @@ function AutomationCard({
   const { canWrite } = useRepricerRole();
   const turn = useRepricerWrite({
     send: repricerApi.setAutomation,
-    switches: (on) => on,
+    switches: (on) => (on ? "on" : "off"),
     says: (_, on) =>
       on
         ? "Automatic repricing is on."

@@ -3,7 +3,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { ChangedMeanwhile, sendWhole } from "#ui/form/read-then-write.ts";
+import { ChangedMeanwhile, readListed, sendWhole } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
@@ -16,7 +16,7 @@ import { actionSummary, scheduledDeeds, triggerSummary, workflowBody } from "./w
 
 /** Turning one on is about what it does on screen; turning it off always goes through. */
 async function readAfresh(shown: Workflow, turnsOn: boolean) {
-  const stored = (await repricerApi.workflows()).find(({ id }) => id === shown.id);
+  const stored = await readListed(repricerApi.workflows, shown.id, (workflow) => workflow)();
   if (!stored) throw new Error("This workflow has been deleted.");
   if (turnsOn && !isSame(scheduledDeeds(stored), scheduledDeeds(shown))) throw new ChangedMeanwhile();
   return workflowBody(stored);
@@ -31,7 +31,7 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
         () => readAfresh(workflow, enabled),
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),
-    switches: (on) => on,
+    switches: (on) => (on ? "on" : "off"),
     says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
     fails: "Not changed",
   });

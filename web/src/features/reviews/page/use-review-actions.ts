@@ -84,7 +84,7 @@ export function useReviewActions() {
     }),
     createCampaign: useWrite({
       ...write("Couldn't save the campaign"),
-      switches: ({ turnsOn }) => turnsOn || undefined,
+      switches: ({ turnsOn }) => (turnsOn ? "on" : undefined),
       send: ({ save, settings, turnsOn }: NewCampaignPress) => save({ settings, turnsOn }),
       says: "Campaign saved",
     }),
@@ -97,13 +97,13 @@ export function useReviewActions() {
       ...write("Couldn't turn the campaign on"),
       send: (campaign: ReviewCampaign) =>
         sendListed(campaign, endpoints.reviewCampaigns, settingsOf, endpoints.activateReviewCampaign),
-      switches: () => true,
+      switches: () => "on",
       says: "Campaign on: the next scheduled run sends requests for due orders",
     }),
     pause: useWrite({
       ...write("Couldn't pause the campaign"),
       send: endpoints.pauseReviewCampaign,
-      switches: () => false,
+      switches: () => "off",
       says: "Campaign paused: it sends nothing more",
     }),
     remove: useWrite({

@@ -28,7 +28,7 @@ function WatchSwitch({ seller }: OfSeller) {
   const canEdit = useCanEdit();
   const change = useWrite({
     send: (isOn: boolean) => endpoints.updateTrackedSeller(seller.id, watchPatch(isOn)),
-    switches: (isOn) => isOn,
+    switches: (isOn) => (isOn ? "on" : "off"),
     refreshes: after.trackedSeller,
     says: (_, isOn) => (isOn ? "Tracking resumed" : "Tracking paused"),
     fails: "Couldn't change tracking",

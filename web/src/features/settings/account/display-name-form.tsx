@@ -25,8 +25,8 @@ export function DisplayNameForm() {
     unsaved: "your name",
     schema,
     defaults: { display_name: current },
-    send: ({ display_name }) => update.mutateAsync(display_name),
-    saved: ({ display_name }) => ({ display_name: singleSpaced(display_name ?? "") }),
+    send: ({ display_name }) => update(display_name),
+    saved: (name) => ({ display_name: singleSpaced(name ?? "") }),
     says: "Name saved",
     fails: false,
     onError(error): void {

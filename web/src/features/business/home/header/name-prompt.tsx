@@ -2,16 +2,19 @@ import { X } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
 import { toast } from "sonner";
 import { displayNameError } from "#core/session/display-name.ts";
+import { useUpdateDisplayName } from "#core/session/use-display-name.ts";
 import { useNamePrompt } from "#core/session/use-name-prompt.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
 
 export function NamePrompt() {
   const id = useId();
-  const { open, save, submit, dismiss } = useNamePrompt();
+  const { open, dismiss } = useNamePrompt();
+  const save = useWrite({ send: useUpdateDisplayName(), fails: false });
   const [typed, setTyped] = useState("");
   const [message, setMessage] = useState<string>();
   if (!open) return null;
@@ -20,8 +23,8 @@ export function NamePrompt() {
     event.preventDefault();
     const problem = displayNameError(typed) ?? undefined;
     setMessage(problem);
-    if (problem || save.isPending) return;
-    submit(typed, {
+    if (problem || save.pending) return;
+    save.run(typed, {
       onSuccess: (name) => toast.success(name ? `Thanks, ${name.split(" ")[0]}.` : "Name saved."),
       onError: (error) => setMessage(failureText(error, "Couldn't save your name. Try again.")),
     });
@@ -56,7 +59,7 @@ export function NamePrompt() {
             }}
           />
         </FormField>
-        <Button type="submit" loading={save.isPending} disabled={save.isPending}>
+        <Button type="submit" loading={save.pending} disabled={save.pending}>
           Save
         </Button>
         <Button

@@ -19,7 +19,7 @@ import {
   leadFormDefaults,
 } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
-import { type LeadService, sendEdits, sendEditsAtOnce } from "./send-edits.ts";
+import { type LeadService, sendEdits } from "./send-edits.ts";
 
 const AUTOSAVE_WAIT_MS = 400;
 
@@ -50,10 +50,8 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
   const editedTags: string[] = [];
   /** Until then nobody is taken to have changed the lead since the last answer. */
   let freshUntil = 0;
-  let isReading = false;
   let shownTags = leadFormDefaults(baseline()).tags;
   let edits = 0;
-  let flushes = 0;
   let status: AutosaveStatus = "idle";
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOpen = false;
@@ -87,7 +85,6 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
   function flush(): Promise<void> {
     cancel();
     if (status === "deleted") return Promise.resolve();
-    const turn = ++flushes;
     const flushed = new Map(unsaved);
     const typed = copyOf(values());
     typed.tags = withTagEdits(leadFormDefaults(baseline()).tags, typed.tags, editedTags);
@@ -95,15 +92,12 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
     const valid = [...flushed.keys()].filter((name) => !invalid.includes(name));
     storeEdits(unsent, baseline(), typed, valid);
 
-    return queueLeadTask(leadKey(baseline()), async (isEarly) => {
-      // Side by side, an older copy could arrive last.
-      if (isEarly && turn !== flushes) return;
+    return queueLeadTask(leadKey(baseline()), async () => {
       const isDue = hasDueEdits(unsent, baseline());
       if (isDue) setStatus("saving");
       try {
-        if (isEarly) await sendEditsAtOnce(unsent, baseline(), service);
-        else if (isDue && !(await readAfresh())) return;
-        else if (!(await sendEdits(unsent, baseline(), service))) return;
+        if (isDue && !(await readAfresh())) return;
+        if (!(await sendEdits(unsent, baseline(), service))) return;
         if (isDue) freshUntil = Date.now() + ASK_AGAIN_MS;
       } catch (error) {
         freshUntil = 0;
@@ -125,15 +119,11 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
   }
 
   /** Answers false in a workspace that was left. */
-  async function readAfresh(): Promise<boolean> {
-    if (Date.now() <= freshUntil) return true;
-    isReading = true;
-    return Boolean(await service.read().finally(() => (isReading = false)));
-  }
+  const readAfresh = async () => Date.now() <= freshUntil || Boolean(await service.read());
 
   /** A save that failed gets another try. */
   function flushPending() {
-    if (timer !== undefined || status === "error" || isReading) void flush();
+    if (timer !== undefined || status === "error") void flush();
   }
 
   return {

@@ -7,6 +7,7 @@ import type { Unsent } from "#core/session/unsent.ts";
 import { keepListEdits } from "#ui/form/values.ts";
 import { tagKey } from "../../tags/tag-names.ts";
 import { type LeadRef, leadKey } from "../lead.ts";
+import { isOwnMove } from "../own-moves.ts";
 import {
   differingFields,
   LEAD_FIELDS,
@@ -109,8 +110,10 @@ export function overtakenFields(unsent: Unsent, lead: PlaneLead): LeadField[] {
   const kept = keptUnder(unsent, leadKey(lead));
   if (!kept) return [];
   const stored = leadFormDefaults(lead);
+  const isOwn = (name: LeadField) =>
+    name === "tags" || kept.replaces.includes(markOf(stored, name)) || (name === "status" && isOwnMove(lead));
   return differingFields(lead, { ...stored, ...kept.typed }).filter(
-    (name) => kept.held.includes(name) || (name !== "tags" && !kept.replaces.includes(markOf(stored, name))),
+    (name) => kept.held.includes(name) || !isOwn(name),
   );
 }
 

@@ -57,18 +57,17 @@ test("a late answer keeps what was typed since and brings in what a colleague ch
   screen.getByText("Fix the highlighted field to save it");
 });
 
-test.each([
-  ["closing the window", () => window.dispatchEvent(new Event("pagehide"))],
-  ["leaving the workspace", () => chooseWorkspace(WORKSPACES.live.id)],
-])("%s sends an edit that waits behind an unanswered save", async (_, leave) => {
+test("an edit that waits behind an unanswered save as its workspace is left is sent on the return", async () => {
   const page = await openLead();
-  page.hold(SAVE);
+  const first = page.hold(SAVE);
   await page.fill(COST, "6");
   await page.pass(400);
   await page.fill(COST, "5");
-  act(() => void leave());
-  await page.settled();
-  expect(page.saves()).toHaveLength(2);
+  act(() => chooseWorkspace(WORKSPACES.live.id));
+  await first.release();
+  expect((await page.stored()).acquisition_cost).toBe("6.00");
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.pass(10_000);
   expect((await page.stored()).acquisition_cost).toBe("5.00");
 });
 
@@ -169,6 +168,32 @@ test("a save that arrived without an answer doesn't undo a colleague's correctio
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
+test.each(["table", "details"])(
+  "of two stages chosen in table and details the last stays: %s first",
+  async (first) => {
+    const page = await openLead();
+    await page.user.keyboard(" ");
+    const choose = {
+      async table() {
+        await page.user.click(screen.getByLabelText("Set status for selected leads"));
+        await page.user.click(screen.getByRole("option", { name: "Approved" }));
+      },
+      async details() {
+        await page.user.selectOptions(screen.getByLabelText("Stage", { selector: "select" }), "purchased");
+        await page.pass(400);
+      },
+    };
+    const answer = page.hold(first === "table" ? "POST /leads/bulk" : SAVE);
+    await choose[first as "table"]();
+    await page.settled();
+    await choose[first === "table" ? "details" : "table"]();
+    await page.settled();
+    await answer.release();
+    expect((await page.stored()).status).toBe(first === "table" ? "purchased" : "approved");
+    expect(page.toasts().join()).not.toMatch(/elsewhere/);
+  },
+);
+
 test("a stage doesn't replace a colleague's unseen", async () => {
   const page = await openLead();
   await page.ask(`PATCH /leads/${page.id}/fields`, { status: "rejected" });
@@ -243,7 +268,7 @@ test("held-back edits still go out after a round of sending them has thrown", as
   expect((await page.stored()).acquisition_cost).toBe("7.00");
 });
 
-test("of two saves sent together at closing the later wins, though the earlier arrives last", async () => {
+test("an edit typed behind an unanswered save as the window was to close is saved after it", async () => {
   const page = await openLead();
   const first = page.hold(SAVE);
   await page.fill(COST, "6");

@@ -1,46 +1,16 @@
-import { beforeLeaving } from "#core/session/leaving.ts";
 import { createStore } from "#core/session/store.ts";
 
-interface Entry {
-  key: string;
-  start(isEarly: boolean): void;
-}
+/** The last task of each lead that has unfinished ones. */
+const lastTasks = createStore<ReadonlyMap<string, Promise<unknown>>>(new Map());
 
-/** The unfinished tasks of all leads, in the order they came. */
-const unfinished = createStore<readonly Entry[]>([]);
-
-const startFirst = (key: string) =>
-  unfinished
-    .get()
-    .find((entry) => entry.key === key)
-    ?.start(false);
-
-/**
- * Runs a task when every earlier one of the same lead has ended, however that went. When the window closes or the
- * workspace is left there is no later, so it starts at once and is told so.
- */
-export function queueLeadTask<Result>(
-  key: string,
-  task: (isEarly: boolean) => Promise<Result>,
-): Promise<Result> {
-  return new Promise((resolve) => {
-    let hasStarted = false;
-    const stopWaiting = beforeLeaving(() => entry.start(true));
-    const entry: Entry = {
-      key,
-      start(isEarly) {
-        if (hasStarted) return;
-        hasStarted = true;
-        stopWaiting();
-        resolve(
-          task(isEarly).finally(() => {
-            unfinished.set(unfinished.get().filter((other) => other !== entry));
-            startFirst(key);
-          }),
-        );
-      },
-    };
-    unfinished.set([...unfinished.get(), entry]);
-    startFirst(key);
-  });
+/** Runs a task when every earlier one of the same lead has ended, however that went. */
+export function queueLeadTask<Result>(key: string, task: () => Promise<Result>): Promise<Result> {
+  const run = lastTasks.get().get(key)?.then(task, task) ?? task();
+  lastTasks.set(new Map([...lastTasks.get(), [key, run]]));
+  const leave = () => {
+    if (lastTasks.get().get(key) === run)
+      lastTasks.set(new Map([...lastTasks.get()].filter(([other]) => other !== key)));
+  };
+  run.then(leave, leave);
+  return run;
 }

@@ -3,6 +3,7 @@ import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { leadKey } from "../lead.ts";
+import { noteMove } from "../own-moves.ts";
 import {
   dropEdits,
   dueFields,
@@ -46,6 +47,7 @@ export async function sendEdits(
   { read, save }: LeadService,
 ): Promise<boolean> {
   async function carryOut(sent: LeadSave): Promise<boolean> {
+    if (sent.patch.status) noteMove([lead], sent.patch.status);
     try {
       if (!(await save(sent))) return false;
     } catch (error) {
@@ -78,13 +80,4 @@ export async function sendEdits(
   dropEdits(unsent, lead, marksOf(kept.typed, arrived), lost);
   const next = prepareSave(unsent, now, due);
   return !next || carryOut(next);
-}
-
-/** For when there is no later. The save before may still arrive after this one, so the edits stay kept. */
-export async function sendEditsAtOnce(unsent: Unsent, lead: PlaneLead, { save }: Pick<LeadService, "save">) {
-  const kept = keptUnder(unsent, leadKey(lead));
-  const overtaken = overtakenFields(unsent, lead);
-  const fields = kept ? typedFields(kept).filter((name) => !overtaken.includes(name)) : [];
-  const next = prepareSave(unsent, lead, fields);
-  if (next) await save(next);
 }

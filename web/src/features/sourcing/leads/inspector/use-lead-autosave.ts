@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { toast } from "sonner";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { inSteps } from "#core/api/write-line.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -106,8 +107,10 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const reanalysis = useWrite({
     send() {
       void autosave.flush();
-      return queueLeadTask(leadKey(lead), () =>
-        endpoints.patchLead(id, {}, true, plane).then(onPlane(plane)),
+      return inSteps((next) =>
+        queueLeadTask(leadKey(lead), () =>
+          next(() => endpoints.patchLead(id, {}, true, plane).then(onPlane(plane))),
+        ),
       );
     },
     ...writing,
@@ -130,8 +133,10 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   }
   const deletion = useWrite({
     send: () =>
-      queueLeadTask(leadKey(lead), () =>
-        sendSeen(0, countUnseen, () => endpoints.deleteLead(id, plane).then(autosave.forget)),
+      inSteps((next) =>
+        queueLeadTask(leadKey(lead), () =>
+          next(() => sendSeen(0, countUnseen, () => endpoints.deleteLead(id, plane).then(autosave.forget))),
+        ),
       ),
     refreshes: after.lead,
     says: "Lead deleted",

@@ -1,16 +1,16 @@
 import { toast } from "sonner";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Lead, LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
-import { inSteps } from "#core/api/write-line.ts";
-import { createStore } from "#core/session/store.ts";
+import { aboutEntries, inSteps } from "#core/api/write-line.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
+import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { truncateMiddle } from "#ui/table/model.ts";
 import { stageOf } from "../../lead-stages.ts";
 import { isGone, leadKey, leadName, onPlane } from "../lead.ts";
 import { MOST_LEADS } from "../list/lead-pages.ts";
+import { isOwnMove, noteMove } from "../own-moves.ts";
 
 interface BulkUpdate {
   /** As they were shown. */
@@ -29,14 +29,13 @@ export function bulkResultMessage(action: LeadBulkAction, updated: number, reque
 
 const MOST_NAMED = 4;
 
-/** Where this window has last moved each lead to: a list may still show the stage before. */
-const ownMoves = createStore<ReadonlyMap<string, LeadStatus>>(new Map());
-
 /** Leads as they stand now. Of many, those that changed last: whatever a colleague has moved is among them. */
 async function readNow(leads: readonly PlaneLead[], plane: DataPlane): Promise<Lead[]> {
   const [first, ...others] = leads;
   if (first && others.length === 0) return [await endpoints.lead(first.id, plane)];
-  return (await endpoints.leads({ sort: "-updated_at", limit: MOST_LEADS, offset: 0 }, plane)).items;
+  const ids = leads.map(({ id }) => id);
+  const latest = () => endpoints.leads({ sort: "-updated_at", limit: MOST_LEADS, offset: 0 }, plane);
+  return (await aboutEntries(ids, latest)).items;
 }
 
 /** Those that somebody else has moved since they were shown. A lead that is gone is left to the answer. */
@@ -48,8 +47,8 @@ async function movedElsewhere({ leads, action }: BulkUpdate): Promise<PlaneLead[
   const now = new Map((await Promise.all(reads)).flat().map((lead) => [leadKey(lead), lead]));
   return leads.flatMap((seen) => {
     const lead = now.get(leadKey(seen));
-    const known = [stageOf(seen), action.status, ownMoves.get().get(leadKey(seen))];
-    return lead && !known.includes(stageOf(lead)) ? [lead] : [];
+    const isKnown = !lead || [stageOf(seen), action.status].includes(stageOf(lead)) || isOwnMove(lead);
+    return isKnown ? [] : [lead];
   });
 }
 
@@ -63,10 +62,7 @@ const send = ({ leads, action }: BulkUpdate) =>
   inSteps(async (next) => {
     const stay = await movedElsewhere({ leads, action });
     const due = leads.filter((lead) => !stay.some((other) => leadKey(other) === leadKey(lead)));
-    if ("status" in action)
-      ownMoves.set(
-        new Map([...ownMoves.get(), ...due.map((lead) => [leadKey(lead), action.status] as const)]),
-      );
+    if ("status" in action) noteMove(due, action.status);
     const requests = [...Map.groupBy(due, ({ plane }) => plane)].map(([plane, own]) =>
       next(() => endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane)),
     );
