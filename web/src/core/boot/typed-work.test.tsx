@@ -7,7 +7,7 @@ import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
-import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { LeadListPage, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { signInAgain } from "#testing/sign-in-again.ts";
@@ -43,6 +43,8 @@ const changeSeller = async (page: OpenPage) =>
   page.ask(`PATCH /keepa/competitors/${(await seller(page)).id}`, { tags: ["new"] });
 const approvalPage = async (page: OpenPage) => `/ungating?record=${(await approval(page)).id}`;
 const sellerPage = async (page: OpenPage) => `/competitors/${(await seller(page)).id}`;
+const leadPage = async (page: OpenPage) =>
+  `/leads?lead=${(await page.ask<LeadListPage>("GET /leads")).items[0]!.id}`;
 const skuPage = async (page: OpenPage) => `/inventory?sku=${await keepFewSkus(page)}`;
 const repricerPage = async (page: OpenPage) => {
   const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard");
@@ -119,6 +121,7 @@ const EDITORS: Record<string, Editor> = {
   "a product's note": { address: "/research/B0SB000001?tab=notes", field: "Note" },
   "a saved entry's notes": { address: "/saved", via: [/^(Add|Edit) notes$/], field: "Notes" },
   "a new watchlist": { address: "/watchlists", field: "New watchlist name" },
+  "a keyword list": { address: "/market?tab=keywords", via: ["New list"], field: "Name" },
   "a folder": { address: "/saved", via: ["New folder"], field: "Name", drops: "closed" },
   "a bundle": { address: "/inventory/bundles", via: [/^New bundle/], field: /^Name/, drops: "always" },
   "a review campaign": {
@@ -162,7 +165,11 @@ test.each(Object.entries(EDITORS))(
   },
 );
 
-test.each<[what: string, address: (page: OpenPage) => Promise<string>, label: string, other: string]>([
+test.each<
+  [what: string, address: (page: OpenPage) => Promise<string>, label: string | RegExp, other: string]
+>([
+  ["a lead's unreadable cost", leadPage, /^Your cost per unit/, "Close"],
+  ["unreadable units of a shipment", planPage, /^Units of/, "Continue to packing"],
   [
     "a listing's new price",
     async ({ ask }) => `/listings?listing=${(await ask<ListingList>("GET /listings")).items[0]!.id}`,
@@ -173,11 +180,33 @@ test.each<[what: string, address: (page: OpenPage) => Promise<string>, label: st
 ])("a look at something else on the page asks about %s", async (_, address, label, other) => {
   const page = await openPage("/settings/about");
   await page.go(await address(page));
-  await page.user.type(field(label)!, "7");
+  await page.user.type(field(label)!, "7,");
   await press(page, other);
   await screen.findByText(/^You have unsaved changes to /);
   await press(page, "Keep editing");
-  expect(field(label)?.value).toMatch(/7$/);
+  expect(field(label)?.value).toMatch(/7,$/);
+});
+
+test("the next lead and another keyword list wait for an answer about what was typed", async () => {
+  const page = await openPage("/settings/about");
+  await page.go(await leadPage(page));
+  const COST = /^Your cost per unit/;
+  await page.user.clear(field(COST)!);
+  await page.user.type(field(COST)!, "$12.50");
+  await page.user.keyboard("{Alt>}{ArrowDown}{/Alt}");
+  await screen.findByText(/^You have unsaved changes to this lead/);
+  await press(page, "Keep editing");
+  expect(field(COST)?.value).toBe("$12.50");
+
+  await page.go("/market?tab=keywords");
+  await press(page, "Leave without saving");
+  await page.settled();
+  await press(page, "New list");
+  await page.user.type(field("Name")!, "Mine");
+  await page.user.click(screen.getAllByRole("button", { name: /^Edit/ })[0]!);
+  await screen.findByText(/^You have unsaved changes to this keyword list/);
+  await press(page, "Keep editing");
+  expect(field("Name")?.value).toBe("Mine");
 });
 
 test("a seller search comes back with its filters open, as they count in the next paid search", async () => {

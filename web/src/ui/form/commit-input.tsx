@@ -3,6 +3,7 @@ import { Input } from "../controls/input.tsx";
 import { useEscape } from "../hooks/use-escape.ts";
 import { useLastWrite } from "../hooks/use-last-write.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
+import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { FieldNote, fieldA11yProps } from "./form-field.tsx";
 
 type Value = string | number | null;
@@ -27,7 +28,8 @@ interface Typed {
 /**
  * A field of a record that saves itself, at Enter and when it is left, and not after Escape; for a name alone take `RenameInput`. What was
  * typed stands until the answer is there; then it follows the record. An edit that waits out an outage is marked. What
- * is refused or unreadable stays, marked, until it is edited or the record's value changes.
+ * is refused or unreadable stays, marked, until it is edited or the record's value changes. Leaving asks about what is
+ * unreadable.
  */
 export function CommitInput({
   value,
@@ -49,10 +51,12 @@ export function CommitInput({
     typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
   const isMarked = typed ? typed.state === "refused" : waiting !== undefined;
 
+  const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
+  useLeaveGuard(isUnreadable, "a field that can't be read");
+
   const commit = useLatestCallback(async (isHalfTyped = false) => {
     if (typed?.state !== "editing") return;
-    if (typed.text.trim() && isReadable?.(typed.text) === false)
-      return setTyped({ ...typed, state: "unreadable" });
+    if (isUnreadable) return setTyped({ ...typed, state: "unreadable" });
     const sent: Typed = { text: typed.text, state: "sent" };
     setTyped(sent);
     let next: Typed | null = null;

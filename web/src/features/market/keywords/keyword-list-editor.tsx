@@ -41,7 +41,7 @@ interface KeywordListEditorProps {
 export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
   const [save] = useState(() => keywordListSaver(list?.id));
   const form = useForm({
-    unsaved: false,
+    unsaved: "this keyword list",
     record: list?.id,
     schema,
     defaults: {

@@ -2,6 +2,7 @@ import { Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { sendListed } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -15,7 +16,8 @@ import { useKeywordLists } from "./use-keyword-lists.ts";
 export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
   const { data: lists, error, refetch } = useKeywordLists();
   const [editor, setEditor] = useState<{ key: string; list?: KeywordList }>();
-  const open = (list?: KeywordList) => setEditor({ key: crypto.randomUUID(), list });
+  const open = async (list?: KeywordList) =>
+    (await mayLeave()) && setEditor({ key: crypto.randomUUID(), list });
   const remove = useWrite({
     send: (list: KeywordList) =>
       sendListed(list, endpoints.keywordLists, keywordListBody, endpoints.deleteKeywordList),

@@ -42,12 +42,14 @@ test("the analysis asks once for each change, and again only when told to", asyn
 
 test("a list keeps its input through a refusal, and can be left once it is deleted", async () => {
   const page = await open();
-  const press = (name: string) => page.user.click(page.main.getByRole("button", { name }));
+  async function press(name: string) {
+    await page.user.click(page.main.getByRole("button", { name }));
+    await page.settled();
+  }
   await press("New list");
   await page.user.type(page.main.getByLabelText("Name"), "insulated water bottle keywords");
   await page.user.type(page.main.getByLabelText("Keywords (one per line)"), "a b{Enter}{Enter} c,d");
   await press("Save list");
-  await page.settled();
   expect(page.toasts().join()).toMatch(/already/);
 
   await page.user.type(page.main.getByLabelText("Name"), " 2 ");

@@ -1,6 +1,9 @@
+import { useCallback, useRef } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
+import { KeptForWork } from "#ui/hooks/use-leave-guard.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";
@@ -58,8 +61,16 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
   useCreatedSkuReturn(plan);
   const [step, showStep] = useShipmentStep(plan.stage);
 
-  function selectStep(next: ShipmentStep) {
+  /** What goes with the step. Boxes and tracking numbers stay with the page. */
+  const typedInStep = useRef(0);
+  const countTyped = useCallback(() => {
+    typedInStep.current++;
+    return () => void typedInStep.current--;
+  }, []);
+
+  async function selectStep(next: ShipmentStep) {
     void store.flush();
+    if (typedInStep.current > 0 && !(await mayLeave())) return;
     showStep(next);
   }
 
@@ -89,28 +100,30 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
             : "@[66rem]:grid-cols-[minmax(0,1fr)_20rem]",
         )}
       >
-        <StepPanel shows={step === "confirm" ? `confirm ${plan.stage}` : step}>
-          {step === "products" && (
-            <ProductsStep plan={plan} edits={edits} onContinue={() => selectStep("pack")} />
-          )}
-          {step === "pack" && (
-            <PackStep
-              plan={plan}
-              store={store}
-              onBack={() => selectStep("products")}
-              onContinue={() => selectStep("confirm")}
-            />
-          )}
-          {step === "confirm" && (
-            <ConfirmStep
-              plan={plan}
-              store={store}
-              edits={edits}
-              tracking={tracking}
-              onBack={() => selectStep("pack")}
-            />
-          )}
-        </StepPanel>
+        <KeptForWork value={countTyped}>
+          <StepPanel shows={step === "confirm" ? `confirm ${plan.stage}` : step}>
+            {step === "products" && (
+              <ProductsStep plan={plan} edits={edits} onContinue={() => selectStep("pack")} />
+            )}
+            {step === "pack" && (
+              <PackStep
+                plan={plan}
+                store={store}
+                onBack={() => selectStep("products")}
+                onContinue={() => selectStep("confirm")}
+              />
+            )}
+            {step === "confirm" && (
+              <ConfirmStep
+                plan={plan}
+                store={store}
+                edits={edits}
+                tracking={tracking}
+                onBack={() => selectStep("pack")}
+              />
+            )}
+          </StepPanel>
+        </KeptForWork>
         <ShipmentSummaryColumn plan={plan} />
       </div>
     </div>

@@ -1,6 +1,7 @@
 import { Download } from "lucide-react";
 import { type DataPlane, endpoints } from "#core/api/endpoints.ts";
-import type { LeadFilterQuery } from "#core/api/records/sourcing.ts";
+import type { LeadFilterQuery, PlaneLead } from "#core/api/records/sourcing.ts";
+import { mayLeave } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { useExport } from "#ui/hooks/use-export.ts";
@@ -23,20 +24,24 @@ import { LeadTable } from "./table/lead-table.tsx";
 export function LeadsPage() {
   const view = useLeadView();
   const list = useLeadList(view.query, view.values.sort, view.paging);
-  const { lead, isDeleted, open, close } = useOpenLead(list.items);
+  const { lead, isDeleted, open: show, close } = useOpenLead(list.items);
+  const open = async (next: PlaneLead) =>
+    (!lead || leadKey(next) === leadKey(lead) || (await mayLeave())) && show(next);
   const { onPrev, onNext, enterForm, openForm, returnToRow } = useLeadSteps(lead, list, view, open);
   const { plane } = list;
   const activeKey = lead && leadKey(lead);
   // "All" was chosen for a shorter list.
   if (view.pageSize === "all" && list.total > MOST_LEADS) view.setPageSize(100);
 
-  function choosePlane(chosen: DataPlane) {
+  async function choosePlane(chosen: DataPlane) {
+    if (!(await mayLeave())) return;
     list.choose(chosen);
     view.setPage(0);
     view.clearSelection();
     close();
   }
-  function closeInspector() {
+  async function closeInspector() {
+    if (!(await mayLeave())) return;
     returnToRow();
     close();
   }

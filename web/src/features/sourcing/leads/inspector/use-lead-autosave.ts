@@ -12,6 +12,7 @@ import { oneOf } from "#ui/controls/choices.ts";
 import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { isGone, leadKey, newerLead, onPlane } from "../lead.ts";
@@ -38,6 +39,10 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const unsent = useUnsent("leads") ?? inMemory;
   const [{ values: defaults, fields: resumed }] = useState(() => withKeptEdits(unsent, lead));
   const form = useForm({ unsaved: false, schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
+  // It is never saved, and goes with the form.
+  const { errors, dirtyFields } = form.formState;
+  const isUnreadable = LEAD_FIELDS.some((name) => errors[name] && dirtyFields[name]);
+  const release = useLeaveGuard(isUnreadable, "this lead that can't be read");
   const [state, onState] = useState<AutosaveState>({ status: "idle", overtaken: [] });
 
   // Answers go into the cache, where the page and a later inspector of this lead find them.
@@ -154,6 +159,8 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     takeTheirs: autosave.takeTheirs,
     reanalysis,
     remove: () =>
-      new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError })).then(onDeleted),
+      new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError }))
+        .then(release)
+        .then(onDeleted),
   };
 }
