@@ -1,20 +1,27 @@
 import { useEffect, useRef } from "react";
-import { type BlockerFunction, useBlocker } from "react-router";
-import { hasUnsavedWork, leaveQuestion, mayLeave } from "#core/session/leaving.ts";
+import { type BlockerFunction, type Location, useBlocker, useLocation } from "react-router";
+import { type ClosingPart, leaveQuestion, listUnsavedWork, mayLeave } from "#core/session/leaving.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { isCovered } from "#ui/overlay/overlays.ts";
 import { closeToPage } from "./keyboard/focus-page.ts";
 
-/** Another query or step of the same page is no leaving. */
-const leavesWork: BlockerFunction = ({ currentLocation, nextLocation }) =>
-  currentLocation.pathname !== nextLocation.pathname && hasUnsavedWork();
+/** Another query of the same page takes only what hangs on it. */
+function goingAt(from: Location, to: Location) {
+  if (from.pathname !== to.pathname) return undefined;
+  const query = new URLSearchParams(to.search);
+  return (part: ClosingPart) => part.closesAt(query);
+}
+const takesWork: BlockerFunction = ({ currentLocation, nextLocation }) =>
+  listUnsavedWork(goingAt(currentLocation, nextLocation)).length > 0;
 
 /** The one question about unsaved work, whatever makes the person leave it: a page, the workspace, the session. */
 export function LeaveQuestion() {
-  const blocker = useBlocker(leavesWork);
+  const here = useLocation();
+  const blocker = useBlocker(takesWork);
   useEffect(() => {
-    if (blocker.state === "blocked") mayLeave().then((leave) => leave && blocker.proceed());
-  }, [blocker]);
+    if (blocker.state !== "blocked") return;
+    mayLeave(goingAt(here, blocker.location)).then((leave) => leave && blocker.proceed());
+  }, [blocker, here]);
   // The session can end while the question is open.
   useEffect(() => () => leaveQuestion.get()?.answer(false), []);
 

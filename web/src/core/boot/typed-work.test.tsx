@@ -209,6 +209,49 @@ test("the next lead and another keyword list wait for an answer about what was t
   expect(field("Name")?.value).toBe("Mine");
 });
 
+test("closing a SKU's details asks about what was typed there, and leaves the page's own work guarded", async () => {
+  const page = await openPage("/settings/about");
+  await keepFewSkus(page);
+  await page.go("/inventory/restock");
+  await press(page, "Plan settings");
+  await page.user.type(field(/^Lead time/)!, "7");
+  await press(page, "All products");
+  await page.user.click(screen.getAllByRole("button", { name: /^Show details for/ })[0]!);
+  await press(page, "Buy costs");
+  await page.user.type(field("Units")!, "7");
+  await page.user.keyboard("{Escape}");
+  await screen.findByText(/^You have unsaved changes to this SKU\. /);
+  await press(page, "Leave without saving");
+  expect(field("Units")).toBeUndefined();
+  await page.go("/settings/about");
+  await screen.findByText(/^You have unsaved changes to your restock defaults\. /);
+});
+
+test("a link within the page asks before it takes a listing's new price along", async () => {
+  const page = await openPage("/listings");
+  const [one, other] = (await page.ask<ListingList>("GET /listings")).items;
+  await page.go(`/listings?listing=${one!.id}`);
+  await page.user.type(field("Price")!, "7");
+  await page.go(`/listings?listing=${other!.id}`);
+  await screen.findByText(/^You have unsaved changes to this listing's price\. /);
+  await press(page, "Keep editing");
+  expect(field("Price")?.value).toMatch(/7$/);
+  await page.go("/listings");
+  await press(page, "Leave without saving");
+  expect([page.address(), field("Price")]).toEqual(["/listings", undefined]);
+});
+
+test("a link to another approval asks about a document that is being added, and opens its own", async () => {
+  const page = await openPage("/settings/about");
+  const [one, other] = await page.ask<ApprovalRecord[]>("GET /approvals");
+  await page.go(`/ungating?record=${one!.id}`);
+  await page.user.type(field(/^Supplier/)!, "7");
+  await page.go(`/ungating?record=${other!.id}`);
+  await press(page, "Leave without saving");
+  screen.getByLabelText(`Approval: ${other!.scope_value}`);
+  expect(field(/^Supplier/)?.value).toBe("");
+});
+
 test("a seller search comes back with its filters open, as they count in the next paid search", async () => {
   const page = await openPage("/sellers");
   await press(page, "Filters");

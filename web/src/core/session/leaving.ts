@@ -2,13 +2,28 @@ import { LAST_WORK_MS } from "#shared/limits.ts";
 import { hasUnsent, savesUnderWay } from "../api/write-line.ts";
 import { createStore } from "./store.ts";
 
-const unsaved = new Set<{ what: string }>();
-/** What the person gave up, for as long as it is still on its page. */
-const givenUp = new Set<{ what: string }>();
+/** A part of the page that closes alone, with the work in it: a sheet, or the details beside a list. */
+export interface ClosingPart {
+  /** The one that it stands in itself. */
+  outer?: ClosingPart;
+  /** Whether a link within its page, to this query, closes it. */
+  closesAt(query: URLSearchParams): boolean;
+}
 
-/** Notes unsaved work until the returned function is called. */
-export function guardLeaving(what: string): () => void {
-  const work = { what };
+interface Work {
+  what: string;
+  part?: ClosingPart;
+}
+/** Tells whether a part goes. */
+type Going = (part: ClosingPart) => boolean;
+
+const unsaved = new Set<Work>();
+/** What the person gave up, for as long as it is still on its page. */
+const givenUp = new Set<Work>();
+
+/** Notes unsaved work, in the part that it stands in, until the returned function is called. */
+export function guardLeaving(what: string, part?: ClosingPart): () => void {
+  const work = { what, part };
   unsaved.add(work);
   return () => {
     unsaved.delete(work);
@@ -16,13 +31,19 @@ export function guardLeaving(what: string): () => void {
   };
 }
 
-export const hasUnsavedWork = (): boolean => unsaved.size > 0;
-export const listUnsavedWork = (): string[] => [...new Set([...unsaved].map(({ what }) => what))];
+const isWithin = (part: ClosingPart | undefined, goes: Going): boolean =>
+  part !== undefined && (goes(part) || isWithin(part.outer, goes));
+
+/** All of the page's, or what stands in the parts that go. */
+const workIn = (goes?: Going) => [...unsaved].filter(({ part }) => !goes || isWithin(part, goes));
+export const listUnsavedWork = (goes?: Going): string[] => [...new Set(workIn(goes).map(({ what }) => what))];
 
 /** For work that can't be kept any more: nothing asks about it. */
-export function giveUpUnsavedWork(): void {
-  for (const work of unsaved) givenUp.add(work);
-  unsaved.clear();
+export function giveUpUnsavedWork(goes?: Going): void {
+  for (const work of workIn(goes)) {
+    unsaved.delete(work);
+    givenUp.add(work);
+  }
 }
 
 interface LeaveQuestion {
@@ -33,34 +54,42 @@ interface LeaveQuestion {
 /** The question that waits for the person, which the frame draws. */
 export const leaveQuestion = createStore<LeaveQuestion | null>(null);
 
+const inWords = new Intl.ListFormat("en-US");
+
 /**
- * Whether the page may go. Asks the person when unsaved work would go with it. Whoever wants to leave for somewhere
- * else meanwhile takes the question over.
+ * Whether the page, or only some parts of it, may go. Asks the person when unsaved work would go with it. Whoever
+ * wants to leave for somewhere else meanwhile takes the question over.
  */
-export async function mayLeave(): Promise<boolean> {
-  if (unsaved.size === 0) return true;
+export async function mayLeave(goes?: Going): Promise<boolean> {
+  if (workIn(goes).length === 0) return true;
   // It may be just what is being saved: then the question comes late, and goes by itself.
   const saving = savesUnderWay().length > 0 && areSaved();
   if (saving) await Promise.race([saving, sleep(PATIENCE_MS)]);
-  const [work] = unsaved;
-  if (!work) return true;
-  const answer = ask(`You have unsaved changes to ${work.what}. Leave without saving them?`);
+  const works = listUnsavedWork(goes);
+  if (works.length === 0) return true;
+  const answer = ask(
+    `You have unsaved changes to ${inWords.format(works)}. Leave without saving them?`,
+    goes,
+  );
   const question = leaveQuestion.get();
   if (saving)
     void saving.then(() => {
-      if (unsaved.size === 0 && leaveQuestion.get() === question) question?.answer(true);
+      if (workIn(goes).length === 0 && leaveQuestion.get() === question) question?.answer(true);
     });
   return answer;
 }
 
-function ask(text: string): Promise<boolean> {
+/** `mayLeave` for whoever closes a part of the page, or shows something else in it. */
+export const mayClose = (closing: ClosingPart): Promise<boolean> => mayLeave((part) => part === closing);
+
+function ask(text: string, goes?: Going): Promise<boolean> {
   leaveQuestion.get()?.answer(false);
   return new Promise((resolve) => {
     leaveQuestion.set({
       text,
       answer(leave) {
         leaveQuestion.set(null);
-        if (leave) giveUpUnsavedWork();
+        if (leave) giveUpUnsavedWork(goes);
         resolve(leave);
       },
     });

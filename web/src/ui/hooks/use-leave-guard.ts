@@ -1,5 +1,6 @@
-import { createContext, useCallback, useContext, useLayoutEffect, useRef } from "react";
-import { guardLeaving } from "#core/session/leaving.ts";
+import { createContext, useCallback, useContext, useLayoutEffect, useRef, useState } from "react";
+import { type ClosingPart, guardLeaving } from "#core/session/leaving.ts";
+import { useLatestCallback } from "./use-latest-callback.ts";
 
 /** Makes closing or reloading the window ask first, until the returned function is called. */
 function holdWindow(): () => void {
@@ -16,6 +17,20 @@ export function useHeldWindow(dirty: boolean): void {
 /** What a look at another tab would take away stays until the returned function is called. */
 export const KeptForWork = createContext(() => () => {});
 
+/** The part that its content stands in. */
+export const InClosingPart = createContext<ClosingPart | undefined>(undefined);
+
+/**
+ * For what closes alone, such as a sheet or the details beside a list: its content goes into `InClosingPart`, and
+ * whoever closes it asks `mayClose`. What hangs on the page's query says when a link closes it.
+ */
+export function useClosingPart(closesAt: ClosingPart["closesAt"] = () => false): ClosingPart {
+  const outer = useContext(InClosingPart);
+  const newest = useLatestCallback(closesAt);
+  const [part] = useState({ outer, closesAt: newest });
+  return part;
+}
+
 /**
  * While dirty, every way out of the page asks first and names `what`, such as "your settings". A page that
  * leaves by itself, after saving or deleting, calls the returned function right before.
@@ -23,16 +38,17 @@ export const KeptForWork = createContext(() => () => {});
 export function useLeaveGuard(dirty: boolean, what: string): () => void {
   const release = useRef<() => void>(undefined);
   const keep = useContext(KeptForWork);
+  const part = useContext(InClosingPart);
   useLayoutEffect(() => (dirty ? keep() : undefined), [dirty, keep]);
   useLayoutEffect(() => {
     if (!dirty) return;
-    const unguard = guardLeaving(what);
+    const unguard = guardLeaving(what, part);
     const releaseWindow = holdWindow();
     release.current = () => {
       unguard();
       releaseWindow();
     };
     return release.current;
-  }, [dirty, what]);
+  }, [dirty, what, part]);
   return useCallback(() => release.current?.(), []);
 }

@@ -27,7 +27,6 @@ import { APPROVAL_READERS, useChecklistTick } from "./use-approvals.ts";
 interface ApprovalRecordDetailProps {
   record: ApprovalRecord;
   onEdit: () => void;
-  onDeleted: () => void;
 }
 
 export function ApprovalRecordDetail(props: ApprovalRecordDetailProps) {
@@ -85,7 +84,7 @@ export function ApprovalRecordDetail(props: ApprovalRecordDetailProps) {
   );
 }
 
-function RecordActions({ record, onEdit, onDeleted }: ApprovalRecordDetailProps) {
+function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
   const { scope, scope_value, approval_link } = record;
   const canEdit = useCanEdit();
   const remove = useWrite({
@@ -93,7 +92,6 @@ function RecordActions({ record, onEdit, onDeleted }: ApprovalRecordDetailProps)
       sendListed(record, endpoints.approvals, ({ updated_at, ...kept }) => kept, endpoints.deleteApproval),
     says: "Approval record deleted",
     refreshes: APPROVAL_READERS,
-    onSuccess: onDeleted,
   });
   return (
     <div className="flex flex-wrap items-center gap-2">

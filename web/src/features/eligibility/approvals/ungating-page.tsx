@@ -3,11 +3,12 @@ import { Plus } from "lucide-react";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { mayLeave } from "#core/session/leaving.ts";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { SubNav, UNGATING_SUB_NAV } from "#ui/page/sub-nav.tsx";
@@ -74,6 +75,17 @@ export function UngatingPage() {
   );
 }
 
+interface View {
+  filter: ApprovalFilter;
+  selected: string | null;
+}
+
+/** A link opens its record, but the address doesn't follow the choice of a row. */
+const ADDRESS: AddressForm<View> = {
+  read: (query) => ({ selected: query.get("record") }),
+  write: () => ({}),
+};
+
 function ApprovalList({
   records,
   onEdit,
@@ -81,53 +93,48 @@ function ApprovalList({
   records: ApprovalRecord[];
   onEdit: (record: ApprovalRecord) => void;
 }) {
-  const [filter, setFilter] = useState<ApprovalFilter>("all");
-  const [selected, setSelected] = useState(useSearchParams().get("record"));
+  const [{ filter, selected }, change] = useAddressState<View>({ filter: "all", selected: null }, ADDRESS);
   /** A document that is being added goes with the record. */
-  const select = async (id: string | null) => (await mayLeave()) && setSelected(id);
+  const details = useClosingPart((query) => query.get("record") !== selected);
+  const select = async (id: string | null) => (await mayClose(details)) && change({ selected: id });
   const shown = filterApprovals(records, filter, useToday());
   const record = records.find(({ id }) => id === selected);
 
   return (
     <>
-      <ApprovalFilters records={records} filter={filter} onChange={setFilter} />
-      {shown.length === 0 ? (
-        <EmptyState title="Nothing in this state">Pick another state to see more records.</EmptyState>
-      ) : (
-        <SplitView
-          storageKey="ungating"
-          defaultWidth={460}
-          inspectorLabel={record ? `Approval: ${record.scope_value}` : "Approval"}
-          caption={record && scopeLabel(record.scope)}
-          onClose={() => select(null)}
-          {...rowSteps(
-            shown.map(({ id }) => id),
-            selected,
-            select,
-          )}
-          list={
+      <ApprovalFilters records={records} filter={filter} onChange={(next) => change({ filter: next })} />
+      <SplitView
+        storageKey="ungating"
+        defaultWidth={460}
+        inspectorLabel={record ? `Approval: ${record.scope_value}` : "Approval"}
+        caption={record && scopeLabel(record.scope)}
+        onClose={() => select(null)}
+        {...rowSteps(
+          shown.map(({ id }) => id),
+          selected,
+          select,
+        )}
+        list={
+          shown.length === 0 ? (
+            <EmptyState title="Nothing in this state">Pick another state to see more records.</EmptyState>
+          ) : (
             <ApprovalsTable
               records={shown}
               selected={selected}
               onOpen={({ id }) => select(id === selected ? null : id)}
               onEdit={onEdit}
             />
-          }
-          inspector={
-            record && (
-              <>
-                <ApprovalRecordDetail
-                  key={record.id}
-                  record={record}
-                  onEdit={() => onEdit(record)}
-                  onDeleted={() => setSelected((now) => (now === record.id ? null : now))}
-                />
-                <InvoiceRouteGuide />
-              </>
-            )
-          }
-        />
-      )}
+          )
+        }
+        inspector={
+          record && (
+            <InClosingPart value={details}>
+              <ApprovalRecordDetail key={record.id} record={record} onEdit={() => onEdit(record)} />
+              <InvoiceRouteGuide />
+            </InClosingPart>
+          )
+        }
+      />
     </>
   );
 }

@@ -2,10 +2,11 @@ import { Eye, EyeOff } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { createPortal } from "react-dom";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { mayLeave } from "#core/session/leaving.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { dotted } from "#ui/format.ts";
+import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import {
   Sheet,
   SheetBody,
@@ -54,6 +55,7 @@ export function SkuInspector({
   onClose,
 }: SkuInspectorProps) {
   const [footer, setFooter] = useState<HTMLElement | null>(null);
+  const sheet = useClosingPart();
   if (!row) return null;
 
   const { hide } = mutations;
@@ -69,7 +71,7 @@ export function SkuInspector({
   };
 
   return (
-    <Sheet open onOpenChange={async () => (await mayLeave()) && onClose()}>
+    <Sheet open onOpenChange={async () => (await mayClose(sheet)) && onClose()}>
       <SheetContent size="sm" className="overflow-hidden">
         <SheetHeader className="static z-auto border-b-0">
           <div className="flex flex-wrap gap-x-2.5 text-ink-2 text-label">
@@ -84,28 +86,30 @@ export function SkuInspector({
           <SheetTitle className="line-clamp-2">{row.title ?? row.seller_sku}</SheetTitle>
           <SheetDescription className="truncate text-ink-3 text-label">{identityOf(row)}</SheetDescription>
         </SheetHeader>
-        <Tabs
-          value={tab}
-          onValueChange={(next) => onTabChange(TABS.find(({ value }) => value === next)?.value ?? tab)}
-          className="min-h-0 flex-1 gap-3"
-        >
-          <TabsList variant="segment" aria-label="SKU detail" className="mx-5 aura:mx-6">
-            {TABS.map(({ value, label }) => (
-              <TabsTrigger key={value} value={value}>
-                {label}
-              </TabsTrigger>
+        <InClosingPart value={sheet}>
+          <Tabs
+            value={tab}
+            onValueChange={(next) => onTabChange(TABS.find(({ value }) => value === next)?.value ?? tab)}
+            className="min-h-0 flex-1 gap-3"
+          >
+            <TabsList variant="segment" aria-label="SKU detail" className="mx-5 aura:mx-6">
+              {TABS.map(({ value, label }) => (
+                <TabsTrigger key={value} value={value}>
+                  {label}
+                </TabsTrigger>
+              ))}
+            </TabsList>
+            {TABS.map(({ value }) => (
+              <TabsContent
+                key={value}
+                value={value}
+                className="overflow-y-auto border-rule border-t -outline-offset-2"
+              >
+                <SheetBody key={row.seller_sku}>{contents[value]}</SheetBody>
+              </TabsContent>
             ))}
-          </TabsList>
-          {TABS.map(({ value }) => (
-            <TabsContent
-              key={value}
-              value={value}
-              className="overflow-y-auto border-rule border-t -outline-offset-2"
-            >
-              <SheetBody key={row.seller_sku}>{contents[value]}</SheetBody>
-            </TabsContent>
-          ))}
-        </Tabs>
+          </Tabs>
+        </InClosingPart>
         <SheetFooter className="justify-between">
           <Button
             variant="plain"

@@ -3,8 +3,9 @@
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ReactNode, useCallback, useMemo, useState } from "react";
 import type { ListPage } from "#core/api/records/common.ts";
-import { mayLeave } from "#core/session/leaving.ts";
+import { type ClosingPart, mayClose } from "#core/session/leaving.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { InClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import type { ListAnswer } from "#ui/hooks/use-list.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
@@ -19,6 +20,7 @@ const LISTINGS_PAGE_SIZE = 50;
 export const pageQuery = (page: number) => ({ limit: LISTINGS_PAGE_SIZE, offset: page * LISTINGS_PAGE_SIZE });
 
 export interface Choosing {
+  details: ClosingPart;
   chosenId: string | null;
   onChoose: (id: string | null) => void;
 }
@@ -100,7 +102,8 @@ export function RowsWithDetail<Row extends { id: string }>({
 }: RowsViewProps<Row>) {
   const { rows, shown, list, chosenId } = state;
   /** What is typed in the details goes with them. */
-  const onChoose = async (id: string | null) => (await mayLeave()) && state.onChoose(id);
+  const onChoose = async (id: string | null) =>
+    id !== chosenId && (await mayClose(state.details)) && state.onChoose(id);
   const { offset = 0 } = list.shown;
   const total = list.answer?.total ?? 0;
   const hasDetails = Boolean(shown);
@@ -124,7 +127,7 @@ export function RowsWithDetail<Row extends { id: string }>({
     <SplitView
       storageKey={id}
       defaultWidth={460}
-      inspector={detail}
+      inspector={detail && <InClosingPart value={state.details}>{detail}</InClosingPart>}
       inspectorLabel={detailLabel}
       caption={caption}
       onClose={() => onChoose(null)}

@@ -2,13 +2,15 @@ import { Download, Plus, Upload } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
 import type { ListingImport } from "#core/api/records/listings.ts";
-import { mayLeave } from "#core/session/leaving.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
+import { isSame } from "#ui/form/values.ts";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../data/permissions.ts";
@@ -52,7 +54,8 @@ export function ListingsPage() {
     onSuccess: tellImport,
   });
   /** A price that is being typed goes with the details. */
-  const showTab = async (tab: string) => (await mayLeave()) && change({ ...FIRST_VIEW, tab });
+  const details = useClosingPart((query) => !isSame(ADDRESS.read(query), view));
+  const showTab = async (tab: string) => (await mayClose(details)) && change({ ...FIRST_VIEW, tab });
 
   return (
     <Tabs value={view.tab} onValueChange={showTab} className="block">
@@ -100,6 +103,7 @@ export function ListingsPage() {
           {!canDraft && <ListingRoleNotice />}
           <TabsContent value="listings">
             <ListingsTab
+              details={details}
               chosenId={view.listing}
               onChoose={(listing) => change({ listing })}
               onLastImport={setLastImport}
@@ -107,6 +111,7 @@ export function ListingsPage() {
           </TabsContent>
           <TabsContent value="submissions">
             <SubmissionsTab
+              details={details}
               chosenId={view.submission}
               onChoose={(submission) => change({ submission })}
               sku={view.sku}

@@ -2,9 +2,10 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import type { DataPlane } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
-import { mayLeave } from "#core/session/leaving.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
+import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { EntriesAsReached, ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
@@ -49,9 +50,10 @@ export function WatchlistsPage() {
   const noun = `${researchLabel(merged ? "both" : plane)} watchlists`;
 
   /** A product that is being typed goes with its list. */
-  const choose = async (key: string) => (await mayLeave()) && setChosen(key);
+  const open = useClosingPart();
+  const choose = async (key: string) => key !== selected?.key && (await mayClose(open)) && setChosen(key);
   async function choosePlane(other: DataPlane) {
-    if (!(await mayLeave())) return;
+    if (!(await mayClose(open))) return;
     planes.choose(other);
     setChosen(undefined);
   }
@@ -141,7 +143,7 @@ export function WatchlistsPage() {
           </>
         }
       >
-        {content()}
+        <InClosingPart value={open}>{content()}</InClosingPart>
       </ListRail>
     </>
   );
