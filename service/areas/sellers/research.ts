@@ -18,10 +18,17 @@ import { readingOf } from "./reading.ts";
 
 const MOST_ASINS = 1000;
 
+/** A profile is read anew each time, a storefront only once an hour. */
 function fetchProfile(member: Context, seller: Seller, { storefront = false, confirm = false } = {}): Found {
   const { workspace, now } = member;
-  const kind = storefront ? "storefront" : "seller";
-  spendTokens(member, confirm, { kind, keys: [seller.id], purpose: "seller_research", cacheMs: 0 });
+  const read = storefront ? { kind: "storefront" as const } : { kind: "seller" as const, cacheMs: 0 };
+  const { cached } = spendTokens(member, confirm, {
+    ...read,
+    keys: [seller.id],
+    purpose: "seller_research",
+  });
+  const known = foundSellers(workspace).get(seller.id);
+  if (cached && known?.storefrontAt) return known;
   return noteFound(workspace, seller, { fetchedAt: now, ...(storefront && { storefrontAt: now }) });
 }
 
@@ -54,14 +61,14 @@ export function sellerResearch(member: Context, id: string): SellerResearch {
 }
 
 export function refreshSeller(member: Context, id: string): SellerRefreshResult {
-  const { workspace, world, now } = member;
+  const { workspace, world } = member;
   const options = member.body(z.object({ storefront: flag, confirm: flag }));
   const seller = found(world.seller(id), UNKNOWN_SELLER);
-  const profile = wholeProfile(workspace, seller, fetchProfile(member, seller, options));
-  const { storefront, day } = readingOf(workspace, seller, now);
+  const read = fetchProfile(member, seller, options);
+  const { storefront, day } = readingOf(workspace, seller, read.storefrontAt ?? read.fetchedAt);
   const listed = options.storefront ? sorted(storefront, (product) => readAt(product, day), "desc") : [];
   return {
-    profile,
+    profile: wholeProfile(workspace, seller, read),
     storefront_asins: listed.slice(0, MOST_ASINS).map(({ asin }) => asin),
     storefront_total: listed.length,
   };

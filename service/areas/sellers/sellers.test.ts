@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import type * as Api from "#core/api/records/sellers.ts";
+import { tokenUses } from "#service/kernel/tokens.ts";
 import { testService } from "#service/testing.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 
-const { ask, call, control, world } = testService();
+const { ask, call, control, workspace, world } = testService();
 const SELLERS = "/keepa/discover/sellers";
 const search = (body: object) =>
   ask<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { confirm: true, ...body });
@@ -58,6 +60,24 @@ test("a plain refresh keeps the history that came with the storefront", async ()
   expect(first.profile.storefront_history?.at(-1)?.[1]).toBe(first.storefront_total);
   control.advance(86_400_000);
   expect((await refresh(false)).profile.storefront_history).toEqual(first.profile.storefront_history);
+});
+
+test("a storefront is paid for once an hour, a profile each time", async () => {
+  const spent = () =>
+    sumOf(
+      tokenUses(workspace()).filter(({ purpose }) => purpose === "seller_research"),
+      ({ tokens }) => tokens,
+    );
+  const costOf = async (storefront: boolean) => {
+    const before = spent();
+    await ask(`POST ${SELLERS}/${world().sellers[1]!.id}/refresh`, { storefront });
+    return spent() - before;
+  };
+  expect([await costOf(true), await costOf(true), await costOf(false), await costOf(false)]).toEqual([
+    10, 0, 1, 1,
+  ]);
+  control.advance(3_600_000);
+  expect(await costOf(true)).toBe(10);
 });
 
 test("a seller's page adds up to its row in the observed list", async () => {

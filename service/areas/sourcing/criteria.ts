@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import type { SettingsTemplates, SourcingScope, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { FORMULA_COLUMN, SETTINGS_TEMPLATE_IDS } from "#features/sourcing/criteria-schema.ts";
@@ -86,16 +87,41 @@ const defaults = stateOf("sourcing.criteria", (workspace: Workspace): { settings
     }),
   };
 });
-const personal = memberStateOf("sourcing.own-criteria", () => ({
-  settings: undefined as SourcingSettings | undefined,
-}));
+
+/** What is chosen while looking at products. It makes no copy of the criteria, so the workspace's costs go on counting. */
+type Choices = Pick<SourcingSettings, "seller_history_days" | "ip_risk">;
+interface OwnCriteria {
+  settings: SourcingSettings | undefined;
+  /** Over the workspace's, for those without an own copy. */
+  choices?: Choices;
+}
+const personal = memberStateOf("sourcing.own-criteria", (): OwnCriteria => ({ settings: undefined }));
+
+const choicesOf = ({ seller_history_days, ip_risk }: Choices): Choices => ({ seller_history_days, ip_risk });
+const ownCriteria = (settings: SourcingSettings, defaults: SourcingSettings): OwnCriteria =>
+  isDeepStrictEqual({ ...defaults, ...choicesOf(settings) }, settings)
+    ? { settings: undefined, choices: choicesOf(settings) }
+    : { settings, choices: undefined };
 
 /** For members without an own copy, and for scheduled work. */
 export const workspaceSettingsOf = (workspace: Workspace) => defaults(workspace).settings;
 
 /** The buying criteria in force for a member: the own copy, else the workspace's. */
-export const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>
-  personal(member).settings ?? workspaceSettingsOf(member.workspace);
+export function settingsOf(member: Parameters<typeof personal>[0]): SourcingSettings {
+  const { settings, choices } = personal(member);
+  return settings ?? { ...workspaceSettingsOf(member.workspace), ...choices };
+}
+
+function saveDefaults({ workspace, user }: Parameters<typeof personal>[0], settings: SourcingSettings): void {
+  const old = workspaceSettingsOf(workspace);
+  for (const id of workspace.members.keys()) {
+    const own = personal({ workspace, user: workspace.users.get(id)! });
+    if (own.settings) Object.assign(own, ownCriteria(own.settings, old));
+  }
+  // Somebody alone chooses here too.
+  if (workspace.members.size === 1) personal({ workspace, user }).choices = undefined;
+  defaults(workspace).settings = settings;
+}
 
 const scope = z.object({ scope: z.enum(["personal", "workspace"]).default("personal") });
 
@@ -110,7 +136,15 @@ export const sourcingSettingsRoutes = [
       const settings = member.body(sourcingSettings);
       const isOwn = member.query(scope).scope === "personal";
       if (!isOwn) demand(member, "sourcing_settings.save_defaults");
-      (isOwn ? personal(member) : defaults(member.workspace)).settings = settings;
+      if (!isOwn) saveDefaults(member, settings);
+      else {
+        const own = personal(member);
+        const copy = { settings, choices: undefined };
+        Object.assign(
+          own,
+          own.settings ? copy : ownCriteria(settings, workspaceSettingsOf(member.workspace)),
+        );
+      }
       member.note({ target: isOwn ? "Personal settings" : "Workspace defaults" });
       return settings;
     },
@@ -129,7 +163,7 @@ export const sourcingSettingsRoutes = [
     "/settings/sourcing/personal",
     { right: "sourcing_settings.see", audit: "sourcing_settings.reset" },
     (member) => {
-      personal(member).settings = undefined;
+      Object.assign(personal(member), { settings: undefined, choices: undefined });
       return settingsOf(member);
     },
   ),

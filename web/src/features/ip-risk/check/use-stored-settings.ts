@@ -1,9 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { qk } from "#core/api/endpoints.ts";
 import { sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
-import { sendWhole } from "#ui/form/read-then-write.ts";
+import { useChangeCriteria } from "#features/sourcing/use-change-criteria.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeIpRiskSettings } from "../settings.ts";
 
@@ -20,36 +20,28 @@ const withChange = (
   ...(ip_risk && { ip_risk: { ...normalizeIpRiskSettings(record.ip_risk), ...ip_risk } }),
 });
 
-const changeSettings = sendWhole(
-  () => endpoints.getSourcingSettings(),
-  (whole) => endpoints.putSourcingSettings(whole),
-);
-
 /**
  * The user's sourcing settings and changes to them. The service takes the record only whole, so all changes stand in
  * one queue, and each is laid over the newest record when its turn comes.
  */
 export function useStoredSettings(onFailure: { fails: string | false; onError?: (error: unknown) => void }) {
-  const {
-    data: record,
-    error,
-    isFetched,
-    refetch,
-  } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
+  const { isReady, change } = useChangeCriteria();
+  const { data, error, isFetched, refetch } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
+  const record = isReady ? data : undefined;
   const { run, running } = useWrite({
     key: [...qk.settings, "change"],
-    send: (change: Change) => changeSettings((stored) => withChange(stored, change)),
+    send: (choice: Change) => change((stored) => withChange(stored, choice)),
     stores: qk.settings,
-    refreshes: [qk.settingsScope],
+    refreshes: [qk.settingsScope, qk.settingsWorkspace],
     ...onFailure,
   });
   return {
     record,
     /** Also after a failed load, so that nothing waits for ever. */
-    ready: isFetched || record !== undefined,
+    ready: isReady && (isFetched || record !== undefined),
     loadError: record ? null : error,
     reload: () => void refetch(),
     waiting: running,
-    save: (change: Change) => record && run(change),
+    save: (choice: Change) => record && run(choice),
   };
 }

@@ -2,13 +2,13 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import { profitAnalyticsKeys } from "#core/api/operations/business-analytics.ts";
-import { integrationsQuery, sourcingScopeQuery, sourcingSettingsQuery } from "#core/api/queries.ts";
+import { integrationsQuery, sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useChangeCriteria } from "#features/sourcing/use-change-criteria.ts";
 import { useSettingsTemplates } from "#features/sourcing/use-settings-templates.ts";
 import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
-import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 
@@ -51,14 +51,7 @@ export function useOnboardingActions() {
 function useSourcingTemplate() {
   const { templates = [], fields = [] } = useSettingsTemplates().data ?? {};
   const settings = useQuery(sourcingSettingsQuery);
-  const { data: scope } = useQuery(sourcingScopeQuery);
-  const isAlone = scope?.member_count === 1 && scope.can_edit_workspace && !scope.personal;
-
-  // The service takes the settings whole: sent alone, a template's would clear all others.
-  const change = sendWhole(
-    () => endpoints.getSourcingSettings(),
-    (whole) => endpoints.putSourcingSettings(whole, isAlone ? "workspace" : "personal"),
-  );
+  const { change } = useChangeCriteria();
   const apply = useWrite({
     send: ({ id, settings }: SettingsTemplates["templates"][number]) =>
       change({
