@@ -48,7 +48,7 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
                 kind="keepa_finder"
                 label="Saved searches"
                 current={queryOf(finder.search)}
-                onLoad={finder.load}
+                onLoad={run.load}
               />
             </>
           }
@@ -58,7 +58,7 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
           <div role="group" aria-label="Start from a preset" className="flex flex-wrap items-center gap-2">
             <span className="mr-1 text-ink-3 text-label">Start from</span>
             {FINDER_PRESETS.map(({ name, selection }) => (
-              <Button key={name} size="sm" onClick={() => finder.load(selection)}>
+              <Button key={name} size="sm" onClick={() => run.load(selection)}>
                 {name}
               </Button>
             ))}

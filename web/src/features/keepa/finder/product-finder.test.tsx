@@ -55,6 +55,16 @@ it("runs a cheap search by itself, once, and again after Reset", async () => {
   expect(finder.runs()).toHaveLength(2);
 });
 
+it("runs a search that is opened again, though its filters are still set", async () => {
+  const finder = await openFinder();
+  for (let run = 1; run <= 2; run++) {
+    await finder.press("At a 90-day low");
+    await finder.pass(400);
+    expect(finder.runs()).toHaveLength(run);
+    await finder.control.advance(3 * 86_400_000);
+  }
+});
+
 it("runs with what is still being typed when Run is pressed, and never on half of it", async () => {
   const finder = await openFinder();
   await finder.user.type(finder.field("Lowest price"), "60");

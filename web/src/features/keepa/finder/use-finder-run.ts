@@ -80,6 +80,11 @@ export function useFinderRun(finder: ProductFinder) {
       finder.arrange(change);
       if (shown && blocked === null && !waitsForRun) start({ ...search, ...change });
     },
+    /** Whoever opens a search wants it as it is today, also where the same filters are set. */
+    load(query: Record<string, unknown>) {
+      finder.load(query);
+      markRun(null);
+    },
     reset() {
       finder.clearAll();
       reset();
