@@ -59,6 +59,20 @@ test("a notification's page opens in a window that doesn't know yet whose it is"
   expect(toast).not.toHaveBeenCalled();
 });
 
+test("a notification's page waits for its reader to sign in again, and for nobody else", async () => {
+  const known = sessionStore.get();
+  const signedOut = { signedIn: false, email: null } as AuthState;
+  for (const email of [seat.email, "ben@example.com"]) {
+    sessionStore.set({ ...known, host: signedOut });
+    ask({ path: "/inventory", seat });
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(toast).not.toHaveBeenCalled();
+    sessionStore.set({ ...known, host: { signedIn: true, email } as AuthState });
+    await expect.poll(() => opened).toEqual(["/inventory"]);
+  }
+  await expect.poll(() => toast.mock.calls.length).toBe(1);
+});
+
 test("waits for no answer about unsaved work, which would only be asked for again", () => {
   document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
   leaveQuestion.set({ text: "", answer() {} });

@@ -27,12 +27,12 @@ async function say(text: string, id: string, description?: string) {
   toast(text, { id, description });
 }
 
-/** Who is signed in, and where. A page that has only just opened doesn't know yet. */
+/**
+ * Who is signed in, and where. A page that has only just opened doesn't know yet, nor does one whose session has
+ * ended.
+ */
 async function knownSeat(): Promise<Seat> {
-  const isUnknown = () => {
-    const { host } = sessionStore.get();
-    return !host || (host.signedIn && !workspaceInUse());
-  };
+  const isUnknown = () => !sessionStore.get().host?.signedIn || !workspaceInUse();
   while (isUnknown())
     await new Promise<void>((resolve) => {
       const stop = sessionStore.subscribe(() => {

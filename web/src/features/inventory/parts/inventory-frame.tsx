@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent } from "react";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { INVENTORY_SUB_NAV, SubNav } from "#ui/page/sub-nav.tsx";
@@ -94,12 +95,14 @@ export const SyncButton = ({ sync, size }: Pick<InventoryMutations, "sync"> & Pi
 /** A callout whose buttons stand at the end of its line. */
 export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
 
-/** Asks again, quietly, for as long as it is shown. */
+/** Asks again, quietly, for as long as it is shown to somebody who may. */
 function PendingListings({ check: { run, pending, error } }: { check: InventoryMutations["checkListings"] }) {
+  const canCheck = useCanEdit();
   useEffect(() => {
+    if (!canCheck) return;
     const timer = setInterval(() => run({ quiet: true }), LISTINGS_CHECK_MS);
     return () => clearInterval(timer);
-  }, [run]);
+  }, [run, canCheck]);
   // Once the report is there, no later check takes back the toast of a failed one.
   const withdraw = useEffectEvent(() => withdrawFailures([error]));
   useEffect(() => () => withdraw(), []);

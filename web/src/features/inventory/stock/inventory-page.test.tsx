@@ -169,6 +169,16 @@ test("a pending listings report is checked quietly, with one message for all fai
   expect(page.sent("POST /inventory/listings/check")).toHaveLength(4);
 });
 
+test("a viewer's window asks nothing of a pending listings report", async () => {
+  const page = await openInventory("", {
+    role: "viewer",
+    before: ({ ask }) => ask("POST /inventory/sync", undefined, { role: "owner" }),
+  });
+  page.main.getByText(/^Amazon is preparing your listings report/);
+  await page.pass(90_000);
+  expect([page.sent("POST /inventory/listings/check"), page.toasts()]).toEqual([[], []]);
+});
+
 test("without Amazon a sync asks for the connection", async () => {
   const page = await openPage("/inventory", { workspace: "setup" });
   page.main.getByText("No inventory to show yet");

@@ -90,6 +90,13 @@ test("a viewer changes nothing", async () => {
   ]);
 });
 
+test("an owner whose workspace can't be loaded isn't told of another role", async () => {
+  const page = await openPage("/repricer", {
+    before: ({ control }) => control.fault({ path: "/me", status: 500 }),
+  });
+  expect(page.main.queryByText(/Your role can view the repricer/)).toBeNull();
+});
+
 test("automatic repricing that Amazon takes no prices from isn't told as working", async () => {
   const page = await openPage("/repricer", {
     async before({ ask }) {

@@ -1,16 +1,20 @@
 import type { ReactNode } from "react";
 import { isApiError, needsConnection } from "#core/api/api-error.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { ConnectionNeeded } from "#ui/status/states.tsx";
 import { repricerErrorMessage } from "./error-message.ts";
 import { useRepricerRole } from "./requests.ts";
 
-/** Shows to those who can't write. */
-export const RepricerRoleNote = ({
+/** Shows to those who can't write, once that is known. */
+export function RepricerRoleNote({
   children = "Your role can view the repricer. An admin or owner changes settings and submits prices.",
 }: {
   children?: ReactNode;
-}) => (useRepricerRole().canWrite ? null : <p className="text-ink-3 text-label">{children}</p>);
+}) {
+  const { canWrite } = useRepricerRole();
+  return useAuth().me && !canWrite && <p className="text-ink-3 text-label">{children}</p>;
+}
 
 export function RepricerErrorAlert({ error }: { error: unknown }) {
   if (!error) return null;
