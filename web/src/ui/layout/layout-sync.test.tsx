@@ -1,5 +1,6 @@
 import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { act, render, waitFor } from "@testing-library/react";
+import { MemoryRouter, useNavigate } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { InterfacePreference, MeRecord } from "#core/api/records/account.ts";
@@ -10,14 +11,23 @@ import { applyLayoutRecord, chooseLayout, readLayoutRecord } from "./store.ts";
 const putInterface = vi.spyOn(endpoints, "putInterface");
 const at = (ms: number) => new Date(ms).toISOString();
 
+let navigate: ReturnType<typeof useNavigate>;
+function Pages() {
+  navigate = useNavigate();
+  return null;
+}
+
 function show(me: Partial<MeRecord>) {
   const cache = new QueryClient();
   const tree = (record: Partial<MeRecord>) => (
-    <QueryClientProvider client={cache}>
-      <AuthContext value={{ me: { user_id: "u1", organization_id: "o1", ...record } } as AuthContextValue}>
-        <LayoutSync />
-      </AuthContext>
-    </QueryClientProvider>
+    <MemoryRouter>
+      <QueryClientProvider client={cache}>
+        <Pages />
+        <AuthContext value={{ me: { user_id: "u1", organization_id: "o1", ...record } } as AuthContextValue}>
+          <LayoutSync />
+        </AuthContext>
+      </QueryClientProvider>
+    </MemoryRouter>
   );
   const { rerender } = render(tree(me));
   return { cache, reload: (record: Partial<MeRecord>) => rerender(tree(record)) };
@@ -33,6 +43,15 @@ test("the server's newer choice is taken over without a request", () => {
   show({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
   expect(readLayoutRecord()).toEqual({ layout: "aura", changedAt: 5000, synced: true });
   expect(putInterface).not.toHaveBeenCalled();
+});
+
+test("a choice made elsewhere meanwhile waits until the person goes to another page", async () => {
+  const { reload } = show({ ui_layout: "sleek", ui_layout_changed_at: at(1) });
+  reload({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
+  await act(async () => navigate("?tab=costs"));
+  expect(readLayoutRecord()?.layout).toBe("sleek");
+  await act(async () => navigate("/leads"));
+  expect(readLayoutRecord()).toEqual({ layout: "aura", changedAt: 5000, synced: true });
 });
 
 test("a choice made here is sent as newer than the server's, whatever the clocks say", async () => {

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MeRecord } from "#core/api/records/account.ts";
 import { useAuthOrNull } from "#core/session/desktop-auth-context.tsx";
+import { usePathname } from "#core/session/router-hooks.ts";
 import { decideLayoutSync, type LayoutDecision, type ServerLayout } from "./decide-sync.ts";
 import { isLayoutName } from "./layouts.ts";
 import {
@@ -43,6 +44,8 @@ export function LayoutSync() {
   const { record } = useLayout();
   const decision = useLayoutDecision();
   const cache = useQueryClient();
+  const page = usePathname();
+  const lastPage = useRef(page);
   const identity = useRef<string | null>(null);
   const seen = useRef<string | null>(null);
   const inFlight = useRef<string | null>(null);
@@ -93,15 +96,20 @@ export function LayoutSync() {
     }
     const server = `${identityOf(me)} ${me.ui_layout} ${me.ui_layout_changed_at}`;
     const isNews = server !== seen.current;
+    const isArriving = seen.current === null || page !== lastPage.current;
+    const isOwn = record !== null && !record.synced && isOwnLayoutWrite(record);
+    lastPage.current = page;
+    // Another layout draws every form anew, so it waits until the person has left the page.
+    if (isNews && !isOwn && decision.action === "adopt" && !isArriving) return;
     seen.current = server;
 
-    if (record && !record.synced && isOwnLayoutWrite(record)) push(record, true, me);
+    if (isOwn) push(record, true, me);
     else if (isNews && decision.action === "push") push(decision.record, false, me);
     else if (isNews && decision.action === "adopt") {
       generation++;
       applyLayoutRecord(decision.record);
     }
-  }, [me, record, decision, cache]);
+  }, [me, record, decision, cache, page]);
 
   return null;
 }
