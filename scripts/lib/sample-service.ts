@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
-import { type AddressInfo, createServer } from "node:net";
+import { createHash } from "node:crypto";
+import { createServer } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { STATE_FILE_PATH } from "#service/kernel/own-state.ts";
@@ -13,36 +14,41 @@ export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 /** What people did in the sample workspaces. Without this file they begin anew. */
 const STATE_FILE = join(process.env.ZQ_USER_DATA ?? join(root, ".data"), "sample-service.state");
 
-/** So long may one that ends take for its last save. */
+/** The second is for who finds another's service at the first, or a system that keeps that for itself. */
+const PORTS = [
+  SERVICE.port,
+  20_000 + (createHash("sha256").update(STATE_FILE).digest().readUInt16BE() % 10_000),
+];
+
+/** So long may a service that ends take for its last save. */
 const PATIENCE_MS = 10_000;
 
 /**
- * The state file of the service that runs already, if one does. Loading `fetch` would hold the start up, and an import
- * of "node:http" loads it too.
+ * The state file of the service that runs there, if one does. Loading `fetch` would hold the start up, and an import of
+ * "node:http" loads it too.
  */
-const runningState = () =>
+const stateAt = (port: number) =>
   new Promise<string | undefined>((resolve) => {
     const { get } = process.getBuiltinModule("node:http");
-    get(
-      `${SERVICE.origin}${STATE_FILE_PATH}`,
-      { signal: AbortSignal.timeout(PATIENCE_MS) },
-      async (answer) => {
-        resolve(answer.statusCode === 200 ? await text(answer) : undefined);
-      },
+    const options = { port, path: STATE_FILE_PATH, signal: AbortSignal.timeout(PATIENCE_MS) };
+    get({ host: "127.0.0.1", ...options }, (answer) =>
+      text(answer).then(resolve, () => resolve(undefined)),
     ).on("error", () => resolve(undefined));
   });
 
-/** The wanted port, or another where that is taken or the system keeps it for itself. */
-const freePort = (wanted: number) =>
-  new Promise<number>((resolve) => {
-    const server = createServer();
-    server.once("error", () => server.listen(0, "127.0.0.1"));
-    server.on("listening", () => {
-      const { port } = server.address() as AddressInfo;
-      server.close(() => resolve(port));
-    });
-    server.listen(wanted, "127.0.0.1");
+const isFree = (port: number) =>
+  new Promise<boolean>((resolve) => {
+    const server = createServer().on("error", () => resolve(false));
+    server.listen(port, "127.0.0.1", () => server.close(() => resolve(true)));
   });
+
+async function findPort(): Promise<{ port: number; isRunning: boolean }> {
+  for (const port of PORTS) {
+    if ((await stateAt(port)) === STATE_FILE) return { port, isRunning: true };
+    if (await isFree(port)) return { port, isRunning: false };
+  }
+  return giveUp(`Zanquill needs one of the ports ${PORTS.join(" and ")}, and other programs use both.`);
+}
 
 /**
  * Starts the sample service unless it runs already; one with other data is somebody else's. It ends with this process
@@ -50,9 +56,9 @@ const freePort = (wanted: number) =>
  * process's requests wait until it is `listening`.
  */
 export async function ensureService({ isWatched = false } = {}): Promise<{ listening?: Promise<void> }> {
-  if ((await runningState()) === STATE_FILE) return {};
-  const port = await freePort(SERVICE.port);
+  const { port, isRunning } = await findPort();
   if (port !== SERVICE.port) process.env.ZQ_API_ORIGIN ??= `http://127.0.0.1:${port}`;
+  if (isRunning) return {};
   const main = [join(root, "service/main.ts"), String(port), "--state", STATE_FILE];
   const command = isWatched ? ["--watch", "--watch-preserve-output", ...main, "--watched"] : main;
   const service = spawn(process.execPath, command, {
