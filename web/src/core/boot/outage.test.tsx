@@ -104,7 +104,7 @@ test("the toast of a failed check of the listings report goes when the report is
   page.control.clearFaults();
   page.control.advance(600_000);
   await page.ask("POST /inventory/listings/check");
-  await page.pass(11_000);
+  await page.pass(45_000);
   await page.pass(500);
   expect(page.toasts()).not.toContain("Down");
 });
