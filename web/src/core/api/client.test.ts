@@ -40,6 +40,8 @@ const json =
   () =>
     new Response(JSON.stringify(body), { status, headers });
 
+const refusal = (status: number) => json({ detail: null }, status);
+
 const fail = (name: string, message: string) => () => {
   throw Object.assign(new Error(message), { name });
 };
@@ -85,8 +87,8 @@ describe("a failed request", () => {
       },
     ],
     [
-      "403 that is no JSON",
-      () => new Response("<html>", { status: 403 }),
+      "403 without a word",
+      refusal(403),
       { kind: "forbidden", message: "You don't have permission to do this" },
     ],
     ["404", json({ detail: { code: "gone" } }, 404), { kind: "not_found", message: "Not found" }],
@@ -168,7 +170,7 @@ describe("a failed request", () => {
       json({ detail: "Install the required Zanquill update to continue." }, 426),
       { kind: "unknown", status: 426, message: "Install the required Zanquill update to continue." },
     ],
-    ["418", json(["detail"], 418), { kind: "unknown", message: "Request failed (418)", detail: undefined }],
+    ["418", refusal(418), { kind: "unknown", message: "Request failed (418)" }],
     [
       "503",
       () => new Response(null, { status: 503 }),
@@ -436,7 +438,7 @@ describe("a write that is sent again", () => {
     ["a job that was lost sight of", true, [job, json({}, 429)]],
     ["a limit that was reached", true, [json({}, 429)]],
     ["a failed job", false, [job, json({ status: "failed" })]],
-    ["a refusal", false, [json({}, 409)]],
+    ["a refusal", false, [refusal(409)]],
     ["a success", false, [made]],
   ])("after %s has the same key: %s", async (_, same, answers) => {
     vi.useFakeTimers();
@@ -454,7 +456,7 @@ describe("a write that is sent again", () => {
   });
 
   test("keeps its key past another creation, until something in the same list is changed", async () => {
-    answer(json({}, 503), made, json({}, 403), json({}, 503), json({}), json({}, 503));
+    answer(json({}, 503), made, refusal(403), json({}, 503), json({}), json({}, 503));
     await create();
     await create("Books");
     await endpoints.deleteWatchlist("7").catch(() => {});
@@ -502,7 +504,7 @@ describe("a write that is sent again", () => {
   });
 
   test("that deletes is done when its record is gone, but not at the first try", async () => {
-    answer(json({}, 404), json({}, 503), json({}, 404));
+    answer(refusal(404), json({}, 503), refusal(404));
     const remove = () =>
       endpoints.deleteWatchlist("7").then(
         () => "done",
@@ -589,7 +591,7 @@ describe("a deferred job", () => {
   });
 
   test("is asked about again no sooner than the service says, and not after a refusal", async () => {
-    answer(accepted, json({}, 429, { "Retry-After": "60" }), json({}, 403));
+    answer(accepted, json({}, 429, { "Retry-After": "60" }), refusal(403));
     const failure = failureOf(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(1000 + 59_999);
     expect(sent).toHaveLength(2);

@@ -106,6 +106,8 @@ const PRESSED_ANEW_MS = 300_000;
 const PROBE_WAIT_MS = 5000;
 /** The failures of one question about a job after which the next may be answered. */
 const PASSING: ApiErrorKind[] = ["network", "rate_limited", "server"];
+/** The refusals that the service may send without a `detail`. */
+const WITHOUT_DETAIL = [401, 429];
 const TOO_MUCH_AT_ONCE =
   "There is more of this than Zanquill can load at once. Trying again won't help: please contact support.";
 
@@ -182,11 +184,12 @@ async function apiRequest(
   if (dataMode && isCurrent) setDataMode(dataMode);
   if (response.ok) return response;
 
-  const error = toApiError(
-    response.status,
-    parseJson(await response.text()),
-    response.headers.get("Retry-After"),
-  );
+  const { status, headers } = response;
+  const content = parseJson(await response.text());
+  // Gateways, firewalls and the sign-in pages of a network answer in the service's place, and know nothing of it.
+  const isOwnWord = (isRecord(content) && "detail" in content) || WITHOUT_DETAIL.includes(status);
+  if (status < 500 && !isOwnWord) throw unreadableAnswer(0, { retryable: true });
+  const error = toApiError(status, content, headers.get("Retry-After"));
   if (error.kind === "unauthorized" && !anonymous && isCurrent) auth.onUnauthorized?.(error);
   throw error;
 }

@@ -12,7 +12,7 @@ beforeEach(() => {
     const path = url.replace(API_CONFIG.apiUrl + API_CONFIG.apiPrefix, "");
     const content = body instanceof FormData ? [...body.keys()] : body && JSON.parse(body);
     sent.push({ request: `${method} ${path}`, ...(content && { body: content }) });
-    return new Response(null, { status: 409 });
+    return Response.json({ detail: null }, { status: 409 });
   });
 });
 

@@ -1,6 +1,8 @@
 import { act, screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { qk } from "#core/api/query-keys.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { LeadListPage, Watchlist } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { acceptHostState } from "#core/session/session-store.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
@@ -8,6 +10,77 @@ import { field, openPlan } from "#testing/open-plan.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
 
 const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
+
+const SIGN_IN_PAGE = "<html>Sign in to this network</html>";
+
+test.each([
+  [400, SIGN_IN_PAGE],
+  [403, SIGN_IN_PAGE],
+  [404, SIGN_IN_PAGE],
+  [404, ""],
+  [408, SIGN_IN_PAGE],
+  [413, SIGN_IN_PAGE],
+])("another machine's %i in the service's place, %j, costs no work", async (status, body) => {
+  const foreign = { status, body, headers: { "content-type": "text/html" } };
+  const page = await openPlan("Weekend");
+  const cutOff = () => page.control.fault({ path: "/*", ...foreign });
+  async function fill(label: string | RegExp, value: string) {
+    await page.user.tripleClick(field(label));
+    await page.user.paste(value);
+  }
+
+  cutOff();
+  await fill(`Units of ${page.plan.items[0]!.seller_sku}`, "77");
+  await page.user.keyboard("{Enter}");
+  await page.go("/shipments");
+  page.control.clearFaults();
+  await page.go(page.path);
+  expect((await page.stored()).items[0]?.quantity).toBe(77);
+
+  await page.go("/leads");
+  act(() => document.querySelector<HTMLElement>("tr[data-row-index]")!.focus());
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  cutOff();
+  await fill("Notes", "Call them");
+  await page.pass(400);
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  const { items } = await page.ask<LeadListPage>("GET /leads?q=");
+  expect(items.map(({ notes }) => notes)).toContain("Call them");
+
+  await page.go("/settings");
+  cutOff();
+  await fill(/^Minimum profit/, "9.5");
+  await page.press("Save changes");
+  await act(() => page.cache.refetchQueries({ queryKey: qk.me }));
+  await page.settled();
+  expect(field(/^Minimum profit/).value).toBe("9.5");
+  page.control.clearFaults();
+  await page.press("Save changes");
+
+  await page.go("/watchlists");
+  const lists = async () => (await page.ask<Watchlist[]>("GET /watchlists")).map(({ name }) => name);
+  page.control.fault({ path: "/watchlists", method: "POST", status: 502, afterwards: true, times: 1 });
+  page.control.fault({ path: "/watchlists", method: "POST", ...foreign, times: 1 });
+  await page.user.type(field("New watchlist name"), "Toys{Enter}");
+  for (const _ of ["again", "and again"]) {
+    await page.settled();
+    await page.user.keyboard("{Enter}");
+  }
+  await page.settled();
+  expect((await lists()).filter((name) => name === "Toys")).toHaveLength(1);
+
+  await page.go("/alerts");
+  page.control.fault({ path: "/alerts/rules/*", method: "DELETE", status: 502, times: 1 });
+  page.control.fault({ path: "/alerts/rules/*", method: "DELETE", ...foreign, times: 1 });
+  for (const _ of ["once", "again"]) {
+    await page.press("Delete rule Under $15");
+    await page.press("Delete");
+  }
+  expect(page.toasts()).not.toContain("Rule deleted");
+  screen.getByRole("button", { name: "Delete rule Under $15" });
+});
 
 test("a failed save's toast goes when the next try has worked", async () => {
   const page = await openPage("/watchlists");

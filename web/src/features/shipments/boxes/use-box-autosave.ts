@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { toast } from "sonner";
-import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { isRecord, isRefused } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
@@ -24,18 +24,9 @@ import { ofItems } from "./merge-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
 
-/** These say nothing of the save itself, so an earlier try of it may still have arrived. */
-const TRY_LATER = [401, 408, 429];
-
 function failedSave(failure: unknown): BoxSaveFailure {
   const error = boxSaveErrorText(failure);
-  if (
-    !isApiError(failure) ||
-    failure.status < 400 ||
-    failure.status >= 500 ||
-    TRY_LATER.includes(failure.status)
-  )
-    return { error, failure: "lost" };
+  if (!isRefused(failure)) return { error, failure: "lost" };
   const { code, revision } = isRecord(failure.detail) ? failure.detail : { code: null, revision: null };
   return failure.status === 409 && code === "conflict"
     ? { error, failure: "conflict", revision: typeof revision === "number" ? revision : null }
