@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { PEOPLE, type ServiceOptions } from "#service/kernel/service.ts";
-import { startService } from "#service/server.ts";
+import { type RunningService, startService } from "#service/server.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
 import { launch } from "../../tests/e2e/launch.ts";
 import { pageFor } from "./page-build.ts";
@@ -12,6 +12,7 @@ declare const zanquill: ZanquillBridge;
 
 interface SignedInWindow {
   page: Page;
+  service: RunningService;
   /** The folder of the page's files. */
   pages: string;
   close(): Promise<void>;
@@ -27,6 +28,7 @@ export async function signedInWindow(size?: ServiceOptions["size"]): Promise<Sig
   await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
   return {
     page,
+    service,
     pages,
     async close() {
       await close();

@@ -1,0 +1,136 @@
+import type { Page } from "playwright-core";
+import { DAY } from "#service/kernel/clock.ts";
+import { PEOPLE } from "#service/kernel/service.ts";
+import type { RunningService } from "#service/server.ts";
+import type { Measured } from "../bench.ts";
+import { signedInWindow } from "../lib/signed-in-window.ts";
+
+/** The quickest counts: shops of two sizes are measured one after the other, and the machine has other work. */
+const ROUNDS = 7;
+
+interface Action {
+  /** Selectors of what is clicked or typed into, and of what is clicked to undo it. */
+  at: string;
+  text?: string;
+  undo?: string;
+  /** So long its consequences may take. */
+  ms: number;
+}
+
+/** Runs in the page: how long it stands still after an action. */
+async function pausesOf({ at, text, undo, ms, rounds }: Action & { rounds: number }) {
+  const frame = () => new Promise<number>(requestAnimationFrame);
+  const { set: setValue } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!;
+  function type(field: Element, value: string) {
+    setValue!.call(field, value);
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  async function longestPause(act: () => void) {
+    let last = await frame();
+    const end = last + ms;
+    let longest = 0;
+    act();
+    while (last < end) {
+      const now = await frame();
+      longest = Math.max(longest, now - last);
+      last = now;
+    }
+    return longest;
+  }
+  const pauses: number[] = [];
+  for (let round = 0; round <= rounds; round++) {
+    const target = document.querySelector<HTMLElement>(at)!;
+    const pause = await longestPause(() => (text ? type(target, text) : target.click()));
+    if (round > 0) pauses.push(pause);
+    await longestPause(() => {
+      if (text) type(target, "");
+      else if (undo) document.querySelector<HTMLElement>(undo)!.click();
+    });
+  }
+  return pauses;
+}
+
+async function pauseOf(page: Page, action: Action): Promise<number> {
+  await page.locator(action.at).first().waitFor({ timeout: 60_000 });
+  return Math.min(...(await page.evaluate(pausesOf, { ...action, rounds: ROUNDS })));
+}
+
+async function apiOf({ origin }: RunningService) {
+  const send = async (path: string, body?: object, token?: string) => {
+    const answer = await fetch(`${origin}/api/v1${path}`, {
+      headers: { "content-type": "application/json", ...(token && { authorization: `Bearer ${token}` }) },
+      ...(body && { method: "POST", body: JSON.stringify(body) }),
+    });
+    if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
+    return answer.json();
+  };
+  const { access_token } = await send("/auth/dev-token", PEOPLE.owner);
+  return (path: string, body?: object) => send(path, body, access_token);
+}
+
+async function inventoryOf(size: "small" | "large") {
+  const { page, service, close } = await signedInWindow(size);
+  const api = await apiOf(service);
+  const { rows } = await api("/inventory/overview");
+  await page.locator('a[href="/inventory"]').first().click({ timeout: 60_000 });
+  // A letter that nearly all have leaves a full window of rows, however many there are.
+  const search = await pauseOf(page, { at: "main input[type=search]", text: "e", ms: 400 });
+  await page.getByRole("button", { name: "Sync from Amazon" }).click();
+  const check = await pauseOf(page, { at: "main [role=status] button", ms: 1500 });
+  await close();
+  return { count: rows.length, search, check };
+}
+
+/** Rules for a lowest price, and folders, of which there are ten times as many the second time. */
+async function additionsOf() {
+  const { page, service, close } = await signedInWindow();
+  const api = await apiOf(service);
+  const low = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
+  const measured = [];
+  let made = 0;
+  for (const count of [20, 200]) {
+    for (; made < count; made++) {
+      await api("/keepa/alerts/rules", { name: `Low ${made}`, ...low });
+      await api("/workspaces", { name: `Folder ${made}`, description: null, shared: false });
+    }
+    const days: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      service.control.advance(DAY);
+      const started = performance.now();
+      await api("/lead-tags");
+      days.push(performance.now() - started);
+    }
+    await page.reload();
+    const folders = await pauseOf(page, { at: 'a[href="/saved"]', undo: 'a[href="/calculator"]', ms: 800 });
+    measured.push({ count, day: Math.min(...days), folders });
+  }
+  await close();
+  return measured;
+}
+
+export async function measure(): Promise<Measured[]> {
+  const [few, many] = [await inventoryOf("small"), await inventoryOf("large")];
+  const [young, old] = await additionsOf();
+  const line = (what: string, little: number, much: number, than: number): Measured => [
+    what,
+    `${much.toFixed(0)} ms`,
+    `${(2 * little).toFixed(0)} ms or less, twice as long as with ${than}`,
+  ];
+  const skus = `${many.count.toLocaleString("en-US")} SKUs`;
+  return [
+    line(`Pause at a search in ${skus}`, few.search, many.search, few.count),
+    line(`Pause while Amazon prepares a report on ${skus}`, few.check, many.check, few.count),
+    line(
+      `First request after a day, ${old!.count} alerts on a lowest price`,
+      young!.day,
+      old!.day,
+      young!.count,
+    ),
+    line(
+      `Pause at opening Saved Research with ${old!.count} folders`,
+      young!.folders,
+      old!.folders,
+      young!.count,
+    ),
+  ];
+}
