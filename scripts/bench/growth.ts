@@ -1,3 +1,6 @@
+import { subscribe, unsubscribe } from "node:diagnostics_channel";
+import type { Socket } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { DAY } from "#service/kernel/clock.ts";
 import { PEOPLE } from "#service/kernel/service.ts";
@@ -7,6 +10,9 @@ import { signedInWindow } from "../lib/signed-in-window.ts";
 
 /** The quickest counts: shops of two sizes are measured one after the other, and the machine has other work. */
 const ROUNDS = 7;
+const SETTLING_MS = 3000;
+/** A frame of a quick processor hides what a search costs. */
+const SLOWER = 6;
 
 interface Action {
   /** Selectors of what is clicked or typed into, and of what is clicked to undo it. */
@@ -55,6 +61,23 @@ async function pauseOf(page: Page, action: Action): Promise<number> {
   return Math.min(...(await page.evaluate(pausesOf, { ...action, rounds: ROUNDS })));
 }
 
+/** What the service answers meanwhile. */
+async function bytesDuring(work: () => Promise<void>): Promise<number> {
+  let bytes = 0;
+  const begin = (message: unknown) => {
+    bytes -= (message as { socket: Socket }).socket.bytesWritten;
+  };
+  const end = (message: unknown) => {
+    bytes += (message as { socket: Socket }).socket.bytesWritten;
+  };
+  subscribe("http.server.request.start", begin);
+  subscribe("http.server.response.finish", end);
+  await work();
+  unsubscribe("http.server.request.start", begin);
+  unsubscribe("http.server.response.finish", end);
+  return bytes;
+}
+
 async function apiOf({ origin }: RunningService) {
   const send = async (path: string, body?: object, token?: string) => {
     const answer = await fetch(`${origin}/api/v1${path}`, {
@@ -73,10 +96,21 @@ async function inventoryOf(size: "small" | "large") {
   const api = await apiOf(service);
   const { rows } = await api("/inventory/overview");
   await page.locator('a[href="/inventory"]').first().click({ timeout: 60_000 });
-  // A letter that nearly all have leaves a full window of rows, however many there are.
-  const search = await pauseOf(page, { at: "main input[type=search]", text: "e", ms: 400 });
+  await page.locator("main [data-row-index]").first().waitFor();
+  await sleep(SETTLING_MS);
+  const processor = await page.context().newCDPSession(page);
+  await processor.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
+  // All ASINs begin with it: the same rows stay in view, however many there are.
+  const search = await pauseOf(page, { at: "main input[type=search]", text: "b0", ms: 400 });
   await page.getByRole("button", { name: "Sync from Amazon" }).click();
-  const check = await pauseOf(page, { at: "main [role=status] button", ms: 1500 });
+  await processor.detach();
+  const again = page.getByRole("button", { name: "Check again" });
+  await again.waitFor();
+  await sleep(SETTLING_MS);
+  const check = await bytesDuring(async () => {
+    await again.click();
+    await sleep(SETTLING_MS);
+  });
   await close();
   return { count: rows.length, search, check };
 }
@@ -111,15 +145,15 @@ async function additionsOf() {
 export async function measure(): Promise<Measured[]> {
   const [few, many] = [await inventoryOf("small"), await inventoryOf("large")];
   const [young, old] = await additionsOf();
-  const line = (what: string, little: number, much: number, than: number): Measured => [
+  const line = (what: string, little: number, much: number, than: number, unit = "ms"): Measured => [
     what,
-    `${much.toFixed(0)} ms`,
-    `${(2 * little).toFixed(0)} ms or less, twice as long as with ${than}`,
+    `${much.toFixed(0)} ${unit}`,
+    `${(2 * little).toFixed(0)} ${unit} or less, twice as much as with ${than}`,
   ];
   const skus = `${many.count.toLocaleString("en-US")} SKUs`;
   return [
-    line(`Pause at a search in ${skus}`, few.search, many.search, few.count),
-    line(`Pause while Amazon prepares a report on ${skus}`, few.check, many.check, few.count),
+    line(`Pause at a search in ${skus}, slow processor`, few.search, many.search, few.count),
+    line(`A look whether Amazon's report is ready, ${skus}`, few.check, many.check, few.count, "bytes"),
     line(
       `First request after a day, ${old!.count} alerts on a lowest price`,
       young!.day,
