@@ -42,17 +42,19 @@ export function unitsBySku(boxes: readonly Filled[]): Map<string, number> {
 
 const normalized = (measure: string) => toNumberOrNull(measure) ?? measure.trim();
 
-export function sameBox(a: ShipmentBox, b: ShipmentBox): boolean {
-  const holdsAllOf = (one: Filled, other: Filled) =>
-    packedEntries(other).every(([sku, units]) => unitsIn(one, sku) === units);
-  return (
-    a.dimension_unit === b.dimension_unit &&
-    a.weight_unit === b.weight_unit &&
-    MEASURES.every((measure) => normalized(a[measure]) === normalized(b[measure])) &&
-    holdsAllOf(a, b) &&
-    holdsAllOf(b, a)
-  );
+const texts = new WeakMap<ShipmentBox, string>();
+
+/** All that makes a box what it is. It is written once for each record, however many others that is compared with. */
+export function boxText(box: ShipmentBox): string {
+  const known = texts.get(box);
+  if (known !== undefined) return known;
+  const measures = MEASURES.map((measure) => normalized(box[measure]));
+  const text = JSON.stringify([box.dimension_unit, box.weight_unit, measures, packedEntries(box).toSorted()]);
+  texts.set(box, text);
+  return text;
 }
+
+export const sameBox = (a: ShipmentBox, b: ShipmentBox): boolean => boxText(a) === boxText(b);
 
 export const sameBoxList = (a: Boxes, b: Boxes): boolean =>
   a.length === b.length && a.every((box, index) => sameBox(box, b[index]!));
@@ -104,13 +106,8 @@ export const typedSize = (size: BoxSize | null | undefined): TypedBoxSize => ({
   weight_unit: size?.weight_unit ?? "LB",
 });
 
-/** Keys go by position, so that the grid holds its focus and its selection. */
-export const boxesFromServer = (boxes: readonly WireBox[], previous: Boxes = []): ShipmentBox[] =>
-  boxes.map((box, index) => ({
-    key: previous[index]?.key ?? newBoxKey(),
-    ...typedSize(box),
-    contents: { ...box.contents },
-  }));
+export const boxesFromServer = (boxes: readonly WireBox[]): ShipmentBox[] =>
+  boxes.map((box) => ({ key: newBoxKey(), ...typedSize(box), contents: { ...box.contents } }));
 
 const sentMeasure = (text: string) => (toNumberOrNull(text) ? text.trim() : null);
 
@@ -124,6 +121,10 @@ export const boxesToWire = (boxes: Boxes): WireBox[] =>
     weight_unit: box.weight_unit,
     contents: Object.fromEntries(packedEntries(box)),
   }));
+
+/** A measure that is half typed is sent as none. */
+export const asSent = (boxes: Boxes): ShipmentBox[] =>
+  boxesToWire(boxes).map((size, place) => ({ ...boxes[place]!, ...typedSize(size) }));
 
 /** The unit that all boxes have, or null while they differ. */
 export const sharedUnit = (boxes: Boxes, field: BoxUnit): string | null =>

@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
 import type { WireBox } from "#core/api/records/shipments.ts";
-import { boxesFromServer, boxesToWire, newBoxKey } from "../box.ts";
+import { random } from "#service/kernel/random.ts";
+import { sumOf } from "#ui/arithmetic.ts";
+import { type Boxes, boxesFromServer, boxesToWire, newBoxKey, unitsBySku } from "../box.ts";
 import { BoxAutosave, type BoxSave, type BoxSaveResult } from "./box-autosave.ts";
+import { addBoxesLike, setUnitsOnBoxes } from "./box-edits.ts";
+import { followBoxes } from "./follow-boxes.ts";
 import { mergeBoxes } from "./merge-boxes.ts";
 
 const planAt = (boxes_revision: number, weight: string | null = "1") => ({
@@ -107,6 +111,12 @@ test("a conflict holds the edits until they are saved over the others", async ()
 const weighed = (weights: string) =>
   boxesFromServer(weights.split(" ").map((weight) => ({ weight, contents: {} })));
 
+/** Weights, in an earlier list's boxes where it has them. */
+const retyped = (base: Boxes, weights: string) =>
+  weights
+    .split(" ")
+    .map((weight, place) => ({ ...weighed(weight)[0]!, key: base[place]?.key ?? newBoxKey() }));
+
 test.each([
   ["each changes a box", "9 2 3", "1 2 7", "9 2 7"],
   ["both change one", "9 2 3", "7 2 3", null],
@@ -115,28 +125,37 @@ test.each([
   ["one removes what the other changes", "1 2", "1 2 7", null],
   ["one removes the last, the other changes the first", "1 2", "7 2 3", "7 2"],
   ["one has a half typed measure", "1 2kg 3", "7 2 3", "7 2kg 3"],
-  ["both add", "1 2 3 4", "1 2 3 7 8", "1 2 3 7 8 4; 4 is 6"],
-  ["one removes the last, the other adds", "1 2 3 4", "1 2", "1 2 4; 4 is 3"],
-])("of two people, %s", (_, own, saved, expected) => {
-  const merged = mergeBoxes(weighed("1 2 3"), weighed(own), weighed(saved));
-  const { from, to } = merged?.moved ?? {};
-  const boxes = merged?.boxes.map(({ weight }) => weight).join(" ");
-  expect(merged && `${boxes}${from ? `; ${from} is ${to}` : ""}`).toBe(expected);
+  ["both add", "1 2 3 4", "1 2 3 7 8", "1 2 3 7 8 4"],
+  ["one removes the last, the other adds", "1 2 3 4", "1 2", "1 2 4"],
+  ["one copies the first, the other changes the last", "1 2 9", "1 1 1 2 3", "1 1 1 2 9"],
+  ["one removes the first, the other changes the last", "1 2 9", "2 3", "2 9"],
+])("of two people, %s", (_, typed, saved, expected) => {
+  const base = weighed("1 2 3");
+  const merged = mergeBoxes(base, retyped(base, typed), followBoxes(base, boxesToWire(weighed(saved))));
+  expect(merged?.map(({ weight }) => weight).join(" ") ?? null).toBe(expected);
 });
 
-test("two people pack 40 boxes together, and every unit is where its person put it", async () => {
-  let plan = {
-    boxes_revision: 1,
-    boxes: Array.from({ length: 40 }, () => ({ weight: "1", contents: {} })) as WireBox[],
+/** A plan at the service, and whoever packs it. */
+function packedTogether(boxes: WireBox[]) {
+  let plan = { boxes_revision: 1, boxes };
+  return {
+    plan: () => plan,
+    packer: () =>
+      new BoxAutosave(plan, async ({ boxes, revision }) => {
+        await Promise.resolve();
+        if (revision !== plan.boxes_revision)
+          return { error: "Changed", failure: "conflict", revision: plan.boxes_revision, now: plan };
+        plan = { boxes_revision: revision + 1, boxes };
+        return { plan };
+      }),
   };
-  const packer = () =>
-    new BoxAutosave(plan, async ({ boxes, revision }) => {
-      await Promise.resolve();
-      if (revision !== plan.boxes_revision)
-        return { error: "Changed", failure: "conflict", revision: plan.boxes_revision, now: plan };
-      plan = { boxes_revision: revision + 1, boxes };
-      return { plan };
-    });
+}
+
+const alike = (count: number): WireBox[] =>
+  Array.from({ length: count }, () => ({ ...boxesToWire(weighed("1"))[0]!, contents: { A: 1 } }));
+
+test("two people pack 40 boxes together, and every unit is where its person put it", async () => {
+  const { plan, packer } = packedTogether(alike(40));
   const [ann, ben] = [packer(), packer()];
   const pack = (store: BoxAutosave, place: number, contents: Record<string, number>) =>
     store.edit(store.get().boxes.map((box, index) => (index === place ? { ...box, contents } : box)));
@@ -151,12 +170,46 @@ test("two people pack 40 boxes together, and every unit is where its person put 
     await Promise.all([ann.flush(), place % 3 && ben.flush()]);
   }
   await ben.flush();
-  const packed = plan.boxes.map(({ contents }) => Object.entries(contents).join());
+  const packed = plan().boxes.map(({ contents }) => Object.entries(contents).join());
   expect(packed.slice(0, 40)).toEqual([
     ...Array.from({ length: 20 }, (_, place) => `A,${place + 1}`),
     ...Array.from({ length: 20 }, (_, place) => `B,${20 - place}`),
   ]);
   expect(packed.slice(40).toSorted()).toEqual(["C,1", "C,17", "C,9", "D,1", "D,13", "D,19", "D,7"]);
+});
+
+test("two packers who also copy and remove boxes lose no unit, and are seldom asked", async () => {
+  const dice = random("packers");
+  const unitsOf = (boxes: readonly WireBox[]) => sumOf([...unitsBySku(boxes).values()], (units) => units);
+  let conflicts = 0;
+  for (let session = 0; session < 500; session++) {
+    const { plan, packer } = packedTogether(alike(dice.int(4, 12)));
+    let expected = unitsOf(plan().boxes);
+    const packers = [packer(), packer()];
+    for (let round = 0; round < 12; round++) {
+      const typed = packers.map((store, who) => {
+        const before = store.get().boxes;
+        const half = Math.floor(before.length / 2);
+        const box = dice.pick(who === 0 ? before.slice(0, half) : before.slice(half)) ?? before[0];
+        if (!box) return 0;
+        const way = dice.next();
+        if (way < 0.1) store.edit(addBoxesLike(before, box.key, dice.int(1, 3)).boxes);
+        else if (way < 0.2) store.edit(before.filter((it) => it !== box));
+        else store.edit(setUnitsOnBoxes(before, [box.key], dice.pick(["A", "B"]), dice.int(1, 9)));
+        return unitsOf(store.get().boxes) - unitsOf(before);
+      });
+      for (const [who, store] of packers.entries()) {
+        const { status } = await store.flush();
+        if (status === "saved") expected += typed[who]!;
+        else {
+          conflicts++;
+          store.discard(plan());
+        }
+        expect(unitsOf(plan().boxes)).toBe(expected);
+      }
+    }
+  }
+  expect(conflicts).toBeLessThan(60);
 });
 
 test("boxes of an earlier visit aren't merged: nobody knows what they were based on", async () => {
@@ -179,6 +232,18 @@ test.each([
   const now = { boxes_revision: 6, boxes: boxesToWire(weighed(weights)) };
   await answer({ error: "Changed", failure: "conflict", revision: 6, now });
   expect(shown()).toBe(shows);
+});
+
+test("boxes that a lost save may have added aren't added again unasked", async () => {
+  const { store, endPause, answer, shown } = open();
+  const { boxes } = store.get();
+  store.edit(addBoxesLike(boxes, boxes[0]!.key, 1).boxes);
+  endPause();
+  await answer({ error: "No answer", failure: "lost" });
+  store.retry();
+  const now = { boxes_revision: 7, boxes: boxesToWire(weighed("1 1 7")) };
+  await answer({ error: "Changed", failure: "conflict", revision: 7, now });
+  expect(shown()).toBe("1 conflict");
 });
 
 test("the refusal of a save that was discarded meanwhile is ignored", async () => {

@@ -2,8 +2,9 @@ import { newIdempotencyKey } from "#core/api/idempotency.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/session/store.ts";
 import { isSame } from "#ui/form/values.ts";
-import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
-import { type MergedBoxes, mayHold, mergeBoxes, ofItems } from "./merge-boxes.ts";
+import { asSent, type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
+import { followBoxes } from "./follow-boxes.ts";
+import { mergeBoxes, ofItems } from "./merge-boxes.ts";
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
 
@@ -13,7 +14,7 @@ interface BoxAutosaveState {
   error: string | null;
   /** What the next save is based on. */
   revision: number;
-  /** The boxes of that revision, where they are known. */
+  /** The boxes of that revision, where they are known. They have the keys of those on screen. */
   base: Boxes | null;
   /** The service's, as a conflict reported it. */
   conflictRevision: number | null;
@@ -58,12 +59,15 @@ const afterTimeout: Schedule = (callback, ms) => {
 const PAUSE_MS = 700;
 
 /** A save, and how many edits it holds. */
-type Attempt = BoxSave & { edits: number };
+type Attempt = Omit<BoxSave, "boxes"> & { boxes: Boxes; edits: number };
+
+/** The numbers that boxes had, and those that they have now. */
+export type NewNumbers = Record<"from" | "to", number[]>;
 
 interface Surroundings {
   schedule?: Schedule;
-  /** Told when own boxes get other numbers. */
-  onMoved?(moved: NonNullable<MergedBoxes["moved"]>): void;
+  /** Told when a colleague's boxes give others new numbers: the old ones may be written on the cartons. */
+  onMoved?(numbers: NewNumbers): void;
 }
 
 /**
@@ -123,9 +127,8 @@ export class BoxAutosave {
     const { status, revision, boxes } = this.get();
     const arrived = stateOf(plan, boxes);
     if (status !== "saved" || arrived.revision < revision) return;
-    // Compared as they were sent: a measure that is half typed comes back blank, and must stay as it is.
-    const asSent = boxesFromServer(boxesToWire(boxes), boxes);
-    if (arrived.revision > revision || !sameBoxList(asSent, arrived.boxes)) this.#set(arrived);
+    // A measure that is half typed comes back blank, and must stay as it is.
+    if (arrived.revision > revision || !sameBoxList(asSent(boxes), arrived.boxes)) this.#show(arrived);
   }
 
   shows(boxes: readonly WireBox[]): boolean {
@@ -134,10 +137,16 @@ export class BoxAutosave {
 
   /** Takes up boxes that an earlier visit left unsaved. If others were saved since, that is a conflict. */
   resume({ sent, ...kept }: KeptBoxes): void {
-    const { boxes, revision } = stateOf(kept, this.get().boxes);
     if (this.get().status !== "saved" || this.shows(kept.boxes)) return;
+    const { boxes, revision } = stateOf(kept, this.get().boxes);
     this.edit(boxes);
-    this.#set({ revision, base: null, sent: sent ? { ...sent, isRepeat: true, edits: this.#edits } : null });
+    const attempt = sent && {
+      ...sent,
+      boxes: followBoxes(boxes, sent.boxes),
+      isRepeat: true,
+      edits: this.#edits,
+    };
+    this.#set({ revision, base: null, sent: attempt ?? null });
     // What was typed after that save follows as one of its own.
     if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
     void this.flush();
@@ -167,6 +176,13 @@ export class BoxAutosave {
     this.#state.set({ ...this.get(), ...changes });
   }
 
+  #show(changes: Partial<BoxAutosaveState> & { boxes: Boxes }): void {
+    const before = this.get().boxes;
+    this.#set(changes);
+    const numbers = newNumbers(before, changes.boxes);
+    if (numbers.from.length > 0) this.#onMoved(numbers);
+  }
+
   get #isAllAcknowledged(): boolean {
     return this.#acknowledged >= this.#edits;
   }
@@ -176,13 +192,13 @@ export class BoxAutosave {
     if (this.#inFlight || status === "conflict" || this.#isAllAcknowledged) return;
     // A lost save goes first and unchanged: if it did arrive, any other would be a conflict with it.
     const attempt = this.get().sent ?? {
-      boxes: boxesToWire(boxes),
+      boxes,
       revision,
       key: newIdempotencyKey(),
       isRepeat: false,
       edits: this.#edits,
     };
-    this.#inFlight = this.#save(attempt).then((result) => {
+    this.#inFlight = this.#save({ ...attempt, boxes: boxesToWire(attempt.boxes) }).then((result) => {
       this.#inFlight = null;
       this.#settle(attempt, result);
       if (this.get().status === "unsaved") this.#run();
@@ -196,7 +212,7 @@ export class BoxAutosave {
     this.#set({ sent: isLost ? { ...attempt, isRepeat: true } : null });
     if ("plan" in result) {
       this.#acknowledged = Math.max(this.#acknowledged, attempt.edits);
-      const { revision, boxes: base } = stateOf(result.plan);
+      const { revision, boxes: base } = stateOf(result.plan, attempt.boxes);
       if (revision >= this.get().revision) this.#set({ revision, base });
       this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
     } else if (isDiscarded) {
@@ -213,21 +229,33 @@ export class BoxAutosave {
   /** With the boxes on screen as they are at this moment, and shown before anything more is saved. */
   #merge(plan: SavedBoxes, { isRepeat, boxes: sent }: Attempt): boolean {
     const { base, boxes } = this.get();
-    const { boxes: saved, revision } = stateOf(plan);
-    if (!base || (isRepeat && mayHold(saved, boxesFromServer(sent), base))) return false;
-    const { items } = plan;
-    const merged = items
-      ? mergeBoxes(ofItems(base, items), ofItems(boxes, items), saved)
-      : mergeBoxes(base, boxes, saved);
+    if (!base) return false;
+    const ofPlan = (list: Boxes) => (plan.items ? ofItems(list, plan.items) : list);
+    const known = ofPlan(base);
+    const { boxes: saved, revision } = stateOf(plan, known);
+    // An earlier try may have arrived: its boxes would then be taken for a colleague's.
+    if (isRepeat && !(hasSameKeys(sent, known) && mergeBoxes(known, ofPlan(sent), saved))) return false;
+    const merged = mergeBoxes(known, ofPlan(boxes), saved);
     if (!merged) return false;
-    this.#set({ boxes: merged.boxes, revision, base: saved, status: "unsaved" });
-    if (merged.moved) this.#onMoved(merged.moved);
+    this.#show({ boxes: merged, revision, base: saved, status: "unsaved" });
     return true;
   }
 }
 
-function stateOf(plan: SavedBoxes, previous?: Boxes): BoxAutosaveState {
-  const boxes = boxesFromServer(plan.boxes, previous);
+const hasSameKeys = (one: Boxes, other: Boxes) =>
+  one.length === other.length && one.every(({ key }, place) => key === other[place]!.key);
+
+function newNumbers(before: Boxes, after: Boxes): NewNumbers {
+  const places = new Map(after.map(({ key }, place) => [key, place]));
+  const moved = before.flatMap(({ key }, place) => {
+    const now = places.get(key) ?? place;
+    return now === place ? [] : [{ from: place + 1, to: now + 1 }];
+  });
+  return { from: moved.map(({ from }) => from), to: moved.map(({ to }) => to) };
+}
+
+function stateOf(plan: SavedBoxes, known: Boxes = []): BoxAutosaveState {
+  const boxes = followBoxes(known, plan.boxes);
   return {
     boxes,
     status: "saved",

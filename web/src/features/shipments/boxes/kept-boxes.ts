@@ -27,7 +27,11 @@ const KEPT = z.object({
 /** Keeps the boxes on this computer while the service may not have them, and forgets them once it has. */
 export function keepBoxes(unsent: Unsent | null, planId: string, store: BoxAutosave): void {
   const { status, boxes, revision, sent } = store.get();
-  const kept: KeptBoxes = { boxes: boxesToWire(boxes), boxes_revision: revision, sent };
+  const kept: KeptBoxes = {
+    boxes: boxesToWire(boxes),
+    boxes_revision: revision,
+    sent: sent && { ...sent, boxes: boxesToWire(sent.boxes) },
+  };
   unsent?.set(planId, status === "saved" ? null : kept);
 }
 

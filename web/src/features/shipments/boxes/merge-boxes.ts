@@ -1,39 +1,40 @@
 import type { WireBox } from "#core/api/records/shipments.ts";
-import { type Boxes, boxesFromServer, boxesToWire, type ShipmentBox, sameBox } from "../box.ts";
+import { asSent, type Boxes, type ShipmentBox, sameBox } from "../box.ts";
 
-export interface MergedBoxes {
-  boxes: Boxes;
-  /** Own new boxes that stand behind a colleague's now: their numbers may be written on the cartons. */
-  moved: { from: number[]; to: number[] } | null;
+const byKey = (boxes: Boxes) => new Map(boxes.map((box) => [box.key, box]));
+
+/** The boxes that aren't in `base`, by the key of the one of `base` that they stand behind. */
+function addedBehind(boxes: Boxes, base: ReadonlyMap<string, ShipmentBox>) {
+  let behind = "";
+  return Map.groupBy(boxes, ({ key }) => {
+    if (!base.has(key)) return behind;
+    behind = key;
+    return null;
+  });
 }
 
 /**
- * What two people made of the boxes in `base`, place by place: `own` on this screen and `saved` at the service. Each
- * box is one person's as a whole. Null where both have changed or removed the same one.
+ * What two people made of the boxes in `base`: `own` on this screen and `saved` at the service. Each box is one
+ * person's as a whole. Null where both have changed or removed the same one.
  */
-export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): MergedBoxes | null {
-  // A measure that is half typed is sent as none.
-  const sent = boxesFromServer(boxesToWire(own));
-  const boxes: ShipmentBox[] = [];
-  for (const [place, before] of base.entries()) {
-    const isChanged = (box: ShipmentBox | undefined) => !box || !sameBox(box, before);
-    const theirs = saved[place];
-    const box = own[place];
-    if (!isChanged(theirs)) {
-      if (box) boxes.push(box);
-    } else {
-      if (!box || isChanged(sent[place])) return null;
-      if (theirs) boxes.push({ ...theirs, key: box.key });
-    }
+export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): Boxes | null {
+  const [known, mine, theirs] = [byKey(base), byKey(own), byKey(saved)];
+  const sent = byKey(asSent(own));
+  const [myNew, theirNew] = [addedBehind(own, known), addedBehind(saved, known)];
+  const newBehind = (key: string) => [...(theirNew.get(key) ?? []), ...(myNew.get(key) ?? [])];
+
+  const boxes = newBehind("");
+  for (const before of base) {
+    const isChangedIn = (list: ReadonlyMap<string, ShipmentBox>) => {
+      const box = list.get(before.key);
+      return !box || !sameBox(box, before);
+    };
+    const isTheirs = isChangedIn(theirs);
+    if (isTheirs && isChangedIn(sent)) return null;
+    const box = (isTheirs ? theirs : mine).get(before.key);
+    boxes.push(...(box ? [box] : []), ...newBehind(before.key));
   }
-  boxes.push(...saved.slice(base.length));
-  const added = own.slice(base.length);
-  const numbersFrom = (start: number) => added.map((_, index) => start + index + 1);
-  const isMoved = added.length > 0 && boxes.length !== base.length;
-  return {
-    boxes: [...boxes, ...added],
-    moved: isMoved ? { from: numbersFrom(base.length), to: numbersFrom(boxes.length) } : null,
-  };
+  return boxes;
 }
 
 type Items = readonly { seller_sku: string }[];
@@ -46,7 +47,3 @@ export const ofItems = <Box extends Pick<WireBox, "contents">>(boxes: readonly B
       Object.entries(box.contents).filter(([sku]) => items.some(({ seller_sku }) => seller_sku === sku)),
     ),
   }));
-
-/** Whether an earlier try of a save may have arrived: its boxes would then be taken for a colleague's. */
-export const mayHold = (saved: Boxes, sent: Boxes, base: Boxes): boolean =>
-  !mergeBoxes(base, sent, saved) || Math.min(saved.length, sent.length) > base.length;

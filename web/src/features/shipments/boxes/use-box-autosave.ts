@@ -7,6 +7,7 @@ import { beforeLeaving } from "#core/session/leaving.ts";
 import { rememberSession, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
+import { capitalize } from "#ui/format.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { boxPlaces, unitsBySku } from "../box.ts";
@@ -18,6 +19,7 @@ import {
   type BoxSaveFailure,
   type BoxSaveResult,
   type BoxSaveStatus,
+  type NewNumbers,
 } from "./box-autosave.ts";
 import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
 import { ofItems } from "./merge-boxes.ts";
@@ -42,8 +44,8 @@ function tellDropped(boxes: readonly WireBox[], { items }: ShipmentPlan): void {
     });
 }
 
-const tellMoved = ({ from, to }: { from: number[]; to: number[] }) =>
-  toast.info(`Your ${boxPlaces(from)} ${from.length === 1 ? "is" : "are"} now ${boxPlaces(to)}.`, {
+const tellMoved = ({ from, to }: NewNumbers) =>
+  toast.info(`${capitalize(boxPlaces(from))} ${from.length === 1 ? "is" : "are"} now ${boxPlaces(to)}.`, {
     description: "A colleague has added boxes or removed some.",
     // Whoever packs looks at cartons, not at the screen.
     duration: Infinity,

@@ -140,7 +140,17 @@ test("two people pack one plan, and are told of a box that got another number", 
   await page.pass(700);
   expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([8, 9, 7, 6]);
   expect(field("Weight of box 3").value).toBe("7");
-  expect(page.toasts()).toEqual(["Your box 3 is now box 4."]);
+  expect(page.toasts()).toEqual(["Box 3 is now box 4."]);
+});
+
+test("the cursor stays on its carton when a colleague's copy of another gives it a new number", async () => {
+  const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
+  await page.user.click(field("Weight of box 3"));
+  await page.put([{ weight: 5 }, { weight: 5 }, { weight: 6 }, { weight: 7 }]);
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
+  expect(document.activeElement).toBe(field("Weight of box 4"));
+  expect(page.toasts()).toEqual(["Boxes 2–3 are now boxes 3–4."]);
 });
 
 test("a box is edited while a product of it is still being removed", async () => {

@@ -5,7 +5,7 @@ import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { CasePackPreview, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { type Boxes, boxesFromServer } from "../box.ts";
+import type { Boxes } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { failsWith } from "../parts/shipment-error.ts";
@@ -30,7 +30,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
     onSuccess(plan, before) {
       store.discard(plan);
       setPreview(null);
-      const undo = { label: "Undo", onClick: () => store.edit(boxesFromServer(before, store.get().boxes)) };
+      const undo = { label: "Undo", onClick: () => store.edit(before) };
       toast.success(`Case-pack boxes made: ${formatInteger(plan.boxes.length)} boxes`, {
         action: before.length > 0 ? undo : undefined,
       });

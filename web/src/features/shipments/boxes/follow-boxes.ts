@@ -1,0 +1,34 @@
+import type { WireBox } from "#core/api/records/shipments.ts";
+import { type Boxes, boxesFromServer, boxText, type ShipmentBox, sameBoxList } from "../box.ts";
+
+/**
+ * The service's boxes, each with the key that it has among the `known`: as few boxes as possible count as changed,
+ * removed or added. Whoever adds one in the middle copies the box above.
+ */
+export function followBoxes(known: Boxes, saved: readonly WireBox[]): ShipmentBox[] {
+  const boxes = boxesFromServer(saved);
+  // Nearly always: it is the answer to an own save.
+  if (sameBoxList(known, boxes)) return boxes.map((box, place) => ({ ...box, key: known[place]!.key }));
+
+  const [before, now] = [known.map(boxText), boxes.map(boxText)];
+  const adding = now.map((text, at) => (text === now[at - 1] ? 1 : 2));
+  const changing = (from: number, at: number) => (before[from] === now[at] ? 0 : 1);
+
+  /** What it takes to get from the known boxes to the saved ones, from a place in each to their ends. */
+  const costs = [now.map((_, at) => now.length - at).concat(0)];
+  for (let from = before.length - 1; from >= 0; from--) {
+    const next = costs[0]!;
+    const row = next.map(() => before.length - from);
+    for (let at = now.length - 1; at >= 0; at--)
+      row[at] = Math.min(next[at + 1]! + changing(from, at), next[at]! + 1, row[at + 1]! + adding[at]!);
+    costs.unshift(row);
+  }
+
+  let from = 0;
+  return boxes.map((box, at) => {
+    const cost = () => costs[from]![at]!;
+    const isKept = () => from < known.length && cost() === costs[from + 1]![at + 1]! + changing(from, at);
+    while (from < known.length && !isKept() && cost() === costs[from + 1]![at]! + 1) from++;
+    return isKept() ? { ...box, key: known[from++]!.key } : box;
+  });
+}
