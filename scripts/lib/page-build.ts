@@ -1,14 +1,5 @@
 import { createHash } from "node:crypto";
-import {
-  cpSync,
-  existsSync,
-  globSync,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from "node:fs";
+import { cpSync, existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { SERVICE } from "./sample-service.ts";
 
@@ -67,7 +58,6 @@ export async function builtPageServer() {
 export function pageFor(service: string | undefined, copy: string): string {
   const built = `${root}/dist/page`;
   if (!service || service === SERVICE.origin) return built;
-  rmSync(copy, { recursive: true, force: true });
   cpSync(built, copy, { recursive: true });
   for (const script of globSync(`${copy}/assets/*.js`)) {
     const text = readFileSync(script, "utf8");
