@@ -46,15 +46,16 @@ test("a note being written outlasts a look at another tab, and leaving the produ
   screen.getByText(/^You have unsaved changes to your note/);
 });
 
-test("what is typed while a note is saved stays, and the overview knows of the note", async () => {
+test("a note takes no typing while it is saved, and the overview knows of it", async () => {
   const page = await open("?tab=notes");
   const saving = page.hold(`POST ${PRODUCT}/notes`);
   await page.user.type(field("Note"), " First ");
   await page.user.type(field(/^Tags/), "q4, q4{Enter}");
   await page.user.type(field("Note"), "second");
+  expect(field("Note").value).toBe(" First ");
   await saving.release();
   expect(page.sent(`POST ${PRODUCT}/notes`)).toMatchObject([{ body: { body: "First", tags: ["q4"] } }]);
-  expect([field("Note").value, field(/^Tags/).value]).toEqual([" First second", ""]);
+  expect([field("Note").value, field(/^Tags/).value]).toEqual(["", ""]);
 
   await page.user.click(page.main.getByRole("tab", { name: "Overview" }));
   page.main.getByText("Latest of 1 note");
