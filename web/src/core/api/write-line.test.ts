@@ -112,6 +112,20 @@ test("a new record is an entry of its own, as is one that is looked up in a list
 });
 
 describe("what turns something off", () => {
+  test("stops a record that is saved whole and on, as a failed save doesn't", async () => {
+    const saveWhole = () =>
+      takeTurn(() => apiClient.put(path`/things/${"A"}`, { body: {} }), { switches: "whole" });
+    const saves = [patch("A"), saveWhole(), saveWhole()].map(outcomeOf);
+    await settled();
+    await sent[0]!.answer(500);
+    expect(calls()).toEqual(["PATCH /things/A", "PUT /things/A"]);
+    const off = outcomeOf(turn("A", "off"));
+    await sent[1]!.answer();
+    await sent[2]!.answer();
+    expect(await saves[2]).toMatch(/^This was turned off/);
+    expect([await off, calls()[2]]).toEqual(["done", "POST /things/A/off"]);
+  });
+
   test("waits for no other save, and no command that still waits is sent after it", async () => {
     const [, submitting] = [patch("A"), submit("A"), turn("A", "off")].map(outcomeOf);
     await settled();

@@ -10,11 +10,14 @@
 import { ApiError, stopUnless } from "./api-error.ts";
 import { path } from "./operations/path.ts";
 
+/** Which way a save turns its record: "whole" stands for one that is sent whole, and is on. */
+export type Switch = "on" | "off" | "whole";
+
 interface Turn {
   /** The records that its requests are about. */
   about: Set<string>;
-  /** Which way it turns its record. Only a switch that is on its way holds back what turns off. */
-  switches?: "on" | "off";
+  /** Only a switch that is on its way holds back what turns off. */
+  switches?: Switch;
   /** Why what acts on what is stored isn't sent any more. */
   refusal?: ApiError;
   /** Its requests that have no answer yet. */
@@ -176,13 +179,12 @@ export async function joinLine({ about, kind }: LinedRequest): Promise<Leave> {
     for (let earlier = heldBackBy(turn); earlier; earlier = heldBackBy(turn)) {
       const isSaved = await endOf(earlier);
       stopUnless(turn.isCurrent);
-      if (!isSaved && turn.switches !== "off")
+      if (!isSaved && turn.switches !== "off" && turn.switches !== "whole")
         turn.refusal ??= refused(
           "An earlier change here couldn't be saved, so nothing was sent. Check it, then press again.",
         );
     }
-    if (turn.refusal && (kind === "command" || (kind === "save" && turn.switches === "on")))
-      throw turn.refusal;
+    if (turn.refusal && (kind === "command" || (kind === "save" && turn.switches))) throw turn.refusal;
   } catch (error) {
     leave("failed");
     throw error;

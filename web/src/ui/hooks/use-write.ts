@@ -11,7 +11,7 @@ import {
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort, isRecord, stopUnless } from "#core/api/api-error.ts";
-import { isAboutSame, takeTurn } from "#core/api/write-line.ts";
+import { isAboutSame, type Switch, takeTurn } from "#core/api/write-line.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
@@ -48,10 +48,10 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   /** Whether a write under way already brings what a press asks for. Otherwise only one of the same input does. */
   joins?: (underWay: Input, input: Input) => boolean;
   /**
-   * Which way it turns its record, if it does. One that is saved whole and on counts as turned on. Turning off waits
-   * only for a switch that is on its way, and stops what acts on the record and is still to be sent.
+   * Which way it turns its record, if it does. Turning off waits only for a switch that is on its way, and stops what
+   * would turn the record on or act on it later.
    */
-  switches?: (input: Input) => "on" | "off" | undefined;
+  switches?: (input: Input) => Switch | undefined;
 }
 
 interface WriteState<Answer> {

@@ -84,7 +84,7 @@ export function useReviewActions() {
     }),
     createCampaign: useWrite({
       ...write("Couldn't save the campaign"),
-      switches: ({ turnsOn }) => (turnsOn ? "on" : undefined),
+      switches: ({ turnsOn }) => (turnsOn ? "whole" : undefined),
       send: ({ save, settings, turnsOn }: NewCampaignPress) => save({ settings, turnsOn }),
       says: "Campaign saved",
     }),

@@ -21,7 +21,7 @@ const REFUSALS_SHOWN = 3;
 export const useSaveOfferWatch = () =>
   useOfferWatchWrite({
     send: sendChanges,
-    switches: ({ edited }) => (edited.settings.enabled ? "on" : undefined),
+    switches: ({ edited }) => (edited.settings.enabled ? "whole" : undefined),
     onSuccess(refusals, { creating }) {
       const title = `Seller activity alert ${creating ? "created" : "saved"}`;
       if (refusals.length === 0) toast.success(title);
