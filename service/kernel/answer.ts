@@ -1,3 +1,4 @@
+import { isRecord } from "#core/api/api-error.ts";
 import { routes } from "../areas/index.ts";
 import { authConfig, devToken, signedIn } from "../identity/identity.ts";
 import { provide } from "../identity/provider.ts";
@@ -6,7 +7,7 @@ import { type AuditNote, recordEvent, targetOf } from "./audit.ts";
 import { STORAGE_PATH } from "./bucket.ts";
 import { type Control, obey } from "./control.ts";
 import { settle } from "./due.ts";
-import { parse, Refusal, refuse } from "./refusal.ts";
+import { parse, Refusal, refuse, refuseField } from "./refusal.ts";
 import { once } from "./replay.ts";
 import { type Context, createRouter, isSave, type Match } from "./route.ts";
 import { type Service, workspacesOf } from "./service.ts";
@@ -82,6 +83,7 @@ async function inWorkspace(
   const form = isForm ? await request.formData() : new FormData();
   const text = isForm ? "" : await request.text();
   const noted: AuditNote = {};
+  const fieldsRead = new Set<string | symbol>();
   const context: Context & Pick<Match, "params"> = {
     service,
     user,
@@ -95,7 +97,7 @@ async function inWorkspace(
     plane: path.startsWith("/keepa/") ? "keepa" : "amazon",
     now: service.clock.now(),
     query: (schema) => parse(schema, queryRecord(search), "query"),
-    body: (schema) => parse(schema, text ? readJson(text) : undefined, "body"),
+    body: (schema) => parse(schema, text ? noting(fieldsRead, readJson(text)) : undefined, "body"),
     upload: (name = "file") => uploaded(context, name),
     note: (about) => void Object.assign(noted, about),
     read: async (path) => {
@@ -110,6 +112,10 @@ async function inWorkspace(
       if (!service.canSave && isSave(route)) refuse(503, CANT_SAVE);
       need(workspace, ...route.needs);
       const value = await route.handler(context);
+      // A handler may read its body by several schemas, so what none of them names is known only now.
+      if (request.method === "PATCH" && text)
+        for (const name of Object.keys(Object(readJson(text))))
+          if (!fieldsRead.has(name)) refuseField("body", name, "The service doesn't know this field");
       const response = responseOf(value);
       // The workspace may be what was deleted.
       if (route.audit && response.ok && service.workspaces.has(workspace.id)) {
@@ -135,6 +141,17 @@ function queryRecord(search: URLSearchParams): Record<string, string | string[]>
       return [key, values.length > 1 ? values : values[0]!];
     }),
   );
+}
+
+/** Notes which of a body's fields are read. */
+function noting(read: Set<string | symbol>, body: unknown): unknown {
+  if (!isRecord(body)) return body;
+  return new Proxy(body, {
+    get(fields, name) {
+      read.add(name);
+      return Reflect.get(fields, name);
+    },
+  });
 }
 
 const json = async (request: Request) => readJson(await request.text());

@@ -63,7 +63,7 @@ test("a SKU added to a campaign that covers all by now isn't told as saved", asy
   const campaigns = await page.ask<ReviewCampaign[]>("GET /reviews/campaigns");
   const campaign = campaigns.find(({ scope }) => scope === "selected")!;
   await page.user.click(page.main.getByLabelText(`Edit ${campaign.name}`));
-  await page.ask(`PATCH /reviews/campaigns/${campaign.id}`, { ...campaign, scope: "all" });
+  await page.ask(`PATCH /reviews/campaigns/${campaign.id}`, { scope: "all" });
   enter(/^SKUs to include/, "MINE");
   await press(page, "Save changes");
   await page.settled();
