@@ -1,6 +1,7 @@
 import { Suspense, useState } from "react";
 import { useOutlet } from "react-router";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
+import { UnsentShipments } from "#features/shipments/unsent-shipments.tsx";
 import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
@@ -36,6 +37,7 @@ export default function SignedInFrame() {
           {/* The next workspace may have another currency. At the start nobody would wait for that. */}
           {meLoading && generation !== first ? <RowsSkeleton /> : <PageOutlet />}
           <KeepaSheetHost />
+          <UnsentShipments />
         </CurrencyProvider>
       </SignedInShell>
     </TooltipProvider>

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isRecord } from "#core/api/api-error.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { boxesToWire } from "../box.ts";
 import type { BoxAutosave, KeptBoxes } from "./box-autosave.ts";
@@ -37,3 +38,12 @@ export function keepBoxes(unsent: Unsent | null, planId: string, store: BoxAutos
 
 export const keptBoxes = (unsent: Unsent | null, planId: string): KeptBoxes | undefined =>
   KEPT.safeParse(unsent?.get(planId)).data;
+
+/** Nobody sends them before their plan is opened again. */
+export const letWaitForPage = (unsent: Unsent, planId: string): void =>
+  unsent.set(planId, { ...keptBoxes(unsent, planId), waits: true });
+
+export function waitsForPage(unsent: Unsent, planId: string): boolean {
+  const kept = unsent.get(planId);
+  return isRecord(kept) && kept.waits === true;
+}

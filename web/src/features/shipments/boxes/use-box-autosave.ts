@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
-import { toast } from "sonner";
+import { type ExternalToast, toast } from "sonner";
 import { isRecord, isRefused } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
+import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
@@ -11,7 +13,8 @@ import { capitalize } from "#ui/format.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { boxPlaces, unitsBySku } from "../box.ts";
-import { shipmentErrorMessage } from "../parts/shipment-error.ts";
+import { planHref } from "../parts/links.ts";
+import { forgetIfGone, shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
 import {
   BoxAutosave,
@@ -21,7 +24,7 @@ import {
   type BoxSaveStatus,
   type NewNumbers,
 } from "./box-autosave.ts";
-import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
+import { keepBoxes, keptBoxes, letWaitForPage, waitsForPage } from "./kept-boxes.ts";
 import { ofItems } from "./merge-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
@@ -77,34 +80,38 @@ interface OpenBoxes {
 const left = createStore<readonly OpenBoxes[]>([]);
 const takeBack = (boxes: OpenBoxes) => left.set(left.get().filter((it) => it !== boxes));
 
+/** Boxes with their own way to the service: it may outlast the page that shows them. */
+function openBoxes(plan: ShipmentPlan, entry: ReturnType<typeof usePlanEntry>): OpenBoxes {
+  const workspaceId = workspaceInUse();
+  async function save({ boxes, revision, key, isRepeat }: BoxSave): Promise<BoxSaveResult> {
+    try {
+      const saved = await entry.write(
+        () => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }),
+        { mayBeOld: isRepeat },
+      );
+      tellDropped(boxes, saved);
+      return { plan: saved };
+    } catch (error) {
+      const result = failedSave(error);
+      if (result.failure !== "conflict") return result;
+      const { items } = entry.known() ?? plan;
+      const now = await entry.fetchAfresh().catch(() => undefined);
+      // Whoever has removed a product here knows.
+      if (now) tellDropped(ofItems(boxes, items), now);
+      return { ...result, now };
+    }
+  }
+  const store = new BoxAutosave(plan, save, { onMoved: tellMoved });
+  return { planId: plan.id, isCurrent: rememberSession(), store };
+}
+
 /** The boxes of the plan that a page shows. Only those who subscribe to the store are redrawn by an edit. */
 export function useBoxAutosave(plan: ShipmentPlan) {
   const entry = usePlanEntry(plan.id);
-  const [opened] = useState(() => {
-    const known = left.get().find(({ planId, isCurrent }) => planId === plan.id && isCurrent());
-    if (known) return known;
-    const workspaceId = workspaceInUse();
-    async function save({ boxes, revision, key, isRepeat }: BoxSave): Promise<BoxSaveResult> {
-      try {
-        const saved = await entry.write(
-          () => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }),
-          { mayBeOld: isRepeat },
-        );
-        tellDropped(boxes, saved);
-        return { plan: saved };
-      } catch (error) {
-        const result = failedSave(error);
-        if (result.failure !== "conflict") return result;
-        const { items } = entry.known() ?? plan;
-        const now = await entry.fetchAfresh().catch(() => undefined);
-        // Whoever has removed a product here knows.
-        if (now) tellDropped(ofItems(boxes, items), now);
-        return { ...result, now };
-      }
-    }
-    const store = new BoxAutosave(plan, save, { onMoved: tellMoved });
-    return { planId: plan.id, isCurrent: rememberSession(), store };
-  });
+  const [opened] = useState(
+    () =>
+      left.get().find(({ planId, isCurrent }) => planId === plan.id && isCurrent()) ?? openBoxes(plan, entry),
+  );
   const { store } = opened;
   const status = useSyncExternalStore(store.subscribe, () => store.get().status);
 
@@ -156,15 +163,55 @@ async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null): Promise<
   const { store, planId } = opened;
   // Whoever leaves stuck boxes was asked and has given them up, unless their session was ended for them.
   if (isStuck(store.get().status) && !wasSessionCutOff()) return unsent?.set(planId, null);
+  const end = await saveWithoutPage(opened, unsent);
+  if (end && isStuck(end.status)) tellUnsaved(end.error);
+}
+
+/** Answers nothing if their page has taken them back meanwhile. */
+async function saveWithoutPage(opened: OpenBoxes, unsent: Unsent | null) {
+  const { store, planId } = opened;
   const saving = store.flush();
   keepBoxes(unsent, planId, store);
   left.set([...left.get(), opened]);
-  const { status, error } = await saving;
+  const end = await saving;
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);
-  if (isStuck(status)) tellUnsaved(error);
+  return end;
 }
 
-const tellUnsaved = (description: string | null) =>
-  toast.error("Your last changes to the boxes may not be saved", { description });
+const tellUnsaved = (description: string | null, more?: ExternalToast) =>
+  toast.error("Your last changes to the boxes may not be saved", { description, ...more });
+
+/** Sends what an earlier visit to the plan has left unsaved. What is refused waits for its page, which asks. */
+export function useLeftBoxes(planId: string): void {
+  const entry = usePlanEntry(planId);
+  const unsent = useUnsent("boxes");
+  const navigate = useAppNavigate();
+  useEffect(() => {
+    const isCurrent = rememberSession();
+    let isElsewhere = true;
+    async function send() {
+      if (!unsent || !keptBoxes(unsent, planId) || waitsForPage(unsent, planId)) return;
+      const plan = await entry.fetchAfresh().catch(forgetIfGone(() => unsent.set(planId, null)));
+      const kept = keptBoxes(unsent, planId);
+      const isSending = left.get().some((it) => it.planId === planId);
+      if (!plan || !kept || isSending || !isElsewhere || !isCurrent()) return;
+      if (!plan.editable_boxes) return letWaitForPage(unsent, planId);
+      const opened = openBoxes(plan, entry);
+      opened.store.resume(kept);
+      const end = await saveWithoutPage(opened, unsent);
+      // What got no answer is sent again.
+      if (!end || !isStuck(end.status) || end.sent) return;
+      letWaitForPage(unsent, planId);
+      const action = { label: "Open the shipment", onClick: () => navigate(planHref(planId)) };
+      tellUnsaved(end.error, { action, duration: Number.POSITIVE_INFINITY });
+    }
+    void send();
+    const timer = setInterval(send, ASK_AGAIN_MS);
+    return () => {
+      isElsewhere = false;
+      clearInterval(timer);
+    };
+  }, [entry, unsent, planId, navigate]);
+}

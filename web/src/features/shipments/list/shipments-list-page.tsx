@@ -15,7 +15,6 @@ import { ShipmentSettingsSheet } from "../preferences/settings-sheet.tsx";
 import { shipmentListColumns } from "./shipment-columns.tsx";
 import { isFiltered, NO_FILTERS, ShipmentFilters } from "./shipment-filters.tsx";
 import { ShipmentTallies } from "./shipment-tallies.tsx";
-import { useForgetDeletedPlans } from "./use-forget-deleted-plans.ts";
 
 export function ShipmentsListPage() {
   const { canDraft } = useShipmentRoles();
@@ -24,7 +23,6 @@ export function ShipmentsListPage() {
   const [isSettingsOpen, setSettingsOpen] = useState(false);
   const list = useShipmentList(filters);
   const create = useCreateShipment();
-  useForgetDeletedPlans();
   const { plans = [], total = 0 } = list.answer ?? {};
   const filtered = isFiltered(list.shown) || isFiltered(filters);
 

@@ -1,6 +1,7 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { AmazonStepAnswer } from "#core/api/records/shipments.ts";
+import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import type { Opening } from "#testing/open-page.tsx";
@@ -297,17 +298,39 @@ test("case packs replace the boxes that the question names, and can be undone", 
   expect((await page.stored()).boxes).toMatchObject([{ weight: "9" }]);
 });
 
-test("held-back boxes are forgotten once their plan is deleted, and not before", async () => {
+/** Leaves boxes behind that no save has reached. */
+async function leaveBoxes() {
   const page = await openBoxes([{}]);
-  page.control.fault({ path: `${page.path}/boxes`, status: 503 });
-  page.control.fault({ method: "GET", path: page.path, status: 503 });
+  page.control.fault({ path: `${page.path}*`, status: 503 });
   await page.retype("Weight of box 1", "6");
   await page.go("/calculator");
-  await page.go("/shipments");
+  await page.pass(ASK_AGAIN_MS);
   expect(Object.keys(localStorage).join()).toContain("unsent");
   page.control.clearFaults();
+  return page;
+}
+
+test("boxes that an outage held back are saved from any page", async () => {
+  const page = await leaveBoxes();
+  await page.pass(ASK_AGAIN_MS);
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("held-back boxes that a colleague has changed wait for their plan's page, which asks", async () => {
+  const page = await leaveBoxes();
+  await page.put([{ weight: 9 }]);
+  for (let round = 0; round < 3; round++) await page.pass(ASK_AGAIN_MS);
+  expect(page.sent(SAVES)).toHaveLength(2);
+  await page.press("Open the shipment");
+  await page.press("Continue to packing");
+  await page.press(/^Keep mine/);
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+});
+
+test("held-back boxes are forgotten once their plan is deleted", async () => {
+  const page = await leaveBoxes();
   await page.ask(`DELETE ${page.path}`);
-  await page.go("/calculator");
-  await page.go("/shipments");
+  await page.pass(ASK_AGAIN_MS);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });

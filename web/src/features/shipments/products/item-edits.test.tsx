@@ -36,6 +36,16 @@ test("an edit waits out an outage on another step, and stands marked on its own"
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
+test("units that an outage held back are saved from any page", async () => {
+  const page = await openProducts();
+  page.failSaves();
+  await page.typeUnits("70{Enter}");
+  await page.go("/calculator");
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  expect(await page.storedUnits()).toBe(70);
+});
+
 test("the next visit sends what was held back, but not over a colleague's change", async () => {
   const page = await openProducts();
   const sku = page.item.seller_sku;

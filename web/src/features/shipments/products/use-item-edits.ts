@@ -12,6 +12,7 @@ import { isSame } from "#ui/form/values.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { forgetIfGone } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
 import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 
@@ -104,7 +105,7 @@ export function useItemEdits(planId: string) {
     const due = kept();
     keep(due);
     if (due.length === 0) return true;
-    const plan = await entry.fetchAfresh().catch(() => null);
+    const plan = await entry.fetchAfresh().catch(forgetIfGone(() => keep([])));
     if (!plan || !isCurrent()) return false;
     const ends = await Promise.allSettled(due.filter(isKept).map((edit) => resend(edit, plan)));
     return ends.every(({ status }) => status === "fulfilled") && kept().length === 0;
