@@ -129,7 +129,7 @@ test.each([
 
 test("a record reminds once, on its day, whether or not anybody looks", async () => {
   const reminders = async () => {
-    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100");
+    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
     return items.filter(({ title }) => title.includes("Lumen Trail"));
   };
   const record = { scope: "brand", scope_value: "Lumen Trail" };
