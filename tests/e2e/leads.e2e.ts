@@ -8,20 +8,45 @@ import { WORKSPACES } from "#service/kernel/samples.ts";
 import { startService } from "#service/server.ts";
 import { launch } from "./launch.ts";
 
-test("leads are worked across a page's end by keyboard, and closing on a slow service loses no edit", async () => {
+/** A computer on which the application can be started anew, with what it has kept. */
+async function openComputer() {
   const { origin, control, close } = await startService({ port: 0 });
-  const app = await launch({ service: origin });
-  onTestFinished(() => app.close().finally(close));
+  const userData = mkdtempSync(join(tmpdir(), "zq-"));
+  let app = await launch({ service: origin, userData });
+  onTestFinished(async () => {
+    await app.close().finally(close);
+    rmSync(userData, { recursive: true, force: true });
+  });
   const { page, host } = app;
-  const { keyboard } = page;
   await page.getByRole("button", { name: "Continue in demo mode" }).click();
   await page.locator("#main").waitFor();
+  return {
+    control,
+    page,
+    stored: () => leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon"),
+    async closeWindow() {
+      const ended = once(host, "exit");
+      await page.close({ runBeforeUnload: true });
+      await ended;
+    },
+    async startAgain() {
+      app = await launch({ service: origin, userData });
+      const signIn = app.page.getByRole("button", { name: "Continue in demo mode" });
+      await signIn.or(app.page.locator("#main")).waitFor();
+      if (await signIn.isVisible()) await signIn.click();
+    },
+  };
+}
+
+test("leads are worked across a page's end by keyboard, and closing on a slow service loses no edit", async () => {
+  const { control, page, closeWindow, startAgain, ...computer } = await openComputer();
+  const { keyboard } = page;
   await page.evaluate((id) => {
     localStorage.setItem("zq.desktop.org.v1", id);
     location.assign("/leads");
   }, WORKSPACES.live.id);
-  const stored = () => leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon").slice(23, 27);
-  const leads = stored();
+  const leads = computer.stored().slice(23, 27);
+  const stored = () => leads.map(({ id }) => computer.stored().find((lead) => lead.id === id));
 
   await page.locator('tr[data-row-index="23"]').focus();
   await keyboard.press("Enter");
@@ -36,44 +61,29 @@ test("leads are worked across a page's end by keyboard, and closing on a slow se
   await page.getByText("Saving…").waitFor();
   await page.getByLabel("Notes").fill("Last words");
 
-  const ended = once(host, "exit");
-  await page.close({ runBeforeUnload: true });
-  await ended;
-  expect(stored().map((lead) => lead.acquisition_cost)).toEqual(["1.25", "2.25", "3.25", "4.25"]);
-  expect(stored()[3]?.notes).toBe("Last words");
+  await closeWindow();
+  expect(stored().map((lead) => lead?.acquisition_cost)).toEqual(["1.25", "2.25", "3.25", "4.25"]);
+  await startAgain();
+  await expect.poll(() => stored()[3]?.notes, { timeout: 45_000 }).toBe("Last words");
 });
 
 test("an edit made while the service is down and the window closes is saved at the next start", async () => {
-  const { origin, control, close } = await startService({ port: 0 });
-  const userData = mkdtempSync(join(tmpdir(), "zq-"));
-  let app = await launch({ service: origin, userData });
-  onTestFinished(async () => {
-    await app.close().finally(close);
-    rmSync(userData, { recursive: true, force: true });
-  });
-  const stored = () => leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon");
+  const { control, page, stored, closeWindow, startAgain } = await openComputer();
   const [lead] = stored();
-  await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
-  await app.page.locator("#main").waitFor();
-  await app.page.evaluate(
+  await page.evaluate(
     ([workspace, id]) => {
       localStorage.setItem("zq.desktop.org.v1", workspace);
       location.assign(`/leads?lead=${id}`);
     },
     [WORKSPACES.live.id, lead!.id] as const,
   );
-  await app.page.getByLabel("Notes").waitFor();
+  await page.getByLabel("Notes").waitFor();
   control.fault({ path: "/*", status: 503 });
-  await app.page.getByLabel("Notes").fill("Last words");
-  const ended = once(app.host, "exit");
-  await app.page.close({ runBeforeUnload: true });
-  await ended;
+  await page.getByLabel("Notes").fill("Last words");
+  await closeWindow();
 
   control.clearFaults();
-  app = await launch({ service: origin, userData });
-  const signIn = app.page.getByRole("button", { name: "Continue in demo mode" });
-  await signIn.or(app.page.locator("#main")).waitFor();
-  if (await signIn.isVisible()) await signIn.click();
+  await startAgain();
   const notes = () => stored().find(({ id }) => id === lead!.id)?.notes;
   await expect.poll(notes, { timeout: 45_000 }).toBe("Last words");
 });
