@@ -112,16 +112,31 @@ test("an open page keeps up with what goes on once hands rest, and spends nothin
 });
 
 test.each([
-  ["/research/B0SB000001?tab=history", "GET /products/*/history"],
-  ["/notifications", "GET /notifications"],
-  ["/alerts", "GET /alerts/rules"],
-])("what is on screen stays when reading it anew fails: %s", async (address, read) => {
+  ["/research/B0SB000001?tab=history", "GET /products/*/history", 503],
+  ["/notifications", "GET /notifications", 503],
+  ["/notifications", "GET /notifications", 429],
+  ["/alerts", "GET /alerts/rules", 503],
+  ["/sellers/A1B2C3D4E5F6G7", "GET /keepa/discover/sellers/*", 429],
+  ["/brands/Nobody?view=keepa", "GET /keepa/discover/brands/*", 429],
+])("what is on screen stays when reading it anew fails: %s, %s, %i", async (address, read, status) => {
   const page = await openPage(address);
   const reads = page.sent(read).length;
-  fail(page);
+  page.control.fault({ path: "/*", status, body: { detail: "Down" } });
   await page.pass(11 * MINUTE_MS);
   expect(page.sent(read).length).toBeGreaterThan(reads);
-  expect(page.main.queryAllByText(/couldn't( be)? load/i)).toEqual([]);
+  expect(page.main.queryAllByText(/couldn't( be)? load|too many requests/i)).toEqual([]);
+});
+
+test("a reading that fails behind an open page comes again ten minutes later", async () => {
+  const page = await openPage("/sellers/A1B2C3D4E5F6G7");
+  const reads = () => page.sent("GET /keepa/discover/sellers/*").length;
+  const before = reads();
+  page.control.fault({ path: "/*", status: 429 });
+  for (const failed of [1, 2]) {
+    await page.pass(10 * MINUTE_MS);
+    await page.pass(MINUTE_MS);
+    expect(reads() - before).toBe(failed);
+  }
 });
 
 test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {

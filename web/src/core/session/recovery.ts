@@ -1,4 +1,4 @@
-import { focusManager, type Query, type QueryClient, useQueryClient } from "@tanstack/react-query";
+import { focusManager, type Query, QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { isApiError } from "../api/api-error.ts";
 
@@ -29,11 +29,10 @@ const REST_MS = 5_000;
 const INPUTS = ["pointermove", "keydown", "wheel"];
 
 /** Prices move and checks run behind an open page. What never goes out of date stays. */
-function isOld(query: Query): boolean {
+function isOld(query: Query, askedAt = 0): boolean {
   const { data, dataUpdatedAt, errorUpdatedAt } = query.state;
-  return (
-    data !== undefined && Date.now() - Math.max(dataUpdatedAt, errorUpdatedAt) > OLD_MS && query.isStale()
-  );
+  const triedAt = Math.max(dataUpdatedAt, errorUpdatedAt, askedAt);
+  return data !== undefined && Date.now() - triedAt > OLD_MS && query.isStale();
 }
 
 /** Every read on screen that an outage has failed comes back by itself once the service answers, as does an old one. */
@@ -41,6 +40,7 @@ export function useRecovery(): void {
   const cache = useQueryClient();
   useEffect(() => {
     const asking = new Set<Query>();
+    const askedAt = new WeakMap<Query, number>();
     const ended = new AbortController();
     let touchedAt = 0;
     const touch = () => {
@@ -52,12 +52,11 @@ export function useRecovery(): void {
       if (!focusManager.isFocused()) return;
       const isResting = Date.now() - touchedAt > REST_MS;
       for (const query of cache.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
-        const isDue = hasFailed(query) || (isResting && isOld(query));
+        const isDue = hasFailed(query) || (isResting && isOld(query, askedAt.get(query)));
         if (!isDue || !isFree(query) || asking.has(query)) continue;
         asking.add(query);
-        askAgain(cache, query)
-          .catch(() => {})
-          .finally(() => asking.delete(query));
+        askedAt.set(query, Date.now());
+        askAgain(cache, query).finally(() => asking.delete(query));
       }
     }, ASK_AGAIN_MS);
     return () => {
@@ -71,18 +70,17 @@ export function useRecovery(): void {
  * Unseen by the page. The cache's own way would show each attempt, and put a skeleton or a failure in place of what
  * is on screen, which takes the focus with it.
  */
-async function askAgain(client: QueryClient, query: Query): Promise<unknown> {
-  const { state, queryKey, meta, options } = query;
-  const { queryFn } = options;
-  const isPaged = "initialPageParam" in options;
-  if (typeof queryFn !== "function" || (isPaged && state.data !== undefined)) return query.fetch();
-  const pageParam = isPaged ? options.initialPageParam : undefined;
+async function askAgain(cache: QueryClient, query: Query): Promise<void> {
+  const { state, options, queryKey } = query;
+  const again = { ...options, queryKey, initialData: state.data, staleTime: 0, gcTime: 0, retry: false };
   try {
-    const answer = await queryFn({ client, queryKey, meta, pageParam, signal: new AbortController().signal });
-    if (query.state === state && answer !== undefined)
-      query.setData(isPaged ? { pages: [answer], pageParams: [pageParam] } : answer);
+    const answer = await new QueryClient().fetchQuery(again);
+    if (query.state === state) query.setData(answer);
   } catch (error) {
-    if (query.state === state && !isOutage(error)) return query.fetch();
+    // Whoever is refused may have been removed from the workspace.
+    cache.getQueryCache().config.onError?.(error as Error, query as never);
+    if (query.state === state && hasFailed(query) && !isOutage(error))
+      query.setState({ status: "error", error: error as Error, errorUpdatedAt: Date.now() });
   }
 }
 

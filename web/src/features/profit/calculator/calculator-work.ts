@@ -16,7 +16,10 @@ interface CalculatorWork {
 /** There is nothing to save in the calculator, so what stands in it stays when the page is left. */
 export const calculatorWork = createSeatStore<CalculatorWork>({ generation: 0, edits: {}, scenarios: [] });
 
+/** A newer analysis of the same product leaves what was typed. */
 export function startCalculator(product?: ProductAnalysis): void {
-  const { generation, scenarios } = calculatorWork.get();
-  calculatorWork.set({ generation: generation + 1, product, edits: {}, scenarios });
+  const work = calculatorWork.get();
+  const { generation, scenarios } = work;
+  if (product && product.asin === work.product?.asin) calculatorWork.set({ ...work, product });
+  else calculatorWork.set({ generation: generation + 1, product, edits: {}, scenarios });
 }

@@ -51,7 +51,7 @@ export function StartFromProduct({ loaded, onLoad, onClear }: StartFromProductPr
   }
 
   function clear(): void {
-    lookup.forget();
+    lookup.setText("");
     onClear();
     // The button goes with the product.
     box.current?.focus();

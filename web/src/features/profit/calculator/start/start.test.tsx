@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { openPage } from "#testing/open-page.tsx";
+import { MINUTE_MS } from "#ui/durations.ts";
 import { prefillFromSettings } from "./prefill.ts";
 
 const FBM = { default_fulfillment: "FBM", fbm_shipping_per_unit: "1.50" } as const;
@@ -54,6 +55,26 @@ test("a stored analysis fills the form with what gives the same profit, also a s
   await page.user.type(box(), EXAMPLE.asin);
   await page.pass(300);
   expect(field("Cost price").value).toBe("4");
+});
+
+test("a newer analysis of the product changes only what wasn't typed, in an open page and in one opened again", async () => {
+  const analyse = (cost: string) => page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost });
+  const shown = () => [field("Cost price").value, field("Sale price").value];
+  const page = await openPage("/calculator");
+  await analyse("4");
+  await page.user.type(box(), EXAMPLE.asin);
+  await page.pass(300);
+  await page.user.tripleClick(field("Sale price"));
+  await page.user.keyboard("33.33");
+
+  await analyse("5");
+  await page.pass(11 * MINUTE_MS);
+  expect(shown()).toEqual(["5", "33.33"]);
+
+  await page.go("/settings/about");
+  await analyse("6");
+  await page.go("/calculator");
+  expect(shown()).toEqual(["6", "33.33"]);
 });
 
 test("without the settings the form starts blank, and says so", async () => {

@@ -1,5 +1,5 @@
-import { useQuery } from "@tanstack/react-query";
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { queryOptions, useQuery } from "@tanstack/react-query";
+import { useEffect, useEffectEvent, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import { savedItemsQuery } from "#core/api/queries.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
@@ -10,6 +10,15 @@ const LOOKUP_PAUSE_MS = 300;
 const MOST_SUGGESTIONS = 6;
 const SAVED_PRODUCTS = { entity_type: "asin" } as const;
 
+const storedAnalysis = (asin: string) =>
+  queryOptions({
+    queryKey: ["calculator", "start-from", asin],
+    queryFn: () => endpoints.product(asin),
+    retry: false,
+    // One from before a newer analysis would fill the form first.
+    gcTime: 0,
+  });
+
 /** Finds the stored analysis of the ASIN that is typed, and the saved products that a shorter text may mean. */
 export function useProductLookup(loaded: string | null, onLoad: (analysis: ProductAnalysis) => void) {
   const [text, setText] = useState("");
@@ -17,22 +26,17 @@ export function useProductLookup(loaded: string | null, onLoad: (analysis: Produ
   const isAsin = isValidAsin(typed);
   const isSettled = useDebouncedValue(typed, LOOKUP_PAUSE_MS) === typed;
   const isAsked = isAsin && isSettled;
-  const lookup = useQuery({
-    queryKey: ["calculator", "start-from", typed],
-    queryFn: () => endpoints.product(typed),
-    enabled: isAsked,
-    retry: false,
-    // An answer from before a newer analysis would fill the form, and its successor wipe what was typed since.
-    gcTime: 0,
-  });
+  const lookup = useQuery({ ...storedAnalysis(typed), enabled: isAsked });
+  /** The form follows a newer analysis of its product. */
+  const newer = useQuery({ ...storedAnalysis(loaded ?? ""), enabled: loaded !== null }).data;
 
-  const applied = useRef<ProductAnalysis>(undefined);
   const load = useEffectEvent(onLoad);
   useEffect(() => {
-    if (!lookup.data || JSON.stringify(lookup.data) === JSON.stringify(applied.current)) return;
-    applied.current = lookup.data;
-    load(lookup.data);
+    if (lookup.data) load(lookup.data);
   }, [lookup.data]);
+  useEffect(() => {
+    if (newer) load(newer);
+  }, [newer]);
 
   const { data: saved = [] } = useQuery({ ...savedItemsQuery(SAVED_PRODUCTS), staleTime: 60_000 });
   // A product may be saved in several folders.
@@ -52,9 +56,5 @@ export function useProductLookup(loaded: string | null, onLoad: (analysis: Produ
     hasSaved: products.size > 0,
     suggestions: isAsked ? [] : matches.slice(0, MOST_SUGGESTIONS),
     lookAgain: () => void (isAsin && lookup.refetch()),
-    forget() {
-      setText("");
-      applied.current = undefined;
-    },
   };
 }
