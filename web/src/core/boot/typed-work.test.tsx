@@ -37,14 +37,14 @@ interface Editor {
   meanwhile?: (page: OpenPage) => Promise<unknown>;
 }
 
-const approval = async (page: OpenPage) => (await page.ask<ApprovalRecord[]>("GET /approvals"))[0]!;
+const approval = async (page: OpenPage, at = 0) => (await page.ask<ApprovalRecord[]>("GET /approvals"))[at]!;
 const seller = async (page: OpenPage) => (await page.ask<TrackedSeller[]>("GET /keepa/competitors"))[0]!;
 const changeSeller = async (page: OpenPage) =>
   page.ask(`PATCH /keepa/competitors/${(await seller(page)).id}`, { tags: ["new"] });
-const approvalPage = async (page: OpenPage) => `/ungating?record=${(await approval(page)).id}`;
+const approvalPage = async (page: OpenPage, at = 0) => `/ungating?record=${(await approval(page, at)).id}`;
 const sellerPage = async (page: OpenPage) => `/competitors/${(await seller(page)).id}`;
-const leadPage = async (page: OpenPage) =>
-  `/leads?lead=${(await page.ask<LeadListPage>("GET /leads")).items[0]!.id}`;
+const leadPage = async (page: OpenPage, at = 0) =>
+  `/leads?lead=${(await page.ask<LeadListPage>("GET /leads")).items[at]!.id}`;
 const skuPage = async (page: OpenPage) => `/inventory?sku=${await keepFewSkus(page)}`;
 const repricerPage = async (page: OpenPage) => {
   const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard");
@@ -241,15 +241,23 @@ test("a link within the page asks before it takes a listing's new price along", 
   expect([page.address(), field("Price")]).toEqual(["/listings", undefined]);
 });
 
-test("a link to another approval asks about a document that is being added, and opens its own", async () => {
+test.each<[what: string, address: (page: OpenPage, at: number) => Promise<string>, label: RegExp]>([
+  ["approval", approvalPage, /^Supplier/],
+  ["lead", leadPage, /^Your cost per unit/],
+])("a link to another %s opens it, and asks first about what is being typed", async (_, address, label) => {
   const page = await openPage("/settings/about");
-  const [one, other] = await page.ask<ApprovalRecord[]>("GET /approvals");
-  await page.go(`/ungating?record=${one!.id}`);
-  await page.user.type(field(/^Supplier/)!, "7");
-  await page.go(`/ungating?record=${other!.id}`);
+  const [one, other] = [await address(page, 0), await address(page, 1)];
+  await page.go(other);
+  const shown = () => document.querySelector("[data-slot=inspector-header]")?.textContent;
+  const wanted = shown();
+  await page.go(one);
+  await page.user.type(field(label)!, "7,");
+  await page.settled();
+  await page.go(other);
+  await screen.findByText(/^You have unsaved changes to /);
+  expect(field(label)?.value).toMatch(/7,$/);
   await press(page, "Leave without saving");
-  screen.getByLabelText(`Approval: ${other!.scope_value}`);
-  expect(field(/^Supplier/)?.value).toBe("");
+  expect(shown()).toBe(wanted);
 });
 
 test("a seller search comes back with its filters open, as they count in the next paid search", async () => {

@@ -1,32 +1,34 @@
 import { Download } from "lucide-react";
 import { type DataPlane, endpoints } from "#core/api/endpoints.ts";
 import type { LeadFilterQuery, PlaneLead } from "#core/api/records/sourcing.ts";
-import { mayLeave } from "#core/session/leaving.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { useExport } from "#ui/hooks/use-export.ts";
+import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";
 import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { LeadsSheetsMenu } from "../sheets/leads-sheets-menu.tsx";
 import { LeadInspector } from "./inspector/lead-inspector.tsx";
-import { leadIdOf, leadKey } from "./lead.ts";
+import { type LeadRef, leadIdOf, leadKey } from "./lead.ts";
 import { MOST_LEADS } from "./list/lead-pages.ts";
 import { LeadPipelineStrip } from "./list/lead-pipeline-strip.tsx";
 import { LEAD_SOURCES } from "./list/no-leads.tsx";
 import { useLeadList } from "./list/use-lead-list.ts";
 import { useLeadSteps } from "./list/use-lead-steps.ts";
 import { useLeadView } from "./list/use-lead-view.ts";
-import { useOpenLead } from "./list/use-open-lead.ts";
+import { leadIn, useOpenLead } from "./list/use-open-lead.ts";
 import { LeadTable } from "./table/lead-table.tsx";
 
 export function LeadsPage() {
   const view = useLeadView();
   const list = useLeadList(view.query, view.values.sort, view.paging);
   const { lead, isDeleted, open: show, close } = useOpenLead(list.items);
-  const open = async (next: PlaneLead) =>
-    (!lead || leadKey(next) === leadKey(lead) || (await mayLeave())) && show(next);
+  const isOpen = (other: LeadRef | null) => lead && other && leadKey(other) === leadKey(lead);
+  const details = useClosingPart((query) => !isOpen(leadIn(query)));
+  const open = async (next: PlaneLead) => (isOpen(next) || (await mayClose(details))) && show(next);
   const { onPrev, onNext, enterForm, openForm, returnToRow } = useLeadSteps(lead, list, view, open);
   const { plane } = list;
   const activeKey = lead && leadKey(lead);
@@ -34,14 +36,14 @@ export function LeadsPage() {
   if (view.pageSize === "all" && list.total > MOST_LEADS) view.setPageSize(100);
 
   async function choosePlane(chosen: DataPlane) {
-    if (!(await mayLeave())) return;
+    if (!(await mayClose(details))) return;
     list.choose(chosen);
     view.setPage(0);
     view.clearSelection();
     close();
   }
   async function closeInspector() {
-    if (!(await mayLeave())) return;
+    if (!(await mayClose(details))) return;
     returnToRow();
     close();
   }
@@ -91,7 +93,11 @@ export function LeadsPage() {
         onNext={onNext}
         onClose={closeInspector}
         inspector={
-          lead && <LeadInspector key={activeKey} lead={lead} isDeleted={isDeleted} onClose={closeInspector} />
+          lead && (
+            <InClosingPart value={details}>
+              <LeadInspector key={activeKey} lead={lead} isDeleted={isDeleted} onClose={closeInspector} />
+            </InClosingPart>
+          )
         }
         list={
           <section aria-label={`${researchLabel(list.source)} leads`}>

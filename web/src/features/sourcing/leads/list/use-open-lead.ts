@@ -3,23 +3,28 @@ import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { type LeadRef, leadKey, newerLead, onPlane } from "../lead.ts";
 
-/** The lead that the address names, until it is dismissed. */
-function useLinkedLead() {
-  const query = useSearchParams();
+export function leadIn(query: URLSearchParams): LeadRef | null {
   const id = query.get("lead");
-  const [dismissed, setDismissed] = useState<string | null>(null);
-  const linked: LeadRef | null =
-    id && id !== dismissed ? { id, plane: query.get("plane") === "keepa" ? "keepa" : "amazon" } : null;
-  return { linked, dismiss: () => setDismissed(id) };
+  return id ? { id, plane: query.get("plane") === "keepa" ? "keepa" : "amazon" } : null;
 }
+
+interface Wanted {
+  linked: LeadRef | null;
+  chosen: PlaneLead | null;
+}
+
+/** A link opens its lead, but the address doesn't follow the choice of a row. */
+const ADDRESS: AddressForm<Wanted> = {
+  read: (query) => ({ linked: leadIn(query) }),
+  write: () => ({}),
+};
 
 /** The lead in the inspector, as its newest record has it: of the list, of a save, or read again after a change. */
 export function useOpenLead(rows: readonly PlaneLead[]) {
-  const { linked, dismiss } = useLinkedLead();
-  const [chosen, open] = useState<PlaneLead | null>(null);
+  const [{ linked, chosen }, change] = useAddressState<Wanted>({ linked: null, chosen: null }, ADDRESS);
   const wanted = chosen ?? linked;
   const { id, plane } = wanted ?? { id: "", plane: "amazon" };
   const read = useQuery({
@@ -38,10 +43,8 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
   const lead = held && others.reduce(newerLead, held);
   if (lead !== shown) setShown(lead);
 
-  function close() {
-    open(null);
-    dismiss();
-  }
+  const open = (next: PlaneLead | null) => change({ linked: null, chosen: next });
+  const close = () => open(null);
   if (isDeleted && wanted && !lead) close();
 
   return { lead, isDeleted, open, close };
