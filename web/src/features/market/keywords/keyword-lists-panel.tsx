@@ -2,9 +2,10 @@ import { Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
-import { mayLeave } from "#core/session/leaving.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { sendListed } from "#ui/form/read-then-write.ts";
+import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
@@ -16,8 +17,9 @@ import { useKeywordLists } from "./use-keyword-lists.ts";
 export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
   const { data: lists, error, refetch } = useKeywordLists();
   const [editor, setEditor] = useState<{ key: string; list?: KeywordList }>();
+  const part = useClosingPart();
   const open = async (list?: KeywordList) =>
-    (await mayLeave()) && setEditor({ key: crypto.randomUUID(), list });
+    (await mayClose(part)) && setEditor({ key: crypto.randomUUID(), list });
   const remove = useWrite({
     send: (list: KeywordList) =>
       sendListed(list, endpoints.keywordLists, keywordListBody, endpoints.deleteKeywordList),
@@ -37,12 +39,14 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
       }
     >
       {editor && (
-        <KeywordListEditor
-          key={editor.key}
-          list={editor.list}
-          // A save that ends late doesn't close an editor that was opened since.
-          onClose={() => setEditor((shown) => (shown === editor ? undefined : shown))}
-        />
+        <InClosingPart value={part}>
+          <KeywordListEditor
+            key={editor.key}
+            list={editor.list}
+            // A save that ends late doesn't close an editor that was opened since.
+            onClose={() => setEditor((shown) => (shown === editor ? undefined : shown))}
+          />
+        </InClosingPart>
       )}
       {error ? (
         <ErrorState error={error} thing="your keyword lists" onRetry={refetch} />

@@ -1,9 +1,8 @@
-import { useCallback, useRef } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { mayLeave } from "#core/session/leaving.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
-import { KeptForWork } from "#ui/hooks/use-leave-guard.ts";
+import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";
@@ -61,17 +60,11 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
   useCreatedSkuReturn(plan);
   const [step, showStep] = useShipmentStep(plan.stage);
 
-  /** What goes with the step. Boxes and tracking numbers stay with the page. */
-  const typedInStep = useRef(0);
-  const countTyped = useCallback(() => {
-    typedInStep.current++;
-    return () => void typedInStep.current--;
-  }, []);
-
+  /** Boxes and tracking numbers stay with the page. */
+  const typedInStep = useClosingPart();
   async function selectStep(next: ShipmentStep) {
     void store.flush();
-    if (typedInStep.current > 0 && !(await mayLeave())) return;
-    showStep(next);
+    if (await mayClose(typedInStep)) showStep(next);
   }
 
   return (
@@ -100,7 +93,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
             : "@[66rem]:grid-cols-[minmax(0,1fr)_20rem]",
         )}
       >
-        <KeptForWork value={countTyped}>
+        <InClosingPart value={typedInStep}>
           <StepPanel shows={step === "confirm" ? `confirm ${plan.stage}` : step}>
             {step === "products" && (
               <ProductsStep plan={plan} edits={edits} onContinue={() => selectStep("pack")} />
@@ -123,7 +116,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
               />
             )}
           </StepPanel>
-        </KeptForWork>
+        </InClosingPart>
         <ShipmentSummaryColumn plan={plan} />
       </div>
     </div>
