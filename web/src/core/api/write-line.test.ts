@@ -184,11 +184,14 @@ test("what waits would be lost with the page, what is on its way wouldn't", asyn
 test("nothing that waited is sent in another workspace", async () => {
   const [, waiting] = [patch("A"), patch("A")].map(outcomeOf);
   const steps = outcomeOf(readAndPut("B"));
+  const left = Promise.withResolvers<void>();
+  const late = outcomeOf(inSteps((next) => left.promise.then(() => next(() => patch("C")))));
   await settled();
   generation++;
+  left.resolve();
   for (const { answer } of [...sent]) await answer();
   for (const { answer } of [...sent]) await answer();
-  expect([await waiting, await steps]).toEqual(["The workspace was left.", "The workspace was left."]);
+  for (const save of [waiting, steps, late]) expect(await save).toBe("The workspace was left.");
   expect(calls()).toEqual(["PATCH /things/A", "GET /things/B"]);
 });
 
