@@ -127,6 +127,21 @@ test("leads that a colleague has moved stay and are named, one's own last move i
   ]);
 });
 
+test("a bulk deletion leaves the purchase that a colleague has made of a lead, and names it", async () => {
+  const page = await openPage("/leads");
+  const [first] = (await page.ask<LeadListPage>("GET /leads?limit=1")).items;
+  await select(page, rows()[0]!);
+  await select(page, rows()[1]!);
+  await page.ask(`PATCH /leads/${first!.id}/fields`, { status: "purchased", notes: "Invoice 4711" });
+  await click(page, screen.getByText("Delete"));
+  await click(page, screen.getByText("Delete leads"));
+  expect(await page.ask(`GET /leads/${first!.id}`)).toMatchObject({ notes: "Invoice 4711" });
+  expect(page.toasts()).toEqual([
+    "Deleted 1 lead",
+    expect.stringMatching(/^Not deleted: somebody else has changed 1 lead/),
+  ]);
+});
+
 test("a merged list changes each lead on its own plane", async () => {
   const page = await openPage("/leads", {
     workspace: "demo",

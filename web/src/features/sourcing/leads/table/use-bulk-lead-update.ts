@@ -1,16 +1,21 @@
 import { toast } from "sonner";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { isOwnWork } from "#core/api/own-saves.ts";
 import type { Lead, LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
 import { aboutEntries, inSteps } from "#core/api/write-line.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { truncateMiddle } from "#ui/table/model.ts";
 import { stageOf } from "../../lead-stages.ts";
+import { leadFormDefaults } from "../inspector/lead-form-values.ts";
 import { isGone, leadKey, leadName, onPlane } from "../lead.ts";
 import { MOST_LEADS } from "../list/lead-pages.ts";
 import { isOwnMove, noteMove } from "../own-moves.ts";
+
+type NextStep = Parameters<Parameters<typeof inSteps>[0]>[0];
 
 interface BulkUpdate {
   /** As they were shown. */
@@ -38,17 +43,20 @@ async function readNow(leads: readonly PlaneLead[], plane: DataPlane): Promise<L
   return (await aboutEntries(ids, latest)).items;
 }
 
-/** Those that somebody else has moved since they were shown. A lead that is gone is left to the answer. */
-async function movedElsewhere({ leads, action }: BulkUpdate): Promise<PlaneLead[]> {
-  if (!("status" in action)) return [];
+/** Those that somebody else has moved since they were shown, or changed at all if they are to be deleted. */
+async function changedElsewhere({ leads, action }: BulkUpdate, next: NextStep): Promise<PlaneLead[]> {
+  if (!action.delete && !("status" in action)) return [];
   const reads = [...Map.groupBy(leads, ({ plane }) => plane)].map(async ([plane, own]) =>
     (await readNow(own, plane).catch(noneIfGone)).map(onPlane(plane)),
   );
   const now = new Map((await Promise.all(reads)).flat().map((lead) => [leadKey(lead), lead]));
+  const isKnown = (lead: PlaneLead, seen: PlaneLead) =>
+    action.delete
+      ? next(() => isOwnWork(leadFormDefaults(lead), leadFormDefaults(seen), isSame))
+      : [stageOf(seen), action.status].includes(stageOf(lead)) || isOwnMove(lead);
   return leads.flatMap((seen) => {
     const lead = now.get(leadKey(seen));
-    const isKnown = !lead || [stageOf(seen), action.status].includes(stageOf(lead)) || isOwnMove(lead);
-    return isKnown ? [] : [lead];
+    return !lead || isKnown(lead, seen) ? [] : [lead];
   });
 }
 
@@ -60,7 +68,7 @@ function noneIfGone(error: unknown): Lead[] {
 /** One request for each plane. A failure waits for the other's end, or the lists would be read before it. */
 const send = ({ leads, action }: BulkUpdate) =>
   inSteps(async (next) => {
-    const stay = await movedElsewhere({ leads, action });
+    const stay = await changedElsewhere({ leads, action }, next);
     const due = leads.filter((lead) => !stay.some((other) => leadKey(other) === leadKey(lead)));
     if ("status" in action) noteMove(due, action.status);
     const requests = [...Map.groupBy(due, ({ plane }) => plane)].map(([plane, own]) =>
@@ -71,15 +79,20 @@ const send = ({ leads, action }: BulkUpdate) =>
     return { updated: sum("updated"), requested: sum("requested") || due.length, stay };
   });
 
-function tellStaying(leads: readonly PlaneLead[]): void {
+function tellStaying(leads: readonly PlaneLead[], { action }: BulkUpdate): void {
   if (leads.length === 0) return;
-  const lines = leads
-    .slice(0, MOST_NAMED)
-    .map((lead) => `${truncateMiddle(leadName(lead), 60)} is ${LEAD_STATUS_LABELS[stageOf(lead)]} now.`);
-  const more = leads.length > MOST_NAMED ? [`And ${leads.length - MOST_NAMED} more.`] : [];
-  toast.warning(`Not moved: ${countOf(leads.length, "lead")} got another stage elsewhere meanwhile`, {
-    description: [...lines, ...more].join(" "),
+  const lines = leads.slice(0, MOST_NAMED).map((lead) => {
+    const [name, stage] = [truncateMiddle(leadName(lead), 60), LEAD_STATUS_LABELS[stageOf(lead)]];
+    return action.delete ? `${name} (${stage}).` : `${name} is ${stage} now.`;
   });
+  const more = leads.length > MOST_NAMED ? [`And ${leads.length - MOST_NAMED} more.`] : [];
+  const count = countOf(leads.length, "lead");
+  toast.warning(
+    action.delete
+      ? `Not deleted: somebody else has changed ${count} meanwhile`
+      : `Not moved: ${count} got another stage elsewhere meanwhile`,
+    { description: [...lines, ...more].join(" ") },
+  );
 }
 
 export const useBulkLeadUpdate = ({ waitsForRefresh = false } = {}) =>
@@ -89,6 +102,6 @@ export const useBulkLeadUpdate = ({ waitsForRefresh = false } = {}) =>
     waitsForRefresh,
     says: ({ updated, requested }, { action }) =>
       requested > 0 ? bulkResultMessage(action, updated, requested) : undefined,
-    onSuccess: ({ stay }) => tellStaying(stay),
+    onSuccess: ({ stay }, update) => tellStaying(stay, update),
     fails: "Couldn't update the leads",
   });
