@@ -19,9 +19,10 @@ interface CarrierTrackingProps {
 export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTrackingProps) {
   const id = useId();
   const loads = trackedLoads(plan, shipment);
-  const filled = loads.flatMap((load) => {
+  // What others have sent since isn't put back.
+  const typed = loads.flatMap((load) => {
     const text = numbers.textOf(load).trim();
-    return text ? { box_id: load.id, tracking_id: text } : [];
+    return text && text !== load.stored ? { box_id: load.id, tracking_id: text } : [];
   });
   if (loads.length === 0) return null;
 
@@ -56,11 +57,11 @@ export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTracki
         step="tracking"
         body={{
           shipment_id: shipment.id,
-          ...(isFreight(shipment) ? { freight_bill_number: filled[0]?.tracking_id } : { spd: filled }),
+          ...(isFreight(shipment) ? { freight_bill_number: typed[0]?.tracking_id } : { spd: typed }),
         }}
         size="sm"
         className="mt-1 justify-self-start"
-        disabled={filled.length === 0}
+        disabled={typed.length === 0}
       >
         Send tracking
       </StepButton>

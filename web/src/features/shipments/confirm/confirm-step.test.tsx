@@ -1,7 +1,7 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { shipmentKeys } from "#core/api/operations/shipments.ts";
-import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import type { ShipmentList, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 import { signInAgain } from "#testing/sign-in-again.ts";
 import { boxesFromServer } from "../box.ts";
@@ -58,6 +58,10 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   await page.press("Keep editing");
   await signInAgain(page);
   expect(field(/^Box 2 · FBA/).value).toBe("1Z8");
+
+  // The first number may have been corrected elsewhere.
+  await page.press("Send tracking");
+  expect(page.sent("POST */tracking").at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z8" }] });
 });
 
 test("a plan that a colleague has changed is shown before it is sent", async () => {
@@ -193,6 +197,29 @@ test("freight is quoted with its pallets, and a choice goes with its option", as
   expect(page.sent("POST */transport")).toEqual([]);
 });
 
+test("freight follows what a colleague had quoted, but for what was typed here", async () => {
+  const page = await openPlan("Seasonal");
+  await page.user.type(field(/^Contact name/), " B");
+  const { value } = field(/^Contact name/);
+  await page.ask(`POST ${page.path}/amazon/transport-options`, {
+    mode: "LTL",
+    ready_to_ship: "2026-03-20",
+    contact: { name: "Cy", phoneNumber: "614-555-0199", email: null },
+    pallets: [{ quantity: "3", length: "48", width: "40", height: "50", weight: "500", stackable: true }],
+    freight_class: "FC_70",
+    declared_value: null,
+  });
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
+  expect([field("Pallet 1 quantity").value, field(/^Contact phone/).value]).toEqual(["3", "614-555-0199"]);
+  expect(field(/^Contact name/).value).toBe(value);
+  await page.press("Get transportation options");
+  expect(page.sent("POST */transport-options")[0]?.body).toMatchObject({
+    mode: "LTL",
+    ready_to_ship: "2026-03-20",
+  });
+});
+
 test("card, packing list and plan name one warehouse for each box", async () => {
   const page = await openPlan("Seasonal");
   await page.press("Get transportation options");
@@ -261,6 +288,22 @@ test("a document's window opens at the press, and closes when no file comes", as
   expect(window.open).toHaveBeenCalledOnce();
   await answer.lose();
   await expect.poll(() => close).toHaveBeenCalledOnce();
+});
+
+test("labels of a shipment that a colleague has cancelled aren't opened unseen", async () => {
+  const page = await openPlan("Restock");
+  const { shipments } = page.plan;
+  const { plans } = await page.ask<ShipmentList>("GET /shipments?q=Wrong");
+  const cancelled = await page.ask<ShipmentPlan>(`GET /shipments/${plans[0]!.id}`);
+  await page.go(`/shipments/${cancelled.id}`);
+  const asShown: ShipmentPlan = { ...cancelled, stage: "confirmed", shipments };
+  act(() => void page.cache.setQueryData(shipmentKeys.plan(cancelled.id), asShown));
+  await page.settled();
+  const close = vi.fn();
+  vi.stubGlobal("open", () => ({ close }));
+  await page.press("Open to print");
+  expect([page.sent("GET */labels.pdf"), close.mock.calls]).toEqual([[], [[]]]);
+  expect(page.toasts()).toEqual([expect.stringMatching(/^This has changed since it was shown/)]);
 });
 
 test("a document can be saved for as long as its window is open", async () => {

@@ -1,5 +1,4 @@
 import { Plus, Truck } from "lucide-react";
-import { useState } from "react";
 import { useFieldArray, useWatch } from "react-hook-form";
 import { z } from "zod";
 import { Button } from "#ui/controls/button.tsx";
@@ -23,15 +22,14 @@ const MODES = [
   { value: "LTL", label: "Less than truckload (LTL)", hint: "Pallets by freight carrier" },
 ] as const;
 
-/** It starts from the plan once: later reads don't reset it. What Amazon refuses comes back as the step's failure. */
+/** What Amazon refuses comes back as the step's failure. */
 export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<FreightValues> {
   const usualShipFrom = useShipmentDefaults().data?.ship_from;
-  const [defaults] = useState(() => freightValues(plan, usualShipFrom));
   return useForm({
     unsaved: "this shipment's freight",
     record: plan.id,
     schema: z.custom<FreightValues>(),
-    defaults,
+    defaults: freightValues(plan, usualShipFrom),
     onSubmit: (values) => gate.runner.run("transport-options", transportOptionsBody(values)),
   });
 }

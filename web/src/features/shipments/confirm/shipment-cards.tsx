@@ -25,7 +25,7 @@ interface ShipmentCardsProps {
 export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsProps) {
   const { shipments, box_mapping_issues: mappingIssues } = plan;
   const { canDraft, canSend } = useShipmentRoles();
-  const documents = useShipmentDocument(plan.id);
+  const documents = useShipmentDocument(plan);
   const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? THERMAL.own;
   const [chosen, setChosen] = useState<Partial<LabelChoices>>({});
 

@@ -1,18 +1,28 @@
 import { downloadBlob } from "#core/api/files.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
-import type { ShipmentDocumentKind } from "#core/api/records/shipments.ts";
+import type { ShipmentDocumentKind, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "../parts/shipment-error.ts";
+import { usePlanEntry } from "../parts/use-plan-entry.ts";
 
 const LOOK_MS = 1000;
 
 export type ShipmentDocuments = ReturnType<typeof useShipmentDocument>;
 
-/** Amazon's PDFs of a plan, one at a time. */
-export function useShipmentDocument(planId: string) {
+const isCancelled = ({ stage, shipments }: ShipmentPlan, shipmentId: string) =>
+  stage === "cancelled" || shipments.some(({ id, status }) => id === shipmentId && status === "CANCELLED");
+
+/** Amazon's PDFs of a plan, one at a time. Nobody prints labels without knowing that their shipment is cancelled. */
+export function useShipmentDocument(plan: ShipmentPlan) {
+  const { fetchAfresh } = usePlanEntry(plan.id);
   const read = useWrite({
     send: ([shipmentId, kind]: [string, ShipmentDocumentKind]) =>
-      shipmentsApi.document(planId, shipmentId, kind),
+      sendSeen(
+        isCancelled(plan, shipmentId),
+        () => fetchAfresh().then((now) => isCancelled(now, shipmentId)),
+        () => shipmentsApi.document(plan.id, shipmentId, kind),
+      ),
     fails: failsWith("Couldn't open the document"),
   });
 
