@@ -1,9 +1,10 @@
 import { useQuery } from "@tanstack/react-query";
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { after, endpoints, planeOf } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
+import type { WatchItem } from "#core/api/records/sourcing.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
 import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
@@ -12,6 +13,7 @@ import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { formatCurrency } from "#ui/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import {
   Dialog,
@@ -36,6 +38,11 @@ const schema = z.object({
   note: z.string().trim(),
 });
 
+const hintFor = ({ target_buy_cost: target }: WatchItem) =>
+  target === null
+    ? "Already in this list, without a target."
+    : `Already in this list, with a target of ${formatCurrency(target)}: what you enter replaces it.`;
+
 interface WatchlistDialogProps {
   asin: string;
   cost: string;
@@ -48,6 +55,11 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   const plane = planeOf(source);
   const { data: lists, isLoading } = useQuery({ ...watchlistsQuery(plane), enabled: open });
   const hasNoLists = lists?.length === 0;
+
+  const [listId, setListId] = useState("");
+  /** What a new target would replace for the whole team. */
+  const listed = lists?.find(({ id }) => id === listId)?.items.find((item) => item.asin === asin);
+  const proposed = listed?.target_buy_cost?.toFixed(2) ?? cost;
 
   const rememberOpening = useOpening(open);
   const isSameOpening = useRef<() => boolean>(() => false);
@@ -63,7 +75,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
     unsaved: "this watchlist",
     record: asin,
     schema,
-    defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: cost, note: "" },
+    defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: proposed, note: "" },
     send({ list, name, target, note }) {
       isSameOpening.current = rememberOpening();
       const item = { asin, source, target_buy_cost: parseCostInput(target), note: note || null };
@@ -78,8 +90,9 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
     onSuccess: () => isSameOpening.current() && onOpenChange(false),
   });
   const list = useWatch({ control: form.control, name: "list" });
+  if (list !== listId) setListId(list);
 
-  const prefill = useLatestCallback(() => form.setValue("target", cost));
+  const prefill = useLatestCallback(() => form.setValue("target", proposed));
   useEffect(() => {
     if (open) prefill();
   }, [open, prefill]);
@@ -122,7 +135,11 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
             name="target"
             label={`${TARGET_BUY_COST_LABEL} per unit (optional)`}
             placeholder="0.00"
-            hint="The most you'd pay; saved with the item and shown on your watchlist as its target buy cost."
+            hint={
+              listed
+                ? hintFor(listed)
+                : "The most you'd pay; saved with the item and shown on your watchlist as its target buy cost."
+            }
           />
           <TextField form={form} name="note" label="Note (optional)" />
           <DialogFooter>

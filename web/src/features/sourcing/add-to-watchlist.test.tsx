@@ -1,0 +1,22 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { Watchlist } from "#core/api/records/sourcing.ts";
+import { openPart } from "#testing/open-page.tsx";
+import { AddToWatchlistPopover } from "./add-to-watchlist.tsx";
+
+test("a product that the list has already starts with the team's target, not with the cost at hand", async () => {
+  const asin = "B0SB000001";
+  const page = await openPart(<AddToWatchlistPopover asin={asin} cost="13.99" source="manual" />);
+  const other = await page.ask<Watchlist>("POST /watchlists", { name: "Other" });
+  await page.ask(`POST /watchlists/${other.id}/items`, { asin, target_buy_cost: "12.10" });
+  await page.user.click(screen.getByRole("button", { name: "Add to watchlist" }));
+  await page.settled();
+  const target = () => screen.getByLabelText<HTMLInputElement>(/^Target buy cost/).value;
+  const lists = screen.getByLabelText<HTMLSelectElement>("Watchlist");
+  const first = lists.value;
+  await page.user.selectOptions(lists, other.id);
+  expect(target()).toBe("12.10");
+  screen.getByText(/^Already in this list, with a target of \$12\.10/);
+  await page.user.selectOptions(lists, first);
+  expect(target()).toBe("13.99");
+});
