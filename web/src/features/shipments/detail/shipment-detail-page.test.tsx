@@ -113,6 +113,20 @@ test("a scanned product is added, and the field is ready for the next; a failed 
   await screen.findByText("Couldn't load the matching products");
 });
 
+test("two people who add the same product are told how many units that makes", async () => {
+  const page = await openPlan("Weekend");
+  const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
+  const { fnsku, seller_sku } = hits.find(
+    (hit) => !page.plan.items.some((item) => item.fnsku === hit.fnsku),
+  )!;
+  await page.user.keyboard(`${fnsku}{Enter}`);
+  await page.pass(220);
+  await page.ask(`POST ${page.path}/items`, [{ seller_sku, quantity: 12 }]);
+  await page.user.keyboard("{Tab}12{Enter}");
+  await page.settled();
+  expect(page.toasts()).toEqual([`${seller_sku} was in this shipment already: 24 units in all now`]);
+});
+
 test("the SKU of a new listing is added once", async () => {
   const page = await openPlan("Weekend");
   const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");

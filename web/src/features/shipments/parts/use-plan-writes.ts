@@ -33,8 +33,21 @@ export const usePlanChoices = (plan: ShipmentPlan) =>
     ...usePlanWriteOptions(plan.id, (changes: PlanChanges) => shipmentsApi.update(plan.id, changes)),
   });
 
+/** For products that the page shows as new: units of a colleague's are added to, which nobody wants unseen. */
 export const useAddItems = (id: string) =>
-  useWrite(usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)));
+  useWrite({
+    ...usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)),
+    onSuccess({ items }, added) {
+      for (const { seller_sku, quantity } of items)
+        if (added.some((own) => own.seller_sku === seller_sku && own.quantity < quantity))
+          toast.warning(
+            `${seller_sku} was in this shipment already: ${countOf(quantity, "unit")} in all now`,
+            {
+              description: "Somebody else has added it too. Check how many you send.",
+            },
+          );
+    },
+  });
 
 export type ItemChoices = Partial<Pick<PlanItem, "prep_owner" | "label_owner" | "supplier_id">>;
 
