@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { DeletionPreview, MeRecord, OrganizationDeletionResult } from "#core/api/records/account.ts";
 import { linkedAccounts } from "#service/areas/integrations/connections.ts";
-import { withdrawInvitations } from "#service/identity/invitations.ts";
+import { leave } from "#service/areas/settings/leaving.ts";
 import { forgetUser, openPrivateWorkspace } from "#service/identity/users.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -78,8 +78,7 @@ export const deletionRoutes = [
       );
     for (const workspace of going) deleteWorkspace(member, workspace);
     for (const workspace of workspacesOf(service, user)) {
-      workspace.members.delete(user.id);
-      withdrawInvitations(service, workspace, user.id);
+      leave(service, workspace, user);
       recordEvent({ workspace, user, now }, "account.delete", { target: user.email });
     }
     forgetUser(service, user);

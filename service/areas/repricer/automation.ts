@@ -2,6 +2,7 @@ import type { RepricerAutomation } from "#core/api/records/repricer.ts";
 import { isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
+import type { Context } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -24,6 +25,12 @@ const schedule = switchOf("repricer.schedule", ["running", "waiting"]);
 
 interface Automation {
   enabledAt: number | null;
+  /** The id of whoever turned it on. */
+  enabledBy?: string;
+  /** Whether they have left since. */
+  isLeft?: boolean;
+  /** Why it is off though nobody turned it off. */
+  stoppedFor?: string;
   isTicking: boolean;
   lookedAt: number;
   /** What a unit of each listing cost at that look, by the listings' ids. */
@@ -42,14 +49,16 @@ function obstacle(workspace: Workspace): string | null {
 }
 
 export function automationOf(workspace: Workspace): RepricerAutomation {
-  const { enabledAt } = automation(workspace);
+  const { enabledAt, stoppedFor } = automation(workspace);
   const reason = obstacle(workspace);
   return {
     enabled: enabledAt !== null,
     enabled_at: isoOrNull(enabledAt),
     can_enable: reason === null,
     can_enable_reason: reason,
-    note: "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these.",
+    note:
+      stoppedFor ??
+      "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these.",
     scheduled: schedule(workspace) === "running",
   };
 }
@@ -138,12 +147,27 @@ const look = task("repricer.look", (workspace, id: string, at, now) => {
 export const lookSoon = ({ workspace, settings }: Listing, at: number) =>
   look(workspace, tickAfter(at), settings.id);
 
-export function setAutomation(workspace: Workspace, enabled: boolean, now: number): void {
+export function setAutomation({ workspace, user, now }: Context, enabled: boolean): void {
   const reason = enabled && obstacle(workspace);
   if (reason) refuse(workspace.mode === "demo" ? 403 : 409, reason);
   const state = automation(workspace);
   state.enabledAt = enabled ? (state.enabledAt ?? now) : null;
+  Object.assign(state, { enabledBy: user.id, isLeft: false, stoppedFor: undefined });
   if (!enabled || state.isTicking) return;
   state.isTicking = true;
   tick(workspace, tickAfter(now));
+}
+
+export function noteLeaver(workspace: Workspace, isTheirs: (by?: string) => boolean): void {
+  const state = automation(workspace);
+  if (isTheirs(state.enabledBy)) state.isLeft = true;
+}
+
+/** It goes on without whoever turned it on, but they gave no permission for the next Amazon account. */
+export function stopForNewAccount(workspace: Workspace): void {
+  const state = automation(workspace);
+  if (state.enabledAt === null || !state.isLeft) return;
+  state.enabledAt = null;
+  state.stoppedFor =
+    "It was turned off when Amazon was connected again: the member who turned it on has left the workspace. Turn it on again to go on repricing.";
 }

@@ -46,16 +46,12 @@ export const repricerRoutes = [
   get("/repricer/integrations", "repricer.see", ({ workspace }) => integrationsOf(workspace)),
   get("/repricer/limits", "repricer.see", ({ workspace }) => planLimitsOf(workspace)),
   get("/repricer/automation", "repricer.see", ({ workspace }) => automationOf(workspace)),
-  put(
-    "/repricer/automation",
-    { right: "repricer.change_prices", audit: "repricer.automation" },
-    ({ workspace, body, now, note }) => {
-      const { enabled } = body(z.object({ enabled: z.boolean() }));
-      setAutomation(workspace, enabled, now);
-      note({ details: { enabled } });
-      return automationOf(workspace);
-    },
-  ),
+  put("/repricer/automation", { right: "repricer.change_prices", audit: "repricer.automation" }, (member) => {
+    const { enabled } = member.body(z.object({ enabled: z.boolean() }));
+    setAutomation(member, enabled);
+    member.note({ details: { enabled } });
+    return automationOf(member.workspace);
+  }),
   post(
     "/repricer/walmart/import",
     { right: "repricer.configure", needs: ["real"], audit: "repricer.import_walmart" },

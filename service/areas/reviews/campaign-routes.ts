@@ -46,9 +46,10 @@ const changing =
     return answerOf(context.workspace, reviews, campaign);
   };
 
-function turnOn(campaign: Campaign, reviews: Reviews, { workspace, now }: Context): void {
+function turnOn(campaign: Campaign, reviews: Reviews, { workspace, user, now }: Context): void {
   need(workspace, "real", "amazon");
   if (!isSending(campaign)) Object.assign(campaign, { onSince: now, stoppedFor: undefined });
+  campaign.turnedOnBy = user.id;
   schedule(workspace, reviews, campaign);
 }
 

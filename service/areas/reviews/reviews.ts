@@ -18,11 +18,15 @@ const CHECK_AGAIN = 2 * DAY;
 const NOT_YET =
   "Amazon doesn't offer the request yet: the order was delivered late. It is checked every 2 days.";
 
+const HAS_LEFT = "The member who turned it on has left the workspace. Turn it on again to go on sending.";
+
 export interface Campaign {
   id: string;
   settings: ReviewCampaignSettings;
   /** Null while it is off. */
   onSince: number | null;
+  /** The id of whoever turned it on. */
+  turnedOnBy?: string;
   pausedAt: number | null;
   ranAt: number | null;
   /** Why it may send no more, until somebody turns it on again. */
@@ -143,13 +147,28 @@ export function turnOff(reviews: Reviews, campaign: Campaign, now: number, reaso
     Object.assign(campaign, { onSince: null, pausedAt: now, stoppedFor: undefined });
 }
 
+function stop(reviews: Reviews, campaign: Campaign, now: number, why: string): void {
+  dropPlans(reviews, campaign, now, "Its campaign wasn't authorized to send.");
+  campaign.stoppedFor = why;
+}
+
 /** Without the role no campaign can send. */
 export function stopForRole(reviews: Reviews, now: number): void {
-  for (const campaign of reviews.campaigns.filter(isSending)) {
-    dropPlans(reviews, campaign, now, "Its campaign wasn't authorized to send.");
-    campaign.stoppedFor =
-      "Amazon refused the connection's role. Authorize it anew, then turn the campaign on again.";
-  }
+  for (const campaign of reviews.campaigns.filter(isSending))
+    stop(
+      reviews,
+      campaign,
+      now,
+      "Amazon refused the connection's role. Authorize it anew, then turn the campaign on again.",
+    );
+}
+
+/** Ends those that somebody turned on who leaves, and gives their names. */
+export function stopCampaigns(workspace: Workspace, isTheirs: (by?: string) => boolean): string[] {
+  const reviews = reviewsOf(workspace);
+  const theirs = reviews.campaigns.filter((it) => isSending(it) && isTheirs(it.turnedOnBy));
+  for (const campaign of theirs) stop(reviews, campaign, workspace.clock.now(), HAS_LEFT);
+  return theirs.map(({ settings }) => settings.name);
 }
 
 function seed(workspace: Workspace): Reviews {
@@ -203,11 +222,9 @@ function seed(workspace: Workspace): Reviews {
   ];
   if (workspace.world.size === "large") {
     const [onSince, ranAt] = [now - 200 * DAY, now - 70 * DAY];
-    const stoppedFor =
-      "The member who turned it on has left the workspace. Turn it on again to go on sending.";
     const include_asins = asins.filter((asin) => hash(asin) % share === 1).slice(0, 24);
     reviews.campaigns.push(
-      campaign("Gift ideas", { include_asins, delay_days: 7 }, { onSince, ranAt, stoppedFor }),
+      campaign("Gift ideas", { include_asins, delay_days: 7 }, { onSince, ranAt, stoppedFor: HAS_LEFT }),
     );
   }
   ["Buyer asked not to be contacted", "Arrived damaged, replacement on its way", null].forEach((note, i) => {

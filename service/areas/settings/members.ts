@@ -17,6 +17,7 @@ import { type Context, created, del, get, patch, post } from "#service/kernel/ro
 import { userByEmail } from "#service/kernel/service.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ROLE_ORDER } from "#ui/roles.ts";
+import { leave } from "./leaving.ts";
 
 const INVITATIONS_A_DAY = 20;
 
@@ -100,8 +101,7 @@ export const memberRoutes = [
   }),
   del("/organization/members/:user", { right: "team.members", audit: "member.remove" }, (member) => {
     const { user_id, email, role } = colleagueAt(member);
-    member.workspace.members.delete(user_id);
-    withdrawInvitations(member.service, member.workspace, user_id);
+    leave(member.service, member.workspace, member.workspace.users.get(user_id)!);
     notify(member.workspace, {
       plane: "amazon",
       to: membersFrom(member.workspace, "admin").filter((id) => id !== member.user.id),

@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
-import { integration } from "#service/areas/integrations/connections.ts";
+import { googleUser, integration } from "#service/areas/integrations/connections.ts";
 import { may } from "#service/kernel/access.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
@@ -14,6 +14,8 @@ import { leadsOf } from "./leads/leads.ts";
 
 interface Target extends Omit<SheetsTarget, "mine"> {
   owner: string;
+  /** In whose Google Drive it lies: a colleague of the owner may have connected theirs. */
+  drive?: string;
   /** An admin took it over from somebody who had left, whose spreadsheet it still is. */
   isLeft?: boolean;
 }
@@ -68,14 +70,16 @@ function targetAt(member: Context & { params: { target: string } }): Target {
 }
 
 const isLeft = (target: Target, { workspace }: Context) =>
-  target.isLeft || !workspace.members.has(target.owner);
+  target.isLeft ||
+  !workspace.members.has(target.owner) ||
+  (target.drive !== undefined && !workspace.members.has(target.drive));
 
 /** Of a sheet whose adder has left, owners and admins take care. */
 const isOwn = (target: Target, member: Context) =>
   target.owner === member.user.id || (isLeft(target, member) && may(member, "manage"));
 
 const answer = (target: Target, member: Context): SheetsTarget => {
-  const { owner: _, isLeft: _left, ...record } = target;
+  const { owner: _, drive: _drive, isLeft: _left, ...record } = target;
   return { ...record, mine: isOwn(target, member) };
 };
 
@@ -94,7 +98,8 @@ const linkedSpreadsheet = (link: string | null) =>
   refuseField("body", "spreadsheet", "This isn't the link of a spreadsheet.");
 
 function sendLeads(member: Context, target: Target): SheetsSyncResult {
-  if (isLeft(target, member)) refuse(409, "Who added this sheet has left. Add it again to send leads.");
+  if (isLeft(target, member))
+    refuse(409, "This sheet belongs to somebody who has left. Add one again to send leads.");
   const { lead_ids } = member.body(z.object({ lead_ids: z.array(z.string()).optional() }));
   const ids = lead_ids && new Set(lead_ids);
   const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
@@ -122,7 +127,8 @@ export const sheetsRoutes = [
     const { mode, spreadsheet, ...named } = member.body(newTarget);
     const id = randomUUID();
     const url = urlOf(mode === "create" ? spreadsheetFor(id) : linkedSpreadsheet(spreadsheet));
-    const target = { ...named, id, url, owner: member.user.id, last_synced_at: null };
+    const drive = mode === "create" ? googleUser(member.workspace).id : undefined;
+    const target = { ...named, id, url, owner: member.user.id, drive, last_synced_at: null };
     targets.push(target);
     return created(answer(target, member));
   }),

@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import type { Integration, SheetsTarget } from "#core/api/records/integrations.ts";
+import type { NotificationPage } from "#core/api/records/notifications.ts";
+import type { RepricerAutomation } from "#core/api/records/repricer.ts";
+import type { ReviewCampaign } from "#core/api/records/reviews.ts";
+import { PEOPLE, type Person } from "#service/kernel/samples.ts";
+import { userByEmail } from "#service/kernel/service.ts";
+import { testService } from "#service/testing.ts";
+import { connectAmazon } from "../integrations/amazon.ts";
+import { linkedAccounts } from "../integrations/connections.ts";
+
+const { ask, call, control, workspace } = testService();
+const idOf = (person: Person) => userByEmail(control.service, PEOPLE[person].email)!.id;
+const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns", undefined, { as: "admin" });
+const automation = () => ask<RepricerAutomation>("GET /repricer/automation", undefined, { as: "admin" });
+const reconnect = () => connectAmazon(workspace(), workspace().clock.now());
+
+test.each<[string, () => unknown]>([
+  ["is removed", () => ask(`DELETE /organization/members/${idOf("owner")}`, undefined, { as: "admin" })],
+  ["deletes their account", () => ask("DELETE /me?delete_workspaces=true")],
+])("what an owner runs ends when they %s, and who stays is told", async (_, leave) => {
+  await ask(`PATCH /organization/members/${idOf("admin")}`, { role: "owner" });
+  await ask("PUT /repricer/automation", { enabled: true });
+  const sheet = { name: "Buying", scope: "workspace", mode: "create", sheet_name: "Leads" };
+  const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet, { as: "analyst" });
+  expect((await campaigns()).filter(({ authorized }) => authorized)).not.toEqual([]);
+  await ask("GET /me/deletion-preview");
+  await leave();
+
+  expect((await campaigns()).filter(({ authorized }) => authorized)).toEqual([]);
+  const { items } = await ask<NotificationPage>("GET /notifications", undefined, { as: "admin" });
+  expect(items.map(({ body }) => body)).toContainEqual(expect.stringMatching(/^Stopped: .*Google/));
+
+  const linked = await ask<Integration[]>("GET /integrations", undefined, { as: "admin" });
+  expect(linked.find(({ key }) => key === "google_sheets")?.status).toBe("available");
+  // Under the next connection the colleague's sheet still lies in the old one's Drive.
+  linkedAccounts(workspace()).add("google_sheets");
+  expect((await call(`POST /sheets/targets/${id}/sync-leads`, {}, { as: "analyst" })).status).toBe(409);
+
+  expect((await automation()).enabled).toBe(true);
+  reconnect();
+  expect(await automation()).toMatchObject({ enabled: false, note: expect.stringMatching(/has left/) });
+});
+
+test("repricing goes on with a new connection while whoever turned it on is there", async () => {
+  await ask("PUT /repricer/automation", { enabled: true }, { as: "admin" });
+  await ask(`PATCH /organization/members/${idOf("admin")}`, { role: "analyst" });
+  await ask(`DELETE /organization/members/${idOf("viewer")}`);
+  reconnect();
+  expect((await automation()).enabled).toBe(true);
+});
