@@ -220,7 +220,7 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
   expect((await lots()).slice(0, -2)).toEqual(["5 at 6.00 from Depot", "5 at 7.00 from Outlet"]);
 });
 
-/** Each file has rows of SKU, day, units and cost. */
+/** Each file has rows of SKU, day, units, cost and supplier. */
 test.each([
   ["a second receipt of a day", ["A 2 10 5, B 2 5 3", "A 2 10 6, C 2 4 2"], ["10 at 5.00", "10 at 6.00"]],
   ["packs corrected to pieces", ["A 2 5 60, B 2 5 3", "A 2 60 5, B 2 5 3"], ["60 at 5.00"]],
@@ -230,10 +230,15 @@ test.each([
     ["55 at 5.00", "9 at 5.00"],
   ],
   ["costs corrected in each row", ["A 2 10 5, B 2 5 3", "A 2 10 6, B 2 5 4"], ["10 at 6.00"]],
+  [
+    "another supplier's receipt of the day",
+    ["A 2 20 6 Outlet", "A 2 10 5 Depot, B 2 5 3 Depot", "A 2 12 5 Depot, B 2 5 3 Depot"],
+    ["20 at 6.00", "12 at 5.00"],
+  ],
 ])("%s: each purchase counts once, at its last cost", async (_, files, purchases) => {
   for (const file of files) {
     const rows = file.split(", ").map((row) => row.replace(" ", ",2025-01-0").replaceAll(" ", ","));
-    await upload("/finance/cost-lots", ["sku,purchase_date,units,unit_cost", ...rows].join("\n"));
+    await upload("/finance/cost-lots", ["sku,purchase_date,units,unit_cost,supplier", ...rows].join("\n"));
   }
   const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
   expect(lots.map(({ units, unit_cost }) => `${units} at ${unit_cost}`).reverse()).toEqual(purchases);

@@ -71,7 +71,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     ...unchanged,
     ...(isCorrected ? pair([isFromFile, isOfItsDay, hasItsUnits, hasItsSupplier]) : []),
     ...pair(isCorrected ? IS_THE_SAME : [isFromNoFile, ...IS_THE_SAME]),
-    ...(isSameList ? pair([isFromFile, isOfItsDay]) : []),
+    ...(isSameList ? pair([isFromFile, isOfItsDay, hasItsSupplier]) : []),
     ...pair(TELLS_ITS_DAY),
   ];
 
