@@ -66,7 +66,10 @@ const EDITORS: Record<string, Editor> = {
   },
   "a strategy": {
     address: "/repricer/strategies",
-    read: first("/repricer/strategies"),
+    async read(page) {
+      const { id, name, description, config } = (await first("/repricer/strategies")(page)) as Stored;
+      return { id, name, description, config };
+    },
     opens: () => ["Edit"],
     colleague: ({ id }) => [`PATCH /repricer/strategies/${id}`, { description: "Theirs" }],
     types: ["Name", "Mine", { name: "Mine" }],
@@ -85,6 +88,7 @@ const EDITORS: Record<string, Editor> = {
     read: first("/reviews/campaigns"),
     opens: ({ name }) => [`Edit ${name}`],
     colleague: ({ id }) => [`PATCH /reviews/campaigns/${id}`, { exclude_skus: ["THEIRS"] }],
+    takesParts: true,
     types: [/^Name/, "Mine", { name: "Mine" }],
     saves: "Save changes",
   },
@@ -229,7 +233,8 @@ test.each([
     for (const button of adds) await page.user.click(screen.getByRole("button", { name: button }));
     const change = { [list]: [entry] };
     const [call] = editor.colleague(page.record);
-    await page.ask(call, { ...page.record, ...(config ? { config: { ...config, ...change } } : change) });
+    const changed = config ? { config: { ...config, ...change } } : change;
+    await page.ask(call, { ...page.record, id: undefined, ...changed });
     await page.save();
     expect(page.sent(call)).toEqual([]);
     expect(page.toasts().join()).toMatch(/Somebody else changed the same list/);

@@ -27,10 +27,7 @@ const LISTS: Record<string, SharedList> = {
     address: "/reviews",
     read: first("/reviews/campaigns"),
     list: ({ exclude_skus }) => exclude_skus,
-    withList: (record, exclude_skus) => [
-      `PATCH /reviews/campaigns/${record.id}`,
-      { ...record, exclude_skus },
-    ],
+    withList: ({ id }, exclude_skus) => [`PATCH /reviews/campaigns/${id}`, { exclude_skus }],
     opens: ({ name }) => `Edit ${name}`,
     field: /^SKUs to exclude/,
     saves: "Save changes",
