@@ -4,7 +4,7 @@ import { acceptHostState, sessionStore } from "#core/session/session-store.ts";
 import type { OpenPage } from "./open-page.tsx";
 
 /** The session expires under the page, and the same person comes back. */
-export async function signInAgain(page: OpenPage) {
+export async function signInAgain(page: OpenPage, meanwhile?: () => Promise<unknown>) {
   const host = sessionStore.get().host!;
   const { generation } = host;
   await act(
@@ -13,6 +13,7 @@ export async function signInAgain(page: OpenPage) {
   );
   await page.settled();
   expect(page.address()).toMatch(/^\/login/);
+  await meanwhile?.();
   await act(async () => void acceptHostState({ ...host, generation: generation + 2 }));
   await page.settled();
 }

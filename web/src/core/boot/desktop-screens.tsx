@@ -1,5 +1,7 @@
+import { useKeptWorkNotice } from "#ui/form/cut-off-work.ts";
 import { LayoutSync } from "#ui/layout/layout-sync.tsx";
 import { Contained } from "#ui/status/contained.tsx";
+import { useLostChangeNotice } from "../session/lost-change.ts";
 import { useRecovery } from "../session/recovery.ts";
 import { SignupNameSync } from "../session/signup-name-sync.tsx";
 import { persistErrorToasts } from "../session/toasts.ts";
@@ -22,6 +24,8 @@ function DesktopNotifier() {
 export default function DesktopScreens() {
   useRecovery();
   useRemovalNotice();
+  useLostChangeNotice();
+  useKeptWorkNotice();
   return (
     <>
       <Toaster />

@@ -7,6 +7,7 @@ import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { acceptHostState } from "#core/session/session-store.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
+import { signInAgain } from "#testing/sign-in-again.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
 
 const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
@@ -236,6 +237,34 @@ test.each([
   act(() => void acceptHostState({ ...host, email: email ?? host.email, generation: 3 }));
   await page.settled();
   expect(field(label).value).toBe(typed ?? stored);
+});
+
+test("a switch that was pressed as the session ended is told of after the new sign-in, once", async () => {
+  const page = await openPage("/alerts");
+  page.control.fault({ path: "/alerts/rules/*", status: 401 });
+  const save = page.hold("PATCH /alerts/rules/*");
+  await page.user.click(screen.getByRole("switch", { name: "Pause rule Under $15" }));
+  await signInAgain(page, save.release);
+  expect(page.toasts()).toEqual(["Your last change may not be saved"]);
+  await signInAgain(page);
+  expect(page.toasts()).toEqual([]);
+});
+
+test("a form in a sheet that the session's end closed is told of and holds the window until it is open again", async () => {
+  const page = await openPage("/alerts");
+  const isHeld = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  await page.press("New rule");
+  await page.user.type(field("Rule name"), "Mine");
+  await signInAgain(page);
+  expect(screen.queryByLabelText("Rule name")).toBeNull();
+  await page.pass(3000);
+  expect([page.toasts(), isHeld()]).toEqual([["You have unsaved changes to your alert"], true]);
+  await page.press("New rule");
+  expect(field("Rule name").value).toBe("Mine");
+  await page.pass(500);
+  expect(page.toasts()).toEqual([]);
+  await page.user.clear(field("Rule name"));
+  expect(isHeld()).toBe(false);
 });
 
 test("a list that is read in pages keeps its failure, and the focus, while it is asked for again", async () => {

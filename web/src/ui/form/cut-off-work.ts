@@ -1,23 +1,26 @@
 /** What was being typed when the session ended under it. It waits in memory for the same person to come back. */
 import { useEffect, useLayoutEffect, useState } from "react";
+import { toast } from "sonner";
 import { sessionStore, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
-import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
+import { useHeldWindow, useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { isSame } from "./values.ts";
 
 interface CutOffWork {
-  place: string;
+  place: { email?: string | null; path: string };
   workspaceId: string | null;
   /** Tells it from the page's other work. */
   what: unknown;
   work: unknown;
+  /** What the question at leaving calls it, if it asks. */
+  unsaved?: string;
 }
 
 const cutOff = createStore<readonly CutOffWork[]>([]);
 
 /** Person and page. The workspace may be known only later. */
-const placeOfWork = () => JSON.stringify([sessionStore.get().host?.email, location.pathname]);
+const placeOfWork = () => ({ email: sessionStore.get().host?.email, path: location.pathname });
 
 /**
  * Keeps `work` if the session ends under it, and gives it to `restore` once the person is back at the same thing.
@@ -27,20 +30,23 @@ export function useCutOffWork<Work>(
   what: () => unknown,
   work: () => Work | undefined,
   restore: (work: Work) => void,
+  unsaved?: string,
 ): void {
   const [place] = useState(placeOfWork);
   const keep = useLatestCallback(() => {
     const left = wasSessionCutOff() ? work() : undefined;
     if (left === undefined) return;
     const { workspaceId, given } = sessionStore.get();
-    const entry = { place, workspaceId: workspaceId ?? given?.workspaceId ?? null, what: what(), work: left };
-    cutOff.set([...cutOff.get(), entry]);
+    const within = workspaceId ?? given?.workspaceId ?? null;
+    cutOff.set([...cutOff.get(), { place, workspaceId: within, what: what(), work: left, unsaved }]);
   });
   useLayoutEffect(() => keep, [keep]);
   useEffect(() => {
     const found = cutOff
       .get()
-      .find((it) => it.place === place && it.workspaceId === workspaceInUse() && isSame(it.what, what()));
+      .find(
+        (it) => isSame(it.place, place) && it.workspaceId === workspaceInUse() && isSame(it.what, what()),
+      );
     if (!found) return;
     cutOff.set(cutOff.get().filter((it) => it !== found));
     restore(found.work as Work);
@@ -62,5 +68,39 @@ export function useTypedWork<Work>(
     () => [what, record],
     () => work,
     restore,
+    what,
   );
+}
+
+const KEPT = { id: "kept-work" };
+/** By then the editors that are open after the new sign-in have taken up theirs. */
+const PAGE_STANDS_MS = 3000;
+const inWords = new Intl.ListFormat("en-US");
+
+/** Work whose editor was closed with the session waits until that is opened again. It is told of, and holds the window. */
+export function useKeptWorkNotice(): void {
+  const { host } = sessionStore.use();
+  const works = cutOff
+    .use()
+    .filter(
+      ({ place, workspaceId }) =>
+        !host?.signedIn || (place.email === host.email && workspaceId === workspaceInUse()),
+    )
+    .flatMap(({ unsaved }) => unsaved ?? []);
+  useHeldWindow(works.length > 0);
+  const told = host?.signedIn ? inWords.format(new Set(works)) : "";
+  useEffect(() => {
+    if (!told) return;
+    const timer = setTimeout(() => {
+      toast.info(`You have unsaved changes to ${told}`, {
+        description: "They were kept as your session ended, and come back when you open it again.",
+        duration: Number.POSITIVE_INFINITY,
+        ...KEPT,
+      });
+    }, PAGE_STANDS_MS);
+    return () => {
+      clearTimeout(timer);
+      toast.dismiss(KEPT.id);
+    };
+  }, [told]);
 }

@@ -7,6 +7,7 @@ interface EditOptions<Values> {
   defaults: Values;
   record?: string;
   parts?: EditedParts;
+  unsaved?: string;
 }
 
 /**
@@ -15,7 +16,7 @@ interface EditOptions<Values> {
  */
 export function useEdits<Values extends FieldValues>(
   form: UseFormReturn<Values>,
-  { defaults, record, parts }: EditOptions<Values>,
+  { defaults, record, parts, unsaved }: EditOptions<Values>,
 ) {
   /** What counts as unedited. */
   const baseline = useRef(defaults);
@@ -79,6 +80,7 @@ export function useEdits<Values extends FieldValues>(
       begun.current = left.begun;
       follow(now);
     },
+    unsaved,
   );
 
   return {

@@ -90,7 +90,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     shouldFocusError: false,
   });
   const [places] = useState(createPlaces);
-  const edits = useEdits(form, { defaults, record, parts });
+  const edits = useEdits(form, { defaults, record, parts, unsaved: unsaved || undefined });
   const { submitted, isDirty } = edits;
   const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "");
 
@@ -128,6 +128,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
 
   const save = useWrite<Valid, Answer>({
     ...write,
+    isKept: true,
     send: (valid) =>
       write.send?.(valid, edits.unedited()) ?? Promise.reject(new Error("The form has nothing to send.")),
     fails: placeFailure,

@@ -12,6 +12,7 @@ import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort, isRecord, stopUnless } from "#core/api/api-error.ts";
 import { isAboutSame, type Switch, takeTurn } from "#core/api/write-line.ts";
+import { noteLostChange } from "#core/session/lost-change.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
@@ -52,6 +53,8 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
    * would turn the record on or act on it later.
    */
   switches?: (input: Input) => Switch | undefined;
+  /** What it sends comes back after the end of the session, so nobody is told then that it was lost. */
+  isKept?: boolean;
 }
 
 interface WriteState<Answer> {
@@ -140,6 +143,7 @@ export function useWrite<Input = void, Answer = unknown>(
     if (isNewest) return twin.outcome;
     const about = new Set<string>();
     const answer = takeTurn(() => options.send(input), { about, switches: switches?.(input) });
+    answer.catch(() => about.size > 0 && !options.isKept && noteLostChange());
     const failed = presses.flatMap(({ error }) => error ?? []);
     const outcome = carryOut(cache, options, input, answer).finally(() => {
       press.ended = true;

@@ -177,11 +177,13 @@ async function saveWithoutPage(opened: OpenBoxes, unsent: Unsent | null) {
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);
+  if (end.status === "saved") toast.dismiss(UNSAVED.id);
   return end;
 }
 
-const tellUnsaved = (description: string | null, more?: ExternalToast) =>
-  toast.error("Your last changes to the boxes may not be saved", { description, ...more });
+const UNSAVED = { id: "boxes-unsaved" };
+const tellUnsaved = (description: string | null, action?: ExternalToast["action"]) =>
+  toast.error("Your last changes to the boxes may not be saved", { description, action, ...UNSAVED });
 
 /** Sends what an earlier visit to the plan has left unsaved. What is refused waits for its page, which asks. */
 export function useLeftBoxes(planId: string): void {
@@ -204,8 +206,7 @@ export function useLeftBoxes(planId: string): void {
       // What got no answer is sent again.
       if (!end || !isStuck(end.status) || end.sent) return;
       letWaitForPage(unsent, planId);
-      const action = { label: "Open the shipment", onClick: () => navigate(planHref(planId)) };
-      tellUnsaved(end.error, { action, duration: Number.POSITIVE_INFINITY });
+      tellUnsaved(end.error, { label: "Open the shipment", onClick: () => navigate(planHref(planId)) });
     }
     void send();
     const timer = setInterval(send, ASK_AGAIN_MS);

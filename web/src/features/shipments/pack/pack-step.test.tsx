@@ -315,6 +315,8 @@ test("boxes that an outage held back are saved from any page", async () => {
   await page.pass(ASK_AGAIN_MS);
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
+  await page.pass(500);
+  expect(page.toasts()).toEqual([]);
 });
 
 test("held-back boxes that a colleague has changed wait for their plan's page, which asks", async () => {

@@ -44,6 +44,8 @@ test("units that an outage held back are saved from any page", async () => {
   page.control.clearFaults();
   await page.pass(ASK_AGAIN_MS);
   expect(await page.storedUnits()).toBe(70);
+  await page.pass(500);
+  expect(page.toasts()).toEqual([]);
 });
 
 test("the next visit sends what was held back, but not over a colleague's change", async () => {

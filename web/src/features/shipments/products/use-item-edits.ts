@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { toast } from "sonner";
 import { z } from "zod";
 import { newIdempotencyKey } from "#core/api/idempotency.ts";
-import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { PlanItem, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -53,6 +53,9 @@ export function useItemEdits(planId: string) {
   const drop = (edit: ItemEdit) => keep(kept().filter((other) => !isSame(other, edit)));
 
   const patch = useWrite({
+    // The next view of the plan knows what is on its way, and what has failed.
+    key: [...shipmentKeys.plan(planId), "edits"],
+    isKept: true,
     ...usePlanWriteOptions(planId, ({ itemId, field, value, key }: ItemEdit) =>
       shipmentsApi.patchItem(
         planId,
