@@ -10,6 +10,7 @@ import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
 import { Contained } from "#ui/status/contained.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { useAuth } from "../session/desktop-auth-context.tsx";
+import { useReachedHere } from "../session/reached-here.ts";
 import { sessionStore } from "../session/session-store.ts";
 import { VersionBadge } from "./version-badge.tsx";
 
@@ -30,6 +31,8 @@ export default function SignedInFrame() {
   const { generation } = sessionStore.use();
   const [first] = useState(generation);
   useUnsentLeadEdits();
+  // From the first moment: a part that asks may come only with the next workspace.
+  useReachedHere();
   return (
     <TooltipProvider>
       <SignedInShell>

@@ -10,6 +10,8 @@ const SELLER = "A1B2C3D4E5F6G7";
 const costly = ({ sent }: OpenPage) =>
   [
     "POST /products/*/analyze",
+    "POST /listings/catalog/*",
+    "POST /listings/buy-box/*",
     "POST /keepa/discover/*",
     "POST /keepa/deals",
     "POST /keepa/finder/run",
@@ -36,6 +38,18 @@ test.each([
   await page.pass(2000);
   expect(costly(page)).toHaveLength(before);
 });
+
+test.each(["/brands/Nobody", "/listings/new?asin=B0SB000001"])(
+  "%s runs nothing in the next workspace, also what it couldn't in the last",
+  async (address) => {
+    const page = await openPage(address, { workspace: "quiet" });
+    const before = costly(page).length;
+    act(() => chooseWorkspace(WORKSPACES.live.id));
+    await page.settled();
+    await page.pass(2000);
+    expect(costly(page)).toHaveLength(before);
+  },
+);
 
 test("what is chosen after a change of workspace runs", async () => {
   const page = await openPage("/keepa?tab=finder");
