@@ -262,6 +262,21 @@ test("a deleted purchase doesn't come back with the grown list, and can be typed
   expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 0, known: 3, removed: [] });
 });
 
+test("a list without days counts once, also when it comes again on another day", async () => {
+  const list = "sku,units,unit_cost\nA,10,5\nA,10,5";
+  await upload("/finance/cost-lots", list);
+  control.advance(3 * DAY);
+  const grown = `${list}\nA,10,5\nA,10,6`;
+  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 2, corrected: 0, known: 2 });
+  const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
+  expect(lots.map((lot) => lot.acquired_on)).toEqual([
+    "2026-03-04",
+    "2026-03-04",
+    "2026-03-01",
+    "2026-03-01",
+  ]);
+});
+
 test("an invoice tells the day of one purchase that was recorded without it", async () => {
   await upload("/finance/cost-lots", "sku,units,unit_cost\nA,10,5");
   const corrected = [];

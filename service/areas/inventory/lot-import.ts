@@ -19,7 +19,11 @@ const hasItsSupplier: Likeness = (lot, held) =>
 const isFromFile: Likeness = (_, held) => held.isImported === true;
 const isFromNoFile: Likeness = (_, held) => !held.isImported;
 
-const IS_THE_SAME = [isOfItsDay, hasItsUnits, hasItsCost];
+/** Of two days that nobody told, each is only the one on which the list came. */
+const mayBeOfItsDay: Likeness = (lot, held) =>
+  isOfItsDay(lot, held) || Boolean(lot.isDayGuessed && held.isDayGuessed);
+
+const IS_THE_SAME = [mayBeOfItsDay, hasItsUnits, hasItsCost];
 /** Its day was only guessed, when it was listed or sent: it can't have been bought later. */
 const TELLS_ITS_DAY: Likeness[] = [
   (lot, held) => held.isDayGuessed === true && lot.day <= held.day,
@@ -81,6 +85,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     const corrected: NewLot = {
       ...lot,
       id: held.id,
+      day: lot.isDayGuessed ? held.day : lot.day,
       landed: lot.landed - lot.extra + extra,
       extra,
       supplier: lot.supplier ?? held.supplier,
