@@ -45,6 +45,8 @@ const approvalPage = async (page: OpenPage, at = 0) => `/ungating?record=${(awai
 const sellerPage = async (page: OpenPage) => `/competitors/${(await seller(page)).id}`;
 const leadPage = async (page: OpenPage, at = 0) =>
   `/leads?lead=${(await page.ask<LeadListPage>("GET /leads")).items[at]!.id}`;
+const listingPage = async (page: OpenPage) =>
+  `/listings?listing=${(await page.ask<ListingList>("GET /listings")).items[0]!.id}`;
 const skuPage = async (page: OpenPage) => `/inventory?sku=${await keepFewSkus(page)}`;
 const repricerPage = async (page: OpenPage) => {
   const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard");
@@ -112,6 +114,9 @@ const EDITORS: Record<string, Editor> = {
   "the low-stock threshold": { address: "/settings/notifications", field: "Low-stock threshold" },
   "a SKU's source": { address: skuPage, via: ["Sourcing"], field: /^Store or supplier/ },
   "a buy cost": { address: skuPage, via: ["Buy costs"], field: "Units" },
+  "the restock defaults": { address: "/inventory/restock", via: ["Plan settings"], field: /^Lead time/ },
+  "a listing's new price": { address: listingPage, field: "Price" },
+  "a lead's cost that can't be read": { address: leadPage, field: /^Your cost per unit/ },
   "an alert rule": { address: "/alerts", via: ["New rule"], field: "Rule name" },
   "the seller activity alert": {
     address: "/alerts",
@@ -120,6 +125,7 @@ const EDITORS: Record<string, Editor> = {
   },
   "a product's note": { address: "/research/B0SB000001?tab=notes", field: "Note" },
   "a saved entry's notes": { address: "/saved", via: [/^(Add|Edit) notes$/], field: "Notes" },
+  "a product for a watchlist": { address: "/watchlists", field: "ASIN" },
   "a new watchlist": { address: "/watchlists", field: "New watchlist name" },
   "a keyword list": { address: "/market?tab=keywords", via: ["New list"], field: "Name" },
   "a folder": { address: "/saved", via: ["New folder"], field: "Name", drops: "closed" },
@@ -143,7 +149,7 @@ test.each(Object.entries(EDITORS))(
       for (const name of field(editor.field) ? [] : (editor.via ?? [])) await press(page, name);
       return field(editor.field)!;
     };
-    await page.user.type(await open(), "7");
+    await page.user.type(await open(), "7,");
     await page.settled();
     const typed = field(editor.field)!.value;
     const keep = () => press(page, "Keep editing");
@@ -170,12 +176,7 @@ test.each<
 >([
   ["a lead's unreadable cost", leadPage, /^Your cost per unit/, "Close"],
   ["unreadable units of a shipment", planPage, /^Units of/, "Continue to packing"],
-  [
-    "a listing's new price",
-    async ({ ask }) => `/listings?listing=${(await ask<ListingList>("GET /listings")).items[0]!.id}`,
-    "Price",
-    "Submissions",
-  ],
+  ["a listing's new price", listingPage, "Price", "Submissions"],
   ["a product for a watchlist", async () => "/watchlists", "ASIN", "Waiting for a better price"],
 ])("a look at something else on the page asks about %s", async (_, address, label, other) => {
   const page = await openPage("/settings/about");

@@ -83,11 +83,13 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     });
   });
 
-  const { subscribe } = form;
+  const { subscribe, getFieldState } = form;
   useEffect(() => {
     const close = autosave.open();
     toast.dismiss(choiceToast({ id, plane }));
-    for (const field of resumed) autosave.edited(field);
+    // What the session's end cut off is back in its field by now.
+    const returned = LEAD_FIELDS.filter((name) => getFieldState(name).isDirty);
+    for (const field of [...resumed, ...returned]) autosave.edited(field);
     const whenHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
     document.addEventListener("visibilitychange", whenHidden);
     const stopGuarding = beforeLeaving(autosave.flushPending);
@@ -104,7 +106,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       stopListening();
       close();
     };
-  }, [autosave, subscribe, resumed, id, plane]);
+  }, [autosave, subscribe, getFieldState, resumed, id, plane]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs with every new record
   useEffect(() => autosave.follow(), [autosave, lead]);
