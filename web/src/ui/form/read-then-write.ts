@@ -41,8 +41,8 @@ export function begunFrom<Whole>({ edited, before }: Edit<Whole>, stored: Whole,
 /**
  * Sends an edited record: only the edited fields overwrite, and of a list of texts, such as tags, or of records with an
  * `idOf`, only the edited entries. So `edited` holds lists, where the form holds them as one text. Where both people
- * have changed another list, nothing is sent: `OvertakenEdit` brings what the editor has to show. Of a record that is
- * gone, the write's answer tells.
+ * have changed another list or what is `neverJoined`, nothing is sent: `OvertakenEdit` brings what the editor has to
+ * show. Of a record that is gone, the write's answer tells.
  */
 export const sendEdit = <Whole, Answer>(
   edit: Edit<Whole>,
@@ -55,7 +55,8 @@ export const sendEdit = <Whole, Answer>(
     write,
   )((stored) => {
     let isOvertaken = false;
-    const merged = keepEdits(edit.edited, begunFrom(edit, stored, parts), stored, {
+    const begun = begunFrom(edit, stored, parts);
+    const merged = keepEdits(edit.edited, begun, stored, {
       ...byEntry(parts),
       join(own, old, theirs) {
         isOvertaken = true;
@@ -63,6 +64,17 @@ export const sendEdit = <Whole, Answer>(
         return [...theirs, ...own.filter((entry) => !known.some((other) => isSame(entry, other)))];
       },
     });
+    const apart = parts?.neverJoined as keyof Whole | undefined;
+    if (
+      apart &&
+      [begun, edit.edited].every((other) => !isSame(stored[apart], other[apart])) &&
+      !isSame(edit.edited[apart], begun[apart])
+    )
+      throw new OvertakenEdit(
+        `Somebody else changed the ${String(apart)} too, so nothing was saved. It shows theirs now: make your change to them, then save again.`,
+        stored,
+        { ...merged, [apart]: stored[apart] },
+      );
     if (!isOvertaken) return merged;
     throw new OvertakenEdit(
       "Somebody else changed the same list meanwhile, so nothing was saved. It shows their entries now, and after them yours: check it, then save again.",

@@ -19,6 +19,8 @@ export interface EditedParts {
   isOneField?: (part: FieldValues) => boolean;
   /** What tells the entries of a list apart. A list in which all have one is merged. */
   idOf?: (entry: never) => unknown;
+  /** A field in which two people's edits could add up to what neither wants, such as no filter at all. */
+  neverJoined?: string;
   /** Makes one list of two that count as one field and were both changed. Otherwise `current` stays. */
   join?: (current: unknown[], before: unknown[], next: unknown[]) => unknown[];
 }

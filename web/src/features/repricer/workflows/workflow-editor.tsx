@@ -28,8 +28,8 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
   trigger: { ...trigger, schedule: trigger.schedule && migrateLegacySchedule(trigger.schedule) },
 });
 
-/** Halves of two people's schedules would make a third. */
-const PARTS = { isOneField: (part: object) => "schedule" in part };
+/** Halves of two people's schedules would make a third, and without filters a workflow is about every listing. */
+const PARTS = { isOneField: (part: object) => "schedule" in part, neverJoined: "filters" };
 
 const workflowSaver = (opened?: string) =>
   saveListed(opened, {

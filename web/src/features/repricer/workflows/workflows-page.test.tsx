@@ -1,10 +1,10 @@
-import { fireEvent, render, screen } from "@testing-library/react";
+import { act, fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test } from "vitest";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
-import { newTrigger } from "./workflow-model.ts";
+import { newTrigger, workflowBody } from "./workflow-model.ts";
 
 test("a colleague's hour is shown and edited in the colleague's zone, and lists take a second entry", async () => {
   const page = await openPage("/repricer/workflows");
@@ -19,6 +19,35 @@ test("a colleague's hour is shown and edited in the colleague's zone, and lists 
     filters: { asins: ["B01", "B02"] },
   });
 });
+
+test.each([
+  ["the other SKU", { skus: ["S1", "S2"] }, { skus: ["S2"] }, ["SKUs", "S1"], "S2"],
+  ["the other list", { skus: ["S1"], asins: ["B01"] }, { asins: ["B01"] }, ["ASINs", ""], ""],
+])(
+  "two people who each take %s out of the filters don't end with every listing",
+  async (_, old, theirs, [label, left], shown) => {
+    const page = await openPage("/repricer/workflows");
+    const [workflow] = await page.ask<Workflow[]>("GET /repricer/workflows");
+    const put = (filters: object) =>
+      page.ask(`PUT /repricer/workflows/${workflow!.id}`, {
+        ...workflowBody(workflow!),
+        filters: { skus: [], asins: [], tags: [], ...filters },
+      });
+    await put(old);
+    await act(() => page.cache.invalidateQueries());
+    await page.settled();
+    await page.user.click(page.main.getByText(workflow!.name));
+    await put(theirs);
+    const field = screen.getByLabelText(label!);
+    await page.user.clear(field);
+    if (left) await page.user.type(field, left);
+    await page.user.click(screen.getByText("Save workflow"));
+    await page.settled();
+    expect(page.sent("PUT /repricer/workflows/*")).toEqual([]);
+    screen.getAllByText(/^Somebody else changed the filters too/);
+    expect(screen.getByLabelText<HTMLInputElement>("SKUs").value).toBe(shown);
+  },
+);
 
 test("the switch keeps a colleague's edit, and an old schedule as it is", async () => {
   const page = await openPage("/repricer/workflows");
