@@ -50,6 +50,20 @@ test("the selection outlives a page, and a page that is emptied goes to the last
   expect(lastQuery(page)?.offset).toBe(String((lastPage - 1) * 50));
 });
 
+test("repricing that is turned on in bulk leaves the price that a colleague has fixed, and names its listing", async () => {
+  const page = await openPage("/repricer");
+  const [first] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  for (const row of [0, 1]) await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[row]);
+  const price = { price: first!.max_price ?? "20", until: null };
+  await page.ask(`POST /repricer/listings/${first!.settings_id}/manual-price`, price);
+  await page.user.selectOptions(page.main.getByLabelText("Action"), "Turn repricing on");
+  await click(page, page.main.getByText("Apply to 2"));
+  expect(await page.ask(`GET /repricer/listings/${first!.settings_id}`)).toMatchObject({ mode: "manual" });
+  page.main.getByText(/Somebody else has fixed its price at \$/);
+  await click(page, page.main.getByText("Apply to 2"));
+  expect(page.toasts()).toEqual(["Updated 1; 1 not changed (see the list).", "Updated 2 listings."]);
+});
+
 test("a check belongs to its text, and what was checked is applied", async () => {
   const page = await openPage("/repricer");
   const { sku } = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]!;

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import { repricerApi } from "#core/api/operations/repricer.ts";
+import type { RepricerListingRow } from "#core/api/records/repricer.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { formatInteger } from "#ui/format.ts";
 import { DataTable } from "#ui/table/data-table.tsx";
@@ -11,6 +11,7 @@ import { type BulkAction, RepricerBulkActionPicker, RepricerBulkNote } from "./b
 import { RepricerFirstRun } from "./first-run.tsx";
 import { LISTING_COLUMNS } from "./listing-columns.tsx";
 import { ListingsToolbar } from "./listings-toolbar.tsx";
+import { sendBulk } from "./send-bulk.ts";
 import {
   DEFAULT_REPRICER_FILTERS,
   DEFAULT_REPRICER_SORT,
@@ -27,10 +28,19 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const { canWrite } = useRepricerRole();
   const navigate = useAppNavigate();
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
+  /** Of the selected listings, also of those on other pages. */
+  const [picked, setPicked] = useState<readonly RepricerListingRow[]>([]);
+  const rows = answer?.items ?? [];
+  const selectedRows = (ids = selected) =>
+    [
+      ...picked.filter((row) => !rows.some(({ settings_id }) => settings_id === row.settings_id)),
+      ...rows,
+    ].filter(({ settings_id }) => ids.has(settings_id));
   const [action, setAction] = useState<BulkAction>("assign_strategy");
   const bulk = useRepricerWrite({
-    send: repricerApi.bulk,
-    switches: ({ action }) => (action === "enable" ? "on" : action === "disable" ? "off" : undefined),
+    send: sendBulk,
+    switches: ({ request: { action } }) =>
+      action === "enable" ? "on" : action === "disable" ? "off" : undefined,
     onSuccess: ({ ok, failed }) =>
       failed === 0
         ? toast.success(`Updated ${ok} listings.`)
@@ -48,7 +58,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
         columns={LISTING_COLUMNS}
         visibleColumns={table.columns}
         onVisibleColumnsChange={table.setColumns}
-        rows={answer?.items ?? []}
+        rows={rows}
         rowKey={(row) => row.settings_id}
         rowLabel={(row) => row.sku}
         onRowOpen={(row) => navigate(listingPath(row.settings_id))}
@@ -63,6 +73,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
         selected={selected}
         onSelectionChange={(ids) => {
           setSelected(ids);
+          setPicked(selectedRows(ids));
           if (ids.size === 0 && !bulk.error) bulk.reset();
         }}
         bulkLabel="Bulk edit"
@@ -71,8 +82,8 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
             ids={selected}
             action={action}
             onAction={setAction}
-            pending={bulk.running.some((request) => request.action === action)}
-            onApply={(request) => bulk.run(request)}
+            pending={bulk.running.some(({ request }) => request.action === action)}
+            onApply={(request) => bulk.run({ request, rows: selectedRows() })}
           />
         )}
         bulkNote={<RepricerBulkNote action={action} result={bulk.answer} />}
