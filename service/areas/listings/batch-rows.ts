@@ -117,9 +117,6 @@ export const contentOf = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "na
 export const sentBefore = (sku: string) =>
   `sku: This row was already sent from a file, as ${sku}. A second offer needs a SKU of its own.`;
 
-export const offeredSince = (sku: string) =>
-  `asin: You have offered this ASIN in this condition since the row was first tried, as ${sku}.`;
-
 /** `sent` has the SKUs of the rows that other files have sent, by their content. */
 export function checkRows(
   workspace: Workspace,

@@ -8,11 +8,11 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import type { Submission } from "./amazon.ts";
-import { type BatchRow, contentOf, offeredSince, sentBefore } from "./batch-rows.ts";
+import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
 import { isWithAmazon } from "./submission.ts";
-import { addOffer, fail, knownSkus, offersSent, send, submissionsOf } from "./submissions.ts";
+import { addOffer, fail, knownSkus, send, submissionsOf } from "./submissions.ts";
 
 interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at"> {
   rows: BatchRow[];
@@ -125,31 +125,17 @@ export function sentRows(workspace: Workspace, except?: Batch): Map<string, stri
   );
 }
 
-/** Finds the offer that Amazon got beside this upload, for a row's product and condition, since the row was first tried. */
-function laterOffers(workspace: Workspace, batch: Batch) {
-  const own = new Set(batch.rows.map(({ submission }) => submission));
-  const others = Map.groupBy(
-    offersSent(workspace).filter((it) => isWithAmazon(it) && !own.has(it.id)),
-    ({ payload }) => `${payload.asin} ${payload.condition}`,
-  );
-  return ({ offer }: BatchRow, firstTried: string) =>
-    others.get(`${offer.asin} ${offer.condition}`)?.find(({ submitted_at }) => submitted_at! >= firstTried);
-}
-
 /** Sends in order the valid rows that never were, or again those that failed. Amazon's first "not now" ends it. */
 export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "failed", now: number): void {
   const submissions = submissionsOf(workspace);
   // Another file may have been sent since this one was read.
   const sent = sentRows(workspace, batch);
-  const offerSince = laterOffers(workspace, batch);
   const due = batch.rows.filter((row) => {
     const tried = submissions.get(row.submission ?? "");
     const isDue = which === "new" ? !tried : tried?.status === "failed" || tried?.status === "not_sent";
     if (!isDue || row.errors.length > 0) return false;
     const twinSku = sent.get(contentOf(row) ?? "");
-    const later = tried && offerSince(row, tried.created_at!);
     if (twinSku) row.errors.push(sentBefore(twinSku));
-    else if (later) row.errors.push(offeredSince(later.sku));
     return row.errors.length === 0;
   });
   if (due.length === 0) return;

@@ -11,6 +11,7 @@ import type {
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { brandVerdict, verdictOf } from "#service/areas/eligibility/restrictions.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
+import { MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
@@ -343,17 +344,20 @@ test("the rest of a stopped upload can be sent from a corrected file, and then n
   control.flip({ amazon: ["throttled", "accepted"] });
   await ask(`POST /listings/batches/${old.id}/submit`);
 
+  control.advance(5 * MINUTE);
   const corrected = await upload(...fileAt(21).slice(0, 3));
   expect(corrected.rows.flatMap(({ errors }) => errors)).toEqual([]);
   expect(await ask(`POST /listings/batches/${corrected.id}/submit`)).toMatchObject({
     counts: { processing: 2 },
   });
   const before = skuCount();
+  const unsent = (await ask<ListingBatch>(`GET /listings/batches/${old.id}`)).rows[0]!.result!.submission;
+  expect((await call(`POST /listings/submissions/${unsent}/submit`)).status).toBe(409);
   const { rows } = await ask<ListingBatch>(`POST /listings/batches/${old.id}/retry`);
-  expect(rows.map(({ asin, errors, result }) => [asin, errors.length, result?.status])).toEqual([
-    [first!.asin, 1, "failed"],
-    [second!.asin, 1, "not_sent"],
-    [third!.asin, 0, "processing"],
+  expect(rows.map(({ asin, result }) => [asin, result?.status, result?.error?.message])).toEqual([
+    [first!.asin, "failed", expect.stringMatching(/^You have offered this ASIN/)],
+    [second!.asin, "failed", expect.stringMatching(/^OWN-2 has become/)],
+    [third!.asin, "processing", undefined],
   ]);
   expect(skuCount()).toBe(before + 1);
 });

@@ -207,6 +207,24 @@ function demandSku(workspace: Workspace, { sku, asin }: Submission): void {
   if (reason) refuse(409, { code: "sku_taken", reason });
 }
 
+/** After a correction nobody wants the offer that failed beside the new one. Rows of one upload are made at once. */
+function demandNoLater(
+  workspace: Workspace,
+  { status, created_at, payload }: ReturnType<typeof offerOf>,
+): void {
+  if (status !== "failed" && status !== "not_sent") return;
+  const later = offersSent(workspace).find(
+    (it) =>
+      isWithAmazon(it) &&
+      it.created_at !== created_at &&
+      it.submitted_at! >= created_at! &&
+      it.payload.asin === payload.asin &&
+      it.payload.condition === payload.condition,
+  );
+  const reason = `You have offered this ASIN in this condition since, as ${later?.sku}. Create a new offer to have both.`;
+  if (later) refuse(409, { code: "offered_since", reason });
+}
+
 /** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
 export function send(workspace: Workspace, submission: Submission, now: number): Submission {
   if (isWithAmazon(submission)) return submission;
@@ -217,7 +235,10 @@ export function send(workspace: Workspace, submission: Submission, now: number):
   try {
     if (!submission.sku)
       refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
-    if (submission.kind === "create_offer") demandSku(workspace, submission);
+    if (submission.kind === "create_offer") {
+      demandSku(workspace, submission);
+      demandNoLater(workspace, submission);
+    }
     record(workspace, submission, present(workspace, submission), now);
   } catch (error) {
     if (error instanceof Refusal && isRecord(error.detail))
