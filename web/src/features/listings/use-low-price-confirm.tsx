@@ -5,21 +5,19 @@ import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 /** Below this share of what it is held against, a price is likelier a slipped decimal point than a sale. */
 const LOW = 1 / 4;
 
-/** What a price is held against; nothing asks without an amount. */
-interface Standing {
-  /** Such as "current price". */
-  name: string;
-  price: unknown;
-  currency?: string | null;
-}
+/**
+ * Asks before a price is set that looks like a slip. It is held against one that stands, named such as "current price";
+ * nothing asks without that. The caller places `dialog` once.
+ */
+export function useLowPriceConfirm(name: string, currency?: string | null) {
+  const [question, setQuestion] = useState<{ price: number; standing: unknown; send: () => void } | null>(
+    null,
+  );
 
-/** Asks before a price is set that looks like a slip. The caller places `dialog` once. */
-export function useLowPriceConfirm({ name, price: standing, currency }: Standing) {
-  const [question, setQuestion] = useState<{ price: number; send: () => void } | null>(null);
-
-  function confirm(typed: string, send: () => void): void {
-    const price = toNumberOrNull(typed);
-    if (price !== null && price < LOW * (toNumberOrNull(standing) ?? 0)) setQuestion({ price, send });
+  function confirm(wanted: unknown, standing: unknown, send: () => void): void {
+    const price = toNumberOrNull(wanted);
+    if (price !== null && price < LOW * (toNumberOrNull(standing) ?? 0))
+      setQuestion({ price, standing, send });
     else send();
   }
 
@@ -27,7 +25,7 @@ export function useLowPriceConfirm({ name, price: standing, currency }: Standing
   const dialog = question && (
     <ConfirmDialog
       title={`Set the price to ${written}?`}
-      description={`The ${name} is ${formatCurrency(standing, currency)}, more than four times as much. Check the decimal point.`}
+      description={`The ${name} is ${formatCurrency(question.standing, currency)}, more than four times as much. Check the decimal point.`}
       confirmLabel={`Set ${written}`}
       onClose={() => setQuestion(null)}
       onConfirm={question.send}

@@ -1,6 +1,11 @@
 import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import type {
+  BuyBoxRecord,
+  ListingList,
+  ListingSubmission,
+  SubmissionList,
+} from "#core/api/records/listings.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
@@ -147,6 +152,23 @@ test("links choose tab, SKU and submission; a draft is deleted after asking", as
   page.main.getByText("No submissions match");
   await page.user.click(screen.getByLabelText(`Show every SKU (now SKU ${draft!.sku})`));
   expect(page.address()).toBe("/listings?tab=submissions");
+});
+
+test("a saved draft with a slipped decimal point is asked about before it is submitted", async () => {
+  const page = await openPage("/listings");
+  const asin = "B0SB000001";
+  const { price } = await page.ask<BuyBoxRecord>(`POST /listings/buy-box/${asin}/fetch`);
+  const draftAt = async (share: number) => {
+    const offer = { asin, price: (Number(price) * share).toFixed(2) };
+    const { id } = await page.ask<ListingSubmission>("POST /listings/drafts", offer);
+    await page.go(`/listings?tab=submissions&submission=${id}`);
+    await press(page, "Submit");
+  };
+  await draftAt(0.1);
+  expect(page.sent("POST *")).toEqual([]);
+  await press(page, "Cancel", within(screen.getByRole("dialog")));
+  await draftAt(0.5);
+  expect(page.sent("POST */submit")).toHaveLength(1);
 });
 
 test("a draft's deletion whose answer was lost can be pressed again", async () => {

@@ -57,7 +57,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const currency = useCurrency();
   // Used copies often cost a fifth of a new one.
   const buyBox = useStoredBuyBox(form.condition === "new_new" ? normalizeAsin(form.asin) : null).data;
-  const lowPrice = useLowPriceConfirm({ name: "Buy Box price", price: buyBox?.price, currency });
+  const lowPrice = useLowPriceConfirm("Buy Box price", currency);
 
   const body = buildOfferPayload(form);
   const errors = validateOfferDraft(form);
@@ -141,7 +141,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
       places.focusFirst(Object.keys(errors));
       return;
     }
-    if (mode === "submit") lowPrice.confirm(form.price, () => start(mode));
+    if (mode === "submit") lowPrice.confirm(form.price, buyBox?.price, () => start(mode));
     else start(mode);
   }
 

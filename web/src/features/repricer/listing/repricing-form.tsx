@@ -160,14 +160,13 @@ function FixPrice({ detail: { settings, automation } }: { detail: RepricerListin
       : "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
-  const { current_price, currency } = settings;
-  const lowPrice = useLowPriceConfirm({ name: "current price", price: current_price, currency });
+  const lowPrice = useLowPriceConfirm("current price", settings.currency);
   const form = useForm({
     unsaved: "the fixed price",
     record: settings.id,
     schema: FIXED_PRICE,
     defaults: { price: "", until: "" },
-    onSubmit: (fixed) => lowPrice.confirm(fixed.price, () => fix.run(fixed)),
+    onSubmit: (fixed) => lowPrice.confirm(fixed.price, settings.current_price, () => fix.run(fixed)),
   });
   const price = useWatch({ control: form.control, name: "price" });
   const field = { form, disabled: !canWrite };

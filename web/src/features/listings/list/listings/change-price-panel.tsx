@@ -103,11 +103,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
     },
   );
 
-  const lowPrice = useLowPriceConfirm({
-    name: "current price",
-    price: listing.price,
-    currency: listing.currency,
-  });
+  const lowPrice = useLowPriceConfirm("current price", listing.currency);
   const run = (validate_only: boolean) =>
     change.run(
       { id: listing.id, ...bodyOf(values), validate_only },
@@ -121,7 +117,8 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
   const sending = (validate_only: boolean) => ({
     disabled: change.pending || !values.price || Object.keys(errors).length > 0,
     loading: change.running.some((input) => input.validate_only === validate_only),
-    onClick: () => (validate_only ? run(true) : lowPrice.confirm(values.price, () => run(false))),
+    onClick: () =>
+      validate_only ? run(true) : lowPrice.confirm(values.price, listing.price, () => run(false)),
   });
 
   if (!canDraft) {

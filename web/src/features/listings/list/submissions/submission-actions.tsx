@@ -1,11 +1,14 @@
 import { useState } from "react";
+import { listingsApi } from "#core/api/operations/listings.ts";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { Button, type ButtonVariant } from "#ui/controls/button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { clearFailures, firstFailure } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
+import { useLowPriceConfirm } from "../../use-low-price-confirm.tsx";
 import { isResendableOffer, isSentSubmission } from "./submission-facts.ts";
 import { useSubmissionSteps } from "./use-submission-steps.ts";
 
@@ -51,9 +54,10 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
   const { canDraft, canSubmit } = useListingPermissions();
   const steps = useSubmissionSteps(submission);
   const [isAsking, setAsking] = useState(false);
+  const lowPrice = useLowPriceConfirm("Buy Box price", useCurrency());
   if (!canDraft) return ACTIONS.viewer && <ListingRoleNotice>{ACTIONS.viewer}</ListingRoleNotice>;
 
-  const { id, sku, kind, status } = submission;
+  const { id, sku, asin, kind, status, payload } = submission;
   const size = inRow ? "xs" : "sm";
   const all = Object.values(steps);
   const isBusy = ACTIONS.oneAtATime && all.some(({ pending }) => pending);
@@ -63,11 +67,18 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
       size,
       disabled: isBusy || steps[name].pending,
       loading: steps[name].pending,
-      onClick() {
-        clearFailures(...all);
-        steps[name].run(id, { onSuccess });
-      },
+      onClick: () => run(name, onSuccess),
     }) as const;
+  function run(name: keyof typeof steps, onSuccess?: () => void) {
+    clearFailures(...all);
+    steps[name].run(id, { onSuccess });
+  }
+  async function submit() {
+    // Used copies often cost a fifth of a new one.
+    const isNew = asin && payload?.condition === "new_new";
+    const buyBox = isNew ? await listingsApi.buyBox(asin).catch(() => null) : null;
+    lowPrice.confirm(payload?.price, buyBox?.price, () => run("submit"));
+  }
 
   return (
     <div
@@ -86,7 +97,7 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
           </Button>
         )}
         {canSubmit && isResendableOffer(submission) && (
-          <Button variant={inRow ? "quiet" : "primary"} {...step("submit")}>
+          <Button variant={inRow ? "quiet" : "primary"} {...step("submit")} onClick={submit}>
             {status === "draft" ? ACTIONS.submitDraft : ACTIONS.submitAgain}
           </Button>
         )}
@@ -109,6 +120,7 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
           </ButtonRow>
         </div>
       )}
+      {lowPrice.dialog}
       <ListingErrorAlert error={firstFailure(...all)} />
     </div>
   );
