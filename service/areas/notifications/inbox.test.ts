@@ -108,6 +108,7 @@ test("a raised threshold tells what it takes in, each shortage once, and all SKU
     [5000, 3999, 1],
     [5000, 3998, 1],
     [1000, 3997, 1],
+    [5000, 3996, 1],
     [1000, 999, 2],
     // A new delivery, and the next shortage.
     [1000, 6000, 2],

@@ -12,58 +12,77 @@ const looks = stateOf("notifications.lowStock", (workspace: Workspace) => {
   const { today, skus } = accountOf(workspace);
   return {
     day: today,
-    /** Of each SKU, its fewest units since goods last arrived: what is reserved and released again is no new shortage. */
-    lowest: skus.map(({ available }) => available),
-    /** By the members' ids. */
-    thresholds: new Map<string, number>(),
+    skus: skus.length,
+    /**
+     * By member, the SKUs known to be low: by their index, the fewest units since goods last arrived. So neither what is
+     * reserved and released again nor what a threshold takes in again is a new shortage.
+     */
+    known: new Map<string, Map<number, number>>(),
   };
 });
-
-const thresholdOf = (workspace: Workspace, id: string) =>
-  lowStockUnits({ workspace, user: workspace.users.get(id)! });
 
 /** Looks once at each day since the last look, so that no dip is missed while nobody asked. */
 export function tellLowStock(workspace: Workspace): void {
   const account = accountOf(workspace);
   const last = looks(workspace);
-  for (const id of workspace.members.keys())
-    if (!last.thresholds.has(id)) last.thresholds.set(id, thresholdOf(workspace, id));
+  for (const id of workspace.members.keys()) {
+    if (last.known.has(id)) continue;
+    last.known.set(id, new Map());
+    // What a new member finds low is no news.
+    const units = account.skus.map(({ available }) => available);
+    takeDrops(workspace, id, units, new Set());
+  }
   for (let day = last.day + 1; day <= account.today; day++) {
     const units = account.openingUnits(day);
     if (!units) continue;
-    tellDrops(workspace, day, units);
-    const hasArrived = (sku: Sku) => sku.arrivals.some((it) => it.day >= last.day && it.day < day);
-    last.lowest = units.map((now, i) =>
-      hasArrived(account.skus[i]!) ? now : Math.min(now, last.lowest[i] ?? now),
-    );
+    const hasArrived = ({ arrivals }: Sku) => arrivals.some((it) => it.day >= last.day && it.day < day);
+    const restocked = new Set(account.skus.filter(hasArrived));
+    for (const id of workspace.members.keys())
+      tell(workspace, id, day, takeDrops(workspace, id, units, restocked));
+    last.skus = units.length;
     last.day = day;
   }
 }
 
-/** Tells each member of the SKUs that have dropped to that member's threshold, or that a raised one now takes in. */
-function tellDrops(workspace: Workspace, day: Day, units: readonly number[]): void {
-  const { lowest, thresholds } = looks(workspace);
-  const listed = accountOf(workspace).skus.slice(0, units.length).filter(isListed);
-  for (const id of workspace.members.keys()) {
-    const threshold = thresholdOf(workspace, id);
-    const known = Math.min(threshold, thresholds.get(id)!);
-    thresholds.set(id, threshold);
-    const low = listed
-      .filter(({ index }) => units[index]! <= threshold && (lowest[index] ?? 0) > known)
-      .sort((a, b) => units[a.index]! - units[b.index]!);
-    if (low.length === 0) continue;
-    notify(
-      workspace,
-      {
-        plane: "amazon",
-        category: "inventory",
-        severity: "warning",
-        to: [id],
-        title: `${countOf(low.length, "SKU")} down to ${countOf(threshold, "unit")} or fewer`,
-        body: `${low.map(({ sku, index }) => `${sku} (${units[index]} left)`).join(", ")}.`,
-        link: "/inventory",
-      },
-      calendarOf(workspace).startOf(day),
-    );
-  }
+const thresholdOf = (workspace: Workspace, id: string) =>
+  lowStockUnits({ workspace, user: workspace.users.get(id)! });
+
+/** The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known. */
+function takeDrops(
+  workspace: Workspace,
+  id: string,
+  units: readonly number[],
+  restocked: ReadonlySet<Sku>,
+): { sku: string; left: number }[] {
+  const last = looks(workspace);
+  const known = last.known.get(id)!;
+  const threshold = thresholdOf(workspace, id);
+  const skus = accountOf(workspace).skus.slice(0, units.length);
+  return skus.flatMap((it) => {
+    const left = units[it.index]!;
+    const before = known.get(it.index) ?? Infinity;
+    if (restocked.has(it)) known.delete(it.index);
+    if (left > threshold) return [];
+    known.set(it.index, Math.min(left, known.get(it.index) ?? left));
+    return before > threshold && it.index < last.skus && isListed(it) ? [{ sku: it.sku, left }] : [];
+  });
+}
+
+function tell(workspace: Workspace, id: string, day: Day, drops: { sku: string; left: number }[]): void {
+  if (drops.length === 0) return;
+  const threshold = countOf(thresholdOf(workspace, id), "unit");
+  const named = drops.sort((a, b) => a.left - b.left).map(({ sku, left }) => `${sku} (${left} left)`);
+  notify(
+    workspace,
+    {
+      plane: "amazon",
+      category: "inventory",
+      severity: "warning",
+      to: [id],
+      title: `${countOf(drops.length, "SKU")} down to ${threshold} or fewer`,
+      body: `${named.join(", ")}.`,
+      link: "/inventory",
+    },
+    calendarOf(workspace).startOf(day),
+  );
 }
