@@ -56,6 +56,8 @@ const tellMoved = ({ from, to }: NewNumbers) =>
 
 /** Nothing more is saved until the person acts. */
 export const isStuck = (status: BoxSaveStatus) => status === "failed" || status === "conflict";
+/** What got no answer is sent again by itself. */
+const needsPerson = ({ status, sent }: ReturnType<BoxAutosave["get"]>) => isStuck(status) && !sent;
 
 /** Saves what waits. Where that fails it says so, and answers false. */
 export async function saveBoxesFirst(
@@ -145,9 +147,14 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each save, not with each key
   useEffect(() => keepBoxes(unsent, id, store), [store, unsent, id, status, sent]);
 
+  useEffect(() => {
+    const timer = setInterval(() => store.get().sent && store.retry(), ASK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [store]);
+
   useHeldWindow(!isSaved);
   useUnsavedChanges(!isSaved, "Box packing");
-  const releaseGuard = useLeaveGuard(isStuck(status), "this shipment's boxes");
+  const releaseGuard = useLeaveGuard(needsPerson(store.get()), "this shipment's boxes");
 
   return {
     store,
@@ -161,8 +168,8 @@ export function useBoxAutosave(plan: ShipmentPlan) {
 
 async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null): Promise<void> {
   const { store, planId } = opened;
-  // Whoever leaves stuck boxes was asked and has given them up, unless their session was ended for them.
-  if (isStuck(store.get().status) && !wasSessionCutOff()) return unsent?.set(planId, null);
+  // Whoever leaves such boxes was asked and has given them up, unless their session was ended for them.
+  if (needsPerson(store.get()) && !wasSessionCutOff()) return unsent?.set(planId, null);
   const end = await saveWithoutPage(opened, unsent);
   if (end && isStuck(end.status)) tellUnsaved(end.error);
 }
@@ -203,8 +210,7 @@ export function useLeftBoxes(planId: string): void {
       const opened = openBoxes(plan, entry);
       opened.store.resume(kept);
       const end = await saveWithoutPage(opened, unsent);
-      // What got no answer is sent again.
-      if (!end || !isStuck(end.status) || end.sent) return;
+      if (!end || !needsPerson(end)) return;
       letWaitForPage(unsent, planId);
       tellUnsaved(end.error, { label: "Open the shipment", onClick: () => navigate(planHref(planId)) });
     }

@@ -303,12 +303,23 @@ async function leaveBoxes() {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}*`, status: 503 });
   await page.retype("Weight of box 1", "6");
+  await page.pass(700);
   await page.go("/calculator");
   await page.pass(ASK_AGAIN_MS);
   expect(Object.keys(localStorage).join()).toContain("unsent");
   page.control.clearFaults();
   return page;
 }
+
+test("boxes that an outage held back are saved from their own page", async () => {
+  const page = await openBoxes([{}]);
+  page.control.fault({ path: `${page.path}/boxes`, status: 503, times: 1 });
+  await page.retype("Weight of box 1", "6");
+  await page.pass(700);
+  screen.getByText("Not saved");
+  await page.pass(ASK_AGAIN_MS);
+  screen.getByText("Saved");
+});
 
 test("boxes that an outage held back are saved from any page", async () => {
   const page = await leaveBoxes();
