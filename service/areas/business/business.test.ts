@@ -192,9 +192,9 @@ test("the overview counts stock as the inventory does", async () => {
   const value = Object.fromEntries(metrics.map((it) => [it.key, Number(it.value)]));
   const { kpis, rows } = await ask<Inventory>("GET /inventory/overview");
   expect(value.active_listings! - value.in_stock!).toBe(kpis.out_of_stock);
-  const short = rows.filter((row) => !row.hidden && (row.status === "low" || row.status === "out_of_stock"));
-  const removed = short.filter((row) => row.listing_status === "Inactive");
-  expect(value.low_stock).toBe(short.length - removed.length);
+  expect(value.low_stock).toBe(
+    kpis.out_of_stock + rows.filter((row) => row.status === "low" && !row.hidden).length,
+  );
   expect(value.reorder_now).toBe(kpis.reorder_now);
   expect(value.inventory_value).toBe(Number(kpis.value_at_cost.value));
 });

@@ -8,11 +8,10 @@ export function stockOf(workspace: Workspace) {
   const rows = all.filter(({ hidden }) => !hidden);
   const days = rows.flatMap(({ days_left }) => days_left ?? []).sort((a, b) => a - b);
   const middle = days.slice(Math.floor((days.length - 1) / 2), Math.floor(days.length / 2) + 1);
-  const inStock = rows.filter(({ available }) => (available ?? 0) > 0).length;
-  const short = rows.filter(
-    ({ status, listing_status }) =>
-      (status === "low" || status === "out_of_stock") && listing_status !== "Inactive",
-  );
+  const inStock = rows.filter(
+    ({ available, listing_status }) => (available ?? 0) > 0 && listing_status !== "Inactive",
+  ).length;
+  const short = rows.filter(({ status }) => status === "low" || status === "out_of_stock");
   const bestSellersFirst = sorted(short, (row) => row.daily_rate, "desc");
   return {
     rows,
@@ -20,7 +19,7 @@ export function stockOf(workspace: Workspace) {
     inStock,
     /** A SKU with neither stock nor sales isn't missed. */
     active: inStock + kpis.out_of_stock,
-    /** Offered, and low or out of stock, by when they run out. */
+    /** Low or out of stock, by when they run out. */
     short: sorted(bestSellersFirst, (row) => row.days_left),
     medianDays: days.length ? (middle[0]! + middle.at(-1)!) / 2 : null,
   };

@@ -104,15 +104,22 @@ test("days without an offer don't slow the pace, and the first days don't make o
   expect((await rowOf("NEW")).daily_rate).toBeCloseTo(0.1 + 0.6 / 7 + 2.1 / 14, 3);
 });
 
-test("what was deleted at Amazon isn't to be reordered, nor low on stock", async () => {
-  const short = async () => (await ask<BusinessOverview>("GET /business/overview")).low_stock;
-  const { rows } = await overview();
-  const [first] = (await short())!;
-  const { seller_sku } = rows.find((row) => row.seller_sku === first!.seller_sku && row.reorder_now)!;
+test("what was deleted at Amazon is neither to be reordered nor missed", async () => {
+  const active = async () => {
+    const { metrics } = await ask<BusinessOverview>("GET /business/overview");
+    return Number(metrics.find(({ key }) => key === "active_listings")!.value);
+  };
+  const [before, { kpis, rows }] = [await active(), await overview()];
   const account = accountOf(workspace());
-  account.remove(account.sku(seller_sku)!);
-  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false, reorder_qty: 0 });
-  expect((await short())!.map((row) => row.seller_sku)).not.toContain(seller_sku);
+  const removed = [true, false].map(
+    (isOut) =>
+      rows.find((row) => !row.hidden && row.reorder_now && isOut === (row.status === "out_of_stock"))!,
+  );
+  for (const { seller_sku } of removed) account.remove(account.sku(seller_sku)!);
+  for (const { seller_sku } of removed)
+    expect(await rowOf(seller_sku)).toMatchObject({ days_left: null, reorder_now: false, reorder_qty: 0 });
+  expect(await active()).toBe(before - 2);
+  expect((await overview()).kpis.out_of_stock).toBe(kpis.out_of_stock - 1);
 });
 
 test("a price in another currency counts as none", async () => {

@@ -29,9 +29,10 @@ export function rowOf(
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
   const { held, value, estimatedUnits, lot } = account.stock(sku);
   const { perDay: pace, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
-  // What was deleted at Amazon isn't bought again.
+  // What was deleted at Amazon sells no more, and isn't bought again.
   const isRemoved = sku.offer !== null && !isListed(sku);
-  const daysLeft = isUnlisted && pace ? Math.round(sku.available / pace) : sold.daysLeft;
+  const lasts = isUnlisted && pace ? Math.round(sku.available / pace) : sold.daysLeft;
+  const daysLeft = isRemoved ? null : lasts;
   const perDay = pace && rounded(pace, 3);
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
@@ -82,7 +83,7 @@ export function rowOf(
     daily_rate: perDay,
     status: status(),
     days_left: daysLeft,
-    reorder_now: !isRemoved && daysLeft !== null && daysLeft <= lead + alert,
+    reorder_now: daysLeft !== null && daysLeft <= lead + alert,
     reorder_qty: isRemoved ? 0 : perDay && unitsFor(perDay, lead + target) - sku.available - sku.inbound,
     lead_days: lead,
     target_days: target,
