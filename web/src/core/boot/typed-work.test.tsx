@@ -220,6 +220,9 @@ test("closing a SKU's details asks about what was typed there, and leaves the pa
   await page.user.click(screen.getAllByRole("button", { name: /^Show details for/ })[0]!);
   await press(page, "Buy costs");
   await page.user.type(field("Units")!, "7");
+  await page.go("/settings/about");
+  await screen.findByText(/^You have unsaved changes to your restock defaults and this SKU\. /);
+  await press(page, "Keep editing");
   await page.user.keyboard("{Escape}");
   await screen.findByText(/^You have unsaved changes to this SKU\. /);
   await press(page, "Leave without saving");
