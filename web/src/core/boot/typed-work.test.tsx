@@ -117,6 +117,7 @@ const EDITORS: Record<string, Editor> = {
   "the restock defaults": { address: "/inventory/restock", via: ["Plan settings"], field: /^Lead time/ },
   "a listing's new price": { address: listingPage, field: "Price" },
   "a lead's cost that can't be read": { address: leadPage, field: /^Your cost per unit/ },
+  "a shipment's units that can't be read": { address: planPage, field: /^Units of/, drops: "closed" },
   "an alert rule": { address: "/alerts", via: ["New rule"], field: "Rule name" },
   "the seller activity alert": {
     address: "/alerts",

@@ -3,7 +3,7 @@ import { Input } from "../controls/input.tsx";
 import { useEscape } from "../hooks/use-escape.ts";
 import { useLastWrite } from "../hooks/use-last-write.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
-import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
+import { useTypedWork } from "./cut-off-work.ts";
 import { FieldNote, fieldA11yProps } from "./form-field.tsx";
 
 type Value = string | number | null;
@@ -26,10 +26,10 @@ interface Typed {
 }
 
 /**
- * A field of a record that saves itself, at Enter and when it is left, and not after Escape; for a name alone take `RenameInput`. What was
- * typed stands until the answer is there; then it follows the record. An edit that waits out an outage is marked. What
- * is refused or unreadable stays, marked, until it is edited or the record's value changes. Leaving asks about what is
- * unreadable.
+ * A field of a record that saves itself, at Enter and when it is left, and not after Escape; for a name alone take
+ * `RenameInput`. What was typed stands until the answer is there; then it follows the record. An edit that waits out an
+ * outage is marked. What is refused or unreadable stays, marked, until it is edited or the record's value changes.
+ * Leaving asks about what is unreadable.
  */
 export function CommitInput({
   value,
@@ -52,7 +52,12 @@ export function CommitInput({
   const isMarked = typed ? typed.state === "refused" : waiting !== undefined;
 
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
-  useLeaveGuard(isUnreadable, "a field that can't be read");
+  useTypedWork(
+    "a field that can't be read",
+    isUnreadable ? typed : undefined,
+    setTyped,
+    attributes["aria-label"],
+  );
 
   const commit = useLatestCallback(async (isHalfTyped = false) => {
     if (typed?.state !== "editing") return;
