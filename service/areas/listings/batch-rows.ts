@@ -33,6 +33,8 @@ export interface BatchRow {
   namesTemplate?: boolean;
   errors: string[];
   warnings: string[];
+  /** Its product was deleted from the listings. */
+  relists?: boolean;
   submission: string | null;
 }
 
@@ -169,13 +171,13 @@ export function checkRows(
 
     const own = account.skusOf(asin);
     const listed = own.find((it) => isListed(it) && it.condition === condition);
-    const deleted = own.findLast(({ offer }) => offer?.removed);
+    const deleted = !listed && own.findLast(({ offer }) => offer?.removed);
     const twin = rowOfOffer.get(`${asin} ${condition}`);
     if (listed)
       warnings.push(
         `You already offer this ASIN as ${conditionLabel(condition)} (${listed.sku}). This row creates another SKU.`,
       );
-    else if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
+    if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
     if (Number(draft.map_price) > Number(draft.price) && !wrong.price)
@@ -184,6 +186,15 @@ export function checkRows(
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 
     const template = sku ? null : format?.name || null;
-    return { row, offer, template, namesTemplate, errors, warnings, submission: null };
+    return {
+      row,
+      offer,
+      template,
+      namesTemplate,
+      errors,
+      warnings,
+      relists: Boolean(deleted),
+      submission: null,
+    };
   });
 }

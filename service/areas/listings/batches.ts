@@ -1,6 +1,6 @@
 import type { ListingBatch, ListingBatchRow, ListingBatchSummary } from "#core/api/records/listings.ts";
 import { iso } from "#service/kernel/clock.ts";
-import { faultyFirst } from "#service/kernel/lists.ts";
+import { sorted } from "#service/kernel/lists.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -12,7 +12,7 @@ import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
 import { isWithAmazon } from "./submission.ts";
-import { addOffer, fail, knownSkus, send, submissionsOf } from "./submissions.ts";
+import { addOffer, fail, knownSkus, offeredSince, send, submissionsOf } from "./submissions.ts";
 
 interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at"> {
   rows: BatchRow[];
@@ -87,9 +87,12 @@ function rowRecord(
   };
 }
 
+/** Below hundreds of refused rows nobody would see the one that lists a deleted product again. */
+const rankOf = ({ relists, errors }: BatchRow) => (relists ? 0 : errors.length > 0 ? 1 : 2);
+
 export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   const submissions = submissionsOf(workspace);
-  const rows = faultyFirst(batch.rows.map((row) => rowRecord(row, submissions.get(row.submission ?? ""))));
+  const rows = sorted(batch.rows, rankOf).map((row) => rowRecord(row, submissions.get(row.submission ?? "")));
   const valid = rows.filter(({ errors }) => errors.length === 0).length;
   const counts: ListingBatch["counts"] = {
     valid,
@@ -135,7 +138,8 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
     const isDue = which === "new" ? !tried : tried?.status === "failed" || tried?.status === "not_sent";
     if (!isDue || row.errors.length > 0) return false;
     const twinSku = sent.get(contentOf(row) ?? "");
-    if (twinSku) row.errors.push(sentBefore(twinSku));
+    const reason = twinSku ? sentBefore(twinSku) : tried && offeredSince(workspace, tried);
+    if (reason) row.errors.push(reason);
     return row.errors.length === 0;
   });
   if (due.length === 0) return;

@@ -326,7 +326,7 @@ test("a file that lists again what was deleted says so at its row", async () => 
   const sent = await check(await submit());
   const [offer] = await listed(sent.sku);
   await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
-  expect((await upload("asin,price", `${OFFER.asin},20`)).rows[0]).toMatchObject({
+  expect((await upload("asin,price", "B0SB000002,free", `${OFFER.asin},20`)).rows[0]).toMatchObject({
     errors: [],
     warnings: [`You deleted your listing of this ASIN (${sent.sku}).`],
   });
@@ -354,10 +354,10 @@ test("the rest of a stopped upload can be sent from a corrected file, and then n
   const unsent = (await ask<ListingBatch>(`GET /listings/batches/${old.id}`)).rows[0]!.result!.submission;
   expect((await call(`POST /listings/submissions/${unsent}/submit`)).status).toBe(409);
   const { rows } = await ask<ListingBatch>(`POST /listings/batches/${old.id}/retry`);
-  expect(rows.map(({ asin, result }) => [asin, result?.status, result?.error?.message])).toEqual([
-    [first!.asin, "failed", expect.stringMatching(/^You have offered this ASIN/)],
-    [second!.asin, "failed", expect.stringMatching(/^OWN-2 has become/)],
-    [third!.asin, "processing", undefined],
+  expect(rows.map(({ asin, errors, result }) => [asin, errors.length, result?.status])).toEqual([
+    [first!.asin, 1, "failed"],
+    [second!.asin, 1, "not_sent"],
+    [third!.asin, 0, "processing"],
   ]);
   expect(skuCount()).toBe(before + 1);
 });

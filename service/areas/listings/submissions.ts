@@ -207,12 +207,13 @@ function demandSku(workspace: Workspace, { sku, asin }: Submission): void {
   if (reason) refuse(409, { code: "sku_taken", reason });
 }
 
-/** After a correction nobody wants the offer that failed beside the new one. Rows of one upload are made at once. */
-function demandNoLater(
-  workspace: Workspace,
-  { status, created_at, payload }: ReturnType<typeof offerOf>,
-): void {
-  if (status !== "failed" && status !== "not_sent") return;
+/**
+ * Why an offer that failed isn't sent again: after a correction nobody wants it beside the new one. Rows of one upload
+ * are made at once, and don't count.
+ */
+export function offeredSince(workspace: Workspace, submission: Submission): string | undefined {
+  const { kind, status, created_at, payload } = submission;
+  if (kind !== "create_offer" || !(status === "failed" || status === "not_sent")) return undefined;
   const later = offersSent(workspace).find(
     (it) =>
       isWithAmazon(it) &&
@@ -221,8 +222,10 @@ function demandNoLater(
       it.payload.asin === payload.asin &&
       it.payload.condition === payload.condition,
   );
-  const reason = `You have offered this ASIN in this condition since, as ${later?.sku}. Create a new offer to have both.`;
-  if (later) refuse(409, { code: "offered_since", reason });
+  return (
+    later &&
+    `You have offered this ASIN in this condition since, as ${later.sku}. Create a new offer to have both.`
+  );
 }
 
 /** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
@@ -235,10 +238,9 @@ export function send(workspace: Workspace, submission: Submission, now: number):
   try {
     if (!submission.sku)
       refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
-    if (submission.kind === "create_offer") {
-      demandSku(workspace, submission);
-      demandNoLater(workspace, submission);
-    }
+    if (submission.kind === "create_offer") demandSku(workspace, submission);
+    const reason = offeredSince(workspace, submission);
+    if (reason) refuse(409, { code: "offered_since", reason });
     record(workspace, submission, present(workspace, submission), now);
   } catch (error) {
     if (error instanceof Refusal && isRecord(error.detail))
