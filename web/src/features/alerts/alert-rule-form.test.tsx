@@ -67,6 +67,7 @@ function RulesForLongList() {
 test("a long list is covered in as many actions as it takes, without a second rule of the same kind", async () => {
   const page = await openPart(<RulesForLongList />);
   for (const count of [50, 20]) {
+    screen.getByText(new RegExp(`^A rule for ${count} products in “Q4” that had none of this kind\\.`));
     await page.user.type(field("Value"), "10");
     await page.user.click(button(`Create ${count} rules`));
     await page.settled();
@@ -74,4 +75,5 @@ test("a long list is covered in as many actions as it takes, without a second ru
   expect(page.toasts()).toEqual(["50 rules created for “Q4”", "20 rules created for “Q4”"]);
   const made = page.sent("POST *batch").flatMap(({ body }) => (body as { asins: string[] }).asins);
   expect(made).toEqual(LONG_LIST);
+  screen.getByText(/^Another rule for 50 products in “Q4” that had one of this kind\./);
 });

@@ -5,7 +5,7 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { countOf } from "#ui/format.ts";
 import { SheetFooter } from "#ui/overlay/sheet.tsx";
-import { RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
+import { coverageText, RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
 import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";
 import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-alert-rule-form.ts";
 
@@ -22,7 +22,7 @@ interface AlertRuleFormProps extends AlertRuleFormOptions {
 export function AlertRuleForm({ compact = false, inDrawer = false, ...options }: AlertRuleFormProps) {
   const { rule, bulk, defaultAsin, onDone } = options;
   const state = useAlertRuleForm(options);
-  const { form, covered } = state;
+  const { form, coverage } = state;
   const { getValues, places } = form;
   useEffect(() => {
     // With nothing left to fill in, the focus stays where every sheet has it.
@@ -37,7 +37,11 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
         </Button>
       )}
       <SubmitButton form={form} disabled={state.unavailable !== undefined}>
-        {rule ? "Save changes" : bulk ? `Create ${countOf(covered!, "rule")}` : "Create rule"}
+        {rule
+          ? "Save changes"
+          : coverage
+            ? `Create ${countOf(coverage.asins.length, "rule")}`
+            : "Create rule"}
       </SubmitButton>
     </>
   );
@@ -51,12 +55,9 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
       <div className={`grid ${compact ? "gap-4" : "gap-6"} ${inDrawer ? "p-5 aura:p-6" : "pb-5"}`}>
         <Fields title={heading("Rule")}>
           <TextField form={form} name="name" label="Rule name" maxLength={RULE_NAME_LIMIT} />
-          {bulk ? (
+          {bulk && coverage ? (
             <p className="text-copy text-ink-2">
-              {covered === bulk.asins.length
-                ? `One rule for each of the ${covered} products in ${bulk.label}.`
-                : `One rule for each of ${covered} products in ${bulk.label} that have none of this kind yet.`}{" "}
-              Products added to the list later aren't included.
+              {coverageText(bulk, coverage)} Products added to the list later aren't included.
             </p>
           ) : (
             <TextField

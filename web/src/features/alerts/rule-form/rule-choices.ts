@@ -1,6 +1,7 @@
 /** How the condition type, Keepa and the rule's plane decide the other fields of the form. */
 import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertOperator, AlertRule } from "#core/api/records/alerts.ts";
+import { countOf } from "#ui/format.ts";
 import {
   type AlertConditionType,
   alertChannelsForMetric,
@@ -35,15 +36,30 @@ interface ListSubject {
 /** The most that one action makes. */
 export const RULES_AT_ONCE = 50;
 
-/** Products that a rule of the same kind watches are left out, so that the next action covers the rest of a list. */
-export function coveredAsins(
+/**
+ * Products that a rule of the same kind watches are left out, so that the next action covers the rest of a list. With
+ * none left they get another.
+ */
+export function coverageOf(
   { asins, rules }: ListSubject,
   { metric, operator }: Pick<AlertRuleFormValues, "metric" | "operator">,
-): string[] {
+) {
   const alike = rules.filter((rule) => rule.metric === metric && rule.operator === operator);
   const watched = new Set(alike.map(({ asin }) => asin));
   const rest = asins.filter((asin) => !watched.has(asin));
-  return (rest.length > 0 ? rest : asins).slice(0, RULES_AT_ONCE);
+  const isRepeat = rest.length === 0;
+  return { isRepeat, asins: (isRepeat ? asins : rest).slice(0, RULES_AT_ONCE) };
+}
+
+export function coverageText(
+  { asins, label }: ListSubject,
+  { isRepeat, asins: { length } }: ReturnType<typeof coverageOf>,
+): string {
+  if (isRepeat)
+    return `Another rule for ${countOf(length, "product")} in ${label} that had one of this kind.`;
+  return length === asins.length
+    ? `One rule for each of the ${length} products in ${label}.`
+    : `A rule for ${countOf(length, "product")} in ${label} that had none of this kind.`;
 }
 
 /** The metric that reads a type here, or why there is none. */

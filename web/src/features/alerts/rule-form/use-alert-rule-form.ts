@@ -25,7 +25,7 @@ import {
 } from "../alert-rule-values.ts";
 import { keepRuleEdits } from "./colleague-changes.ts";
 import {
-  coveredAsins,
+  coverageOf,
   firstValues,
   fitToType,
   metricChoice,
@@ -99,8 +99,8 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
     keepaAvailable,
     metric,
     operator,
-    /** Of a list, how many products get a rule. */
-    covered: bulk && coveredAsins(bulk, { metric, operator }).length,
+    /** Of a list, the products that get a rule. */
+    coverage: bulk && coverageOf(bulk, { metric, operator }),
     unavailable: choice.reason,
     yesNo: type.unit === "flag",
     discordMissing: channels.includes("discord") && hasDiscord === false,
@@ -113,7 +113,7 @@ const createForOne = async (values: AlertRuleFormValues) => [
 
 const createForAll = (list: NonNullable<RuleSubject["bulk"]>) => (values: AlertRuleFormValues) => {
   const { asin: _, ...rule } = alertRuleFromForm(values);
-  return endpoints.createAlertRules({ rule, asins: coveredAsins(list, values) });
+  return endpoints.createAlertRules({ rule, asins: coverageOf(list, values).asins });
 };
 
 const changeAll = (rules: AlertRule[], values: AlertRuleFormValues) =>
