@@ -214,6 +214,7 @@ test.each<
   async (address, opens, typed, saves, path) => {
     const page = await openPage(address);
     if (opens) await page.user.click(page.main.getByText(opens));
+    await page.settled();
     const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
     for (const [label, value] of Object.entries(typed)) fireEvent.change(field(label), { target: { value } });
     const failed = () => [...page.toasts(), ...failures()].filter((text) => /couldn't read/.test(text));

@@ -195,6 +195,16 @@ test("two quick choices are saved in turn, and the first answer takes nothing ba
   expect(asked(page)).toEqual(["90 balanced false", "30 balanced false", "30 aggressive false"]);
 });
 
+test("the choice of somebody alone is the workspace's, so no copy cuts them off from its costs", async () => {
+  const page = await openCheck({ workspace: "europe" });
+  await press(page, "Details");
+  await choose(page, "30 days");
+  expect(page.sent(SAVE).map(({ query }) => query)).toEqual([{ scope: "workspace" }]);
+  expect(await page.ask("/settings/sourcing?scope=workspace")).toMatchObject({
+    ip_risk: { window_days: 30 },
+  });
+});
+
 test("a save that fails takes back its own choice only, and says so", async () => {
   const page = await openCheck();
   await press(page, "Details");
