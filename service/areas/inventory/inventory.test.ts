@@ -375,7 +375,13 @@ test("a SKU known from a settlement report alone has a row for its buy cost, and
   const { seller_sku } = await stocked();
   const known = `${SETTLEMENT}\n7,Order,ItemPrice,Principal,40.00,2025-02-10,${seller_sku},1`;
   await ask("POST /finance/settlements/import", new File([known], "report.csv"));
-  expect(await rowOf("OLD")).toMatchObject({ channel: "UNLISTED", available: 0, lots: 0 });
+  expect(await rowOf("OLD")).toMatchObject({
+    channel: "UNLISTED",
+    available: null,
+    status: "unknown",
+    reorder_now: false,
+    lots: 0,
+  });
   await upload("/finance/cost-lots", "sku,units,unit_cost,purchase_date\nOLD,5,3,2025-01-01");
   expect(await rowOf("OLD")).toMatchObject({ available: 1, value_at_cost: "3.00" });
 });

@@ -17,6 +17,15 @@ const countedByPurchases = (account: Account, sku: Sku): Sku => ({
   available: sumOf(account.stock(sku).left, ({ units }) => units),
 });
 
+/** Of a SKU that was sold, but has neither an offer nor a purchase. */
+const UNCOUNTED = {
+  available: null,
+  status: "unknown",
+  days_left: null,
+  reorder_now: false,
+  reorder_qty: null,
+} as const;
+
 export function rowOf(
   account: Account,
   known: Sku,
@@ -100,6 +109,7 @@ export function rowOf(
     expected_sales_value: price === null ? null : money(price * held),
     lots: sku.lots.length,
     ...sourcingOf(own, proceeds),
+    ...(isUnlisted && sku.lots.length === 0 && UNCOUNTED),
   };
 }
 

@@ -21,8 +21,14 @@ export const INVENTORY_STOCK_STATUSES: Record<
   },
 };
 
+const UNKNOWN_STOCK: { label: string; description: string; tone: Tone } = {
+  label: "Unknown",
+  description: "Add its buy costs to count what is left.",
+  tone: "unknown",
+};
+
 export const stockStatusOf = ({ status }: InventoryRow) =>
-  INVENTORY_STOCK_STATUSES[status] ?? { label: "Unknown", description: "", tone: "unknown" };
+  status === "unknown" ? UNKNOWN_STOCK : INVENTORY_STOCK_STATUSES[status];
 
 export const STOCK_AT_COST_LABEL = "Stock at cost";
 export const BUY_COST_NOTE =
