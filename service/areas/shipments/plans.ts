@@ -28,7 +28,7 @@ export const plansOf = (workspace: Workspace): Plan[] => [
 const isOnItsWay = ({ shipments }: Plan, at: number) =>
   shipments.some((it) => movesAt(it) <= at && it.status !== "CLOSED" && it.status !== "CANCELLED");
 
-/** Asks what became of a step whose answer was lost or is due. One that no longer fits is for a person to settle. */
+/** Asks what became of a step whose answer was lost or is due. One that no longer fits is for a person to do anew. */
 function readOutcome(scene: Scene): void {
   try {
     refreshPlan(scene);

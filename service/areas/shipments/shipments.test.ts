@@ -211,6 +211,7 @@ test("tracking whose answer was lost holds up neither its shipment nor the other
   keptPlans(workspace()).get(id)!.awaited = { step: "tracking", body: "unreadable", refreshes: 1 };
   control.advance(HOUR);
   expect((await call(`GET ${path}`)).status).toBe(200);
+  expect(await step("refresh")).toMatchObject({ operation: { status: "FAILED" } });
 });
 
 test("boxes said to weigh less than their products are named", async () => {
