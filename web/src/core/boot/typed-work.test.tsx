@@ -168,6 +168,10 @@ test.each(Object.entries(EDITORS))(
     }
     await meanwhile?.(page);
     await signInAgain(page);
+    await page.pass(3000);
+    // What is kept out of sight is told of.
+    const told = page.toasts().join().includes("You have unsaved changes to");
+    if (drops !== "always") expect(told).toBe(field(editor.field)?.value !== typed);
     expect((await open()).value).toBe(typed);
   },
 );

@@ -11,11 +11,10 @@ export function useDraft<Draft extends FieldValues>(
   start: () => Draft,
   save: Pick<Write<Edit<Draft>>, "runAsync">,
   onSaved: () => void,
-  about: { record: string | undefined; parts?: EditedParts },
+  about: { unsaved: string; record: string | undefined; parts?: EditedParts },
 ) {
   const [opening, setOpening] = useState(start);
   const form = useForm<Draft, Draft>({
-    unsaved: false,
     ...about,
     schema: z.custom<Draft>(),
     defaults: opening,

@@ -69,6 +69,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
     fails: "Not saved",
   });
   const { opening, draft, edit, submit } = useDraft(() => draftOf(start), save, onDone, {
+    unsaved: "your strategy",
     record: id,
     parts: PARTS,
   });

@@ -49,6 +49,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
     fails: "Not saved",
   });
   const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone, {
+    unsaved: "your workflow",
     record: id,
     parts: PARTS,
   });

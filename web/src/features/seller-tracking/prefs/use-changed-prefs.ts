@@ -6,7 +6,7 @@ import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 export type ChangePref = <Key extends keyof StorefrontPrefs>(key: Key, value: StorefrontPrefs[Key]) => void;
 
 /** Preferences as the fields that were touched, over the stored ones and the defaults. `whose` tells them apart. */
-export function useChangedPrefs(whose: string, stored?: Partial<StorefrontPrefs> | null) {
+export function useChangedPrefs(whose: string, stored?: Partial<StorefrontPrefs> | null, unsaved?: string) {
   const [touched, setTouched] = useState<Partial<StorefrontPrefs>>({});
   const value: StorefrontPrefs = { ...STOREFRONT_PREF_DEFAULTS, ...stored, ...touched };
 
@@ -22,6 +22,7 @@ export function useChangedPrefs(whose: string, stored?: Partial<StorefrontPrefs>
     () => `alert settings of ${whose}`,
     () => (Object.keys(touched).length > 0 ? touched : undefined),
     setTouched,
+    unsaved,
   );
 
   const onChange: ChangePref = (key, next) => setTouched((now) => ({ ...now, [key]: next }));

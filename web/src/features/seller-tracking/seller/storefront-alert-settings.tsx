@@ -13,13 +13,12 @@ import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
 import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 
+const UNSAVED = "this seller's alert settings";
+
 export function StorefrontAlertSettings({ seller }: OfSeller) {
   const canEdit = useCanEdit();
-  const { value, onChange, touched } = useChangedPrefs(seller.id, seller.prefs);
-  useLeaveGuard(
-    !isSame(value, { ...STOREFRONT_PREF_DEFAULTS, ...seller.prefs }),
-    "this seller's alert settings",
-  );
+  const { value, onChange, touched } = useChangedPrefs(seller.id, seller.prefs, UNSAVED);
+  useLeaveGuard(!isSame(value, { ...STOREFRONT_PREF_DEFAULTS, ...seller.prefs }), UNSAVED);
   const save = useWrite({
     send: sendWhole(
       async (): Promise<StorefrontPrefs> => ({
