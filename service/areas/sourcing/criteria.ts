@@ -135,15 +135,13 @@ export const sourcingSettingsRoutes = [
     (member) => {
       const settings = member.body(sourcingSettings);
       const isOwn = member.query(scope).scope === "personal";
-      if (!isOwn) demand(member, "sourcing_settings.save_defaults");
-      if (!isOwn) saveDefaults(member, settings);
-      else {
+      if (isOwn) {
         const own = personal(member);
-        const copy = { settings, choices: undefined };
-        Object.assign(
-          own,
-          own.settings ? copy : ownCriteria(settings, workspaceSettingsOf(member.workspace)),
-        );
+        const defaults = workspaceSettingsOf(member.workspace);
+        Object.assign(own, own.settings ? { settings } : ownCriteria(settings, defaults));
+      } else {
+        demand(member, "sourcing_settings.save_defaults");
+        saveDefaults(member, settings);
       }
       member.note({ target: isOwn ? "Personal settings" : "Workspace defaults" });
       return settings;
