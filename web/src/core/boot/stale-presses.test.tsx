@@ -1,5 +1,6 @@
-import { screen, within } from "@testing-library/react";
+import { act, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 interface Stored {
@@ -78,7 +79,7 @@ const PRESSES: Record<string, Press> = {
     read: listed("/repricer/strategies?channel=amazon", ({ is_default }) => !is_default),
     colleague: (record) => [
       `PATCH /repricer/strategies/${record.id}`,
-      { ...record, config: { ...(record.config as object), kind: "maven" } },
+      { config: { ...(record.config as object), kind: "maven" } },
     ],
     presses: [
       ["button", /^More actions/],
@@ -119,7 +120,7 @@ const PRESSES: Record<string, Press> = {
   "turning a campaign on": {
     address: "/reviews",
     read: listed("/reviews/campaigns", ({ active }) => !active),
-    colleague: (record) => [`PATCH /reviews/campaigns/${record.id}`, { ...record, delay_days: 30 }],
+    colleague: (record) => [`PATCH /reviews/campaigns/${record.id}`, { delay_days: 30 }],
     presses: [["switch", / on$/]],
     sends: "POST /reviews/campaigns/*/activate",
   },
@@ -169,3 +170,93 @@ test("what was just saved can be pressed before the list has been read anew", as
   await press(rowOf({ id: "", name }), "Run now");
   expect(page.sent("POST /repricer/workflows/*/run")).toHaveLength(1);
 });
+
+interface Question {
+  address: string;
+  read(page: OpenPage): Promise<Stored>;
+  /** Buttons and entries of menus, down to the question. */
+  asks(record: Stored): (string | RegExp)[];
+  colleague(record: Stored): [call: string, change: object];
+  confirms: string;
+  sends: string;
+}
+
+const QUESTIONS: Record<string, Question> = {
+  "an approval": {
+    address: "/ungating",
+    read: listed("/approvals"),
+    asks: ({ scope_value }) => [`${scope_value}`, `Delete approval for ${scope_value}`],
+    colleague: ({ id }) => [`PATCH /approvals/${id}`, { notes: "Theirs" }],
+    confirms: "Delete record",
+    sends: "DELETE /approvals/*",
+  },
+  "a watchlist": {
+    address: "/watchlists",
+    read: listed("/watchlists"),
+    asks: ({ name }) => [`Delete watchlist ${name}`],
+    colleague: ({ id }) => [`POST /watchlists/${id}/items`, { asin: "B0SB000099", note: "Theirs" }],
+    confirms: "Delete",
+    sends: "DELETE /watchlists/*",
+  },
+  "a bundle": {
+    address: "/inventory/bundles",
+    read: async (page) => (await page.ask<InventoryOverview>("GET /inventory/overview")).bundles[0]! as never,
+    asks: ({ bundle_sku }) => [`Delete ${bundle_sku}`],
+    colleague: ({ id, bundle_sku, components }) => [
+      `PUT /inventory/bundles/${id}`,
+      { bundle_sku, components, title: "Theirs" },
+    ],
+    confirms: "Delete",
+    sends: "DELETE /inventory/bundles/*",
+  },
+  "a draft shipment": {
+    address: "/shipments",
+    read: async (page) => (await page.ask<{ plans: Stored[] }>("GET /shipments?q=Weekend")).plans[0]!,
+    asks: ({ name }) => [`${name}`, "More shipment actions", "Delete draft"],
+    colleague: ({ id }) => [`PUT /shipments/${id}/boxes`, { boxes: [], expected_revision: 1 }],
+    confirms: "Delete the draft",
+    sends: "DELETE /shipments/*",
+  },
+  "a tracked seller": {
+    address: "/competitors?tab=sellers",
+    read: listed("/keepa/competitors"),
+    asks: ({ display_name, keepa_name }) => [
+      `More actions for ${display_name ?? keepa_name}`,
+      "Stop tracking…",
+    ],
+    colleague: ({ id }) => [`PATCH /keepa/competitors/${id}`, { notes: "Theirs" }],
+    confirms: "Stop tracking",
+    sends: "POST /keepa/competitors/bulk",
+  },
+  "a lead": {
+    address: "/leads",
+    read: listed("/leads"),
+    asks: ({ title }) => [`Actions for ${title}`, "Edit lead", "Delete"],
+    colleague: ({ id }) => [`PATCH /leads/${id}/fields`, { notes: "Theirs" }],
+    confirms: "Delete lead",
+    sends: "DELETE /leads/*",
+  },
+};
+
+test.each(Object.entries(QUESTIONS))(
+  "%s doesn't go with what a colleague wrote while the question stood open",
+  async (_, { address, read, asks, colleague, confirms, sends }) => {
+    const page = await openPage(address);
+    const record = await read(page);
+    async function press(name: string | RegExp) {
+      const buttons = ["menuitem", "button", "link", "row"].flatMap((role) =>
+        screen.queryAllByRole(role, { name }),
+      );
+      await page.user.click(buttons[0] ?? screen.getAllByText(name)[0]!);
+      await page.settled();
+    }
+    for (const name of asks(record)) await press(name);
+    await page.ask(...colleague(record));
+    await act(() => page.cache.invalidateQueries());
+    await page.settled();
+    await press(confirms);
+    expect(page.sent(sends)).toEqual([]);
+    expect(page.toasts()).toEqual([expect.stringMatching(/^This has changed since it was shown/)]);
+    expect(screen.queryByRole("button", { name: confirms })).toBeNull();
+  },
+);

@@ -6,9 +6,9 @@ import { PlainForm } from "../form/plain-form.tsx";
 import { ChangedMeanwhile } from "../form/read-then-write.ts";
 import { Dialog, DialogTrigger } from "./dialog.tsx";
 import { Question } from "./question.tsx";
-import { useOpening } from "./use-opening.ts";
+import { useOpenedWith, useOpening } from "./use-opening.ts";
 
-interface ConfirmDialogProps {
+interface ConfirmDialogProps<Seen> {
   /** The element that opens the dialog. Without one it is open for as long as it is drawn. */
   trigger?: ReactElement;
   onClose?(): void;
@@ -18,12 +18,14 @@ interface ConfirmDialogProps {
   cancelLabel?: ReactNode;
   /** What must be typed, to the letter, before the action can run. */
   confirmText?: string;
-  onConfirm(): unknown;
+  /** The record that the question is about. The action gets it as it was when the person was asked. */
+  seen?: Seen;
+  onConfirm(seen: Seen): unknown;
   pending?: boolean;
 }
 
 /** Asks before something is destroyed. */
-export function ConfirmDialog({
+export function ConfirmDialog<Seen>({
   trigger,
   onClose,
   title,
@@ -31,9 +33,10 @@ export function ConfirmDialog({
   confirmLabel = "Delete",
   cancelLabel,
   confirmText,
+  seen,
   onConfirm,
   pending = false,
-}: ConfirmDialogProps) {
+}: ConfirmDialogProps<Seen>) {
   const formId = useId();
   const [isOpen, setOpen] = useState(false);
   const [typed, setTyped] = useState("");
@@ -41,6 +44,7 @@ export function ConfirmDialog({
   const isBusy = pending || isRunning;
   const isShown = isOpen || !trigger;
   const rememberOpening = useOpening(isShown);
+  const seenThen = useOpenedWith(isShown, seen as Seen);
 
   function changeOpen(open: boolean) {
     setOpen(open);
@@ -53,7 +57,7 @@ export function ConfirmDialog({
     const isSameOpening = rememberOpening();
     setRunning(true);
     try {
-      await onConfirm();
+      await onConfirm(seenThen);
       if (isSameOpening()) changeOpen(false);
     } catch (error) {
       // Whoever gave the action tells of its failure. The dialog stays for another try, unless its question is old.

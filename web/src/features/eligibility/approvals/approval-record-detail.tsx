@@ -88,8 +88,8 @@ function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
   const { scope, scope_value, approval_link } = record;
   const canEdit = useCanEdit();
   const remove = useWrite({
-    send: () =>
-      sendListed(record, endpoints.approvals, ({ updated_at, ...kept }) => kept, endpoints.deleteApproval),
+    send: (seen: ApprovalRecord) =>
+      sendListed(seen, endpoints.approvals, ({ updated_at, ...kept }) => kept, endpoints.deleteApproval),
     says: "Approval record deleted",
     refreshes: APPROVAL_READERS,
   });
@@ -123,7 +123,8 @@ function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
             }
             description="This removes the record, its checklist and every uploaded document. Nothing changes in Seller Central."
             confirmLabel="Delete record"
-            onConfirm={() => remove.runAsync()}
+            seen={record}
+            onConfirm={remove.runAsync}
           />
         </>
       ) : (

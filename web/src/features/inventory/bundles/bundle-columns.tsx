@@ -121,7 +121,8 @@ export const bundleColumns = (
         <ConfirmDialog
           title={`Delete the bundle ${bundle.bundle_sku}?`}
           description="Its parts are not affected."
-          onConfirm={() => void onDelete(bundle)}
+          seen={bundle}
+          onConfirm={(seen) => void onDelete(seen)}
           trigger={
             <Button
               variant="ghost"

@@ -1,10 +1,12 @@
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 
 interface StopTrackingDialogProps {
   /** A name, or how many. */
   whom: string;
+  seen: readonly TrackedSeller[];
   pending: boolean;
-  onConfirm: () => Promise<unknown>;
+  onConfirm: (seen: readonly TrackedSeller[]) => Promise<unknown>;
   onClose: () => void;
 }
 

@@ -150,7 +150,8 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
         <StopTrackingDialog
           whom={count}
           pending={action.pending}
-          onConfirm={() => action.remove(ids)}
+          seen={sellers}
+          onConfirm={action.remove}
           onClose={close}
         />
       )}

@@ -116,7 +116,8 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
         <StopTrackingDialog
           whom={sellerDisplayName(stopping)}
           pending={action.pending}
-          onConfirm={() => action.remove([stopping.id])}
+          seen={[stopping]}
+          onConfirm={action.remove}
           onClose={() => setStopping(undefined)}
         />
       )}

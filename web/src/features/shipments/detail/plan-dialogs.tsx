@@ -3,6 +3,7 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { Input } from "#ui/controls/input.tsx";
+import { ChangedMeanwhile } from "#ui/form/read-then-write.ts";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
@@ -52,7 +53,7 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
 
 export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps & { onDeleted(): void }) {
   const navigate = useAppNavigate();
-  const remove = useDeleteShipment(plan);
+  const remove = useDeleteShipment(plan.id);
   const hasCostLots = plan.items.some(({ cost_lot }) => cost_lot && cost_lot.status !== "missing");
   function leave() {
     onDeleted();
@@ -66,7 +67,13 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
       title={`Delete the draft “${plan.name}”?`}
       confirmLabel="Delete the draft"
       pending={remove.pending}
-      onConfirm={() => remove.run(undefined, { onSuccess: leave })}
+      seen={plan}
+      onConfirm={(close, seen) =>
+        remove.run(seen, {
+          onSuccess: leave,
+          onError: (error) => error instanceof ChangedMeanwhile && close(),
+        })
+      }
       // The deleted draft must not stay on screen.
       onClose={() => remove.pending || onClose()}
     >

@@ -42,13 +42,13 @@ const named = (address: Partial<ShipFromAddress> | null | undefined) => (address
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
   const defaults = useShipmentDefaults().data;
-  const sendSeen = useSeenPlan(plan, ({ ship_from }) => ({ ship_from }));
+  const sendSeen = useSeenPlan(plan.id, ({ ship_from }) => ({ ship_from }));
   const write = usePlanWriteOptions(plan.id, (ship_from: Partial<ShipFromAddress>) =>
     shipmentsApi.update(plan.id, { ship_from }),
   );
   const takeUsual = useWrite({
     ...write,
-    send: (address: Partial<ShipFromAddress>) => sendSeen(() => write.send(address)),
+    send: (address: Partial<ShipFromAddress>) => sendSeen(plan, () => write.send(address)),
   });
   const saveDefault = useWrite({
     send: sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults),

@@ -2,9 +2,9 @@ import type { ReactNode } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
-import { useOpening } from "#ui/overlay/use-opening.ts";
+import { useOpenedWith, useOpening } from "#ui/overlay/use-opening.ts";
 
-interface StepConfirmDialogProps {
+interface StepConfirmDialogProps<Seen> {
   open: boolean;
   title: string;
   confirmLabel: string;
@@ -12,28 +12,32 @@ interface StepConfirmDialogProps {
   pending?: boolean;
   /** While something is missing, which `children` names. */
   disabled?: boolean;
+  /** As in a `ConfirmDialog`. */
+  seen?: Seen;
   /** `close` does nothing once the person has closed the question. */
-  onConfirm(close: () => void): unknown;
+  onConfirm(close: () => void, seen: Seen): unknown;
   onClose(): void;
   children: ReactNode;
 }
 
 /** Asks before a weighty step. Whoever runs the step closes it. */
-export function StepConfirmDialog({
+export function StepConfirmDialog<Seen>({
   open,
   title,
   confirmLabel,
   danger = false,
   pending = false,
   disabled = false,
+  seen,
   onConfirm,
   onClose,
   children,
-}: StepConfirmDialogProps) {
+}: StepConfirmDialogProps<Seen>) {
   const rememberOpening = useOpening(open);
+  const seenThen = useOpenedWith(open, seen as Seen);
   function confirm(): void {
     const isSameOpening = rememberOpening();
-    onConfirm(() => isSameOpening() && onClose());
+    onConfirm(() => isSameOpening() && onClose(), seenThen);
   }
   return (
     <Dialog open={open} onOpenChange={(next) => next || onClose()}>

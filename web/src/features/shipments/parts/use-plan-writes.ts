@@ -79,11 +79,11 @@ function useCostLotsWrite<Answer extends CostLotsAnswer>(
   send: (id: string) => Promise<Answer>,
   says: (answer: Answer) => string,
 ) {
-  const sendSeen = useSeenPlan(plan, purchasesOf);
+  const sendSeen = useSeenPlan(plan.id, purchasesOf);
   const write = usePlanWriteOptions<void, Answer>(plan.id, () => send(plan.id));
   return useWrite<void, Answer>({
     ...write,
-    send: () => sendSeen(write.send),
+    send: () => sendSeen(plan, write.send),
     refreshes: after.stock,
     onSuccess: (answer) =>
       toast.success(says(answer), { description: answer.skipped?.join(" · ") || undefined }),

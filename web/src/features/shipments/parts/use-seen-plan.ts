@@ -31,17 +31,17 @@ const contentsOf: PartOf = ({ ship_from, items, boxes }) => ({
  * `sendSeen` for a plan: for what goes to Amazon, unless `partOf` says else. If that has changed, the page shows it at
  * once.
  */
-export function useSeenPlan(plan: ShipmentPlan, partOf = contentsOf) {
-  const { fetchAfresh } = usePlanEntry(plan.id);
-  return <Answer>(send: () => Promise<Answer>) =>
-    sendSeen(partOf(plan), () => fetchAfresh().then(partOf), send);
+export function useSeenPlan(id: string, partOf = contentsOf) {
+  const { fetchAfresh } = usePlanEntry(id);
+  return <Answer>(seen: ShipmentPlan, send: () => Promise<Answer>) =>
+    sendSeen(partOf(seen), () => fetchAfresh().then(partOf), send);
 }
 
 /** Asks whether that still is as the page shows it, for a press that sends by other means. If not, it says so. */
 export function usePlanCheck(plan: ShipmentPlan, partOf?: PartOf) {
-  const sendSeen = useSeenPlan(plan, partOf);
+  const sendSeen = useSeenPlan(plan.id, partOf);
   const look = useWrite({
-    send: () => sendSeen(async () => refuseAsCommand()),
+    send: () => sendSeen(plan, async () => refuseAsCommand()),
     fails: failsWith("Couldn't read the plan"),
   });
   const isAsShown = () =>

@@ -33,12 +33,12 @@ export const useCloneShipment = () =>
     fails: failsWith("Couldn't clone"),
   });
 
-export function useDeleteShipment(plan: ShipmentPlan) {
-  const sendSeen = useSeenPlan(plan);
+export function useDeleteShipment(id: string) {
+  const sendSeen = useSeenPlan(id);
   return useWrite({
-    send: () => sendSeen(() => shipmentsApi.remove(plan.id)),
+    send: (seen: ShipmentPlan) => sendSeen(seen, () => shipmentsApi.remove(id)),
     // Going back to it must not show it as if it were there.
-    refreshes: () => [...refreshes, { queryKey: shipmentKeys.plan(plan.id), refetchType: "none" }],
+    refreshes: () => [...refreshes, { queryKey: shipmentKeys.plan(id), refetchType: "none" }],
     fails: failsWith("Couldn't delete"),
   });
 }

@@ -14,9 +14,9 @@ import { AddWatchItemForm } from "./watchlist-forms.tsx";
 export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
   const { id, name, plane, items } = list;
   const deletion = useWrite({
-    send: () =>
+    send: (seen: Watchlist) =>
       sendListed<Watchlist, unknown>(
-        list,
+        seen,
         () => endpoints.watchlists(plane),
         ({ items }) => ({ items: items.map(({ id }) => ({ id })) }),
         () => endpoints.deleteWatchlist(id, plane),
@@ -59,7 +59,8 @@ export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
             title={`Delete “${name}”?`}
             description="The list and its items are removed. Products, notes and leads are not affected."
             // The dialog closes after a failure too; the toast has told of it.
-            onConfirm={() => Promise.allSettled([deletion.runAsync()])}
+            seen={list}
+            onConfirm={(seen) => Promise.allSettled([deletion.runAsync(seen)])}
           />
         </>
       }

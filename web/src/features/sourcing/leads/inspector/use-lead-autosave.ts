@@ -19,13 +19,7 @@ import { isGone, leadKey, newerLead, onPlane } from "../lead.ts";
 import { type AutosaveState, createAutosave } from "./autosave.ts";
 import { fieldText } from "./field-words.ts";
 import { choiceToast, WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
-import {
-  differingFields,
-  LEAD_FIELDS,
-  LEAD_FORM_SCHEMA,
-  type LeadField,
-  leadFormDefaults,
-} from "./lead-form-values.ts";
+import { LEAD_FIELDS, LEAD_FORM_SCHEMA, type LeadField, leadFormDefaults } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 import type { LeadService } from "./send-edits.ts";
 
@@ -48,7 +42,8 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   // Answers go into the cache, where the page and a later inspector of this lead find them.
   const queryKey = qk.lead(id, plane);
   const writing = { stores: queryKey, refreshes: [qk.leadsAll] };
-  const baseline = useLatestCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
+  const newest = () => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey));
+  const baseline = useLatestCallback(newest);
   function fails(error: unknown) {
     if (isGone(error)) return false;
     const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
@@ -132,17 +127,17 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     },
   });
 
-  /** How many fields a colleague has changed that the form doesn't show. */
-  async function countUnseen() {
-    const stored = await endpoints.lead(id, plane);
-    const known = differingFields(stored, leadFormDefaults(baseline()));
-    return differingFields(stored, form.getValues(), known).length;
-  }
   const deletion = useWrite({
-    send: () =>
+    send: (seen: PlaneLead) =>
       inSteps((next) =>
         queueLeadTask(leadKey(lead), () =>
-          next(() => sendSeen(0, countUnseen, () => endpoints.deleteLead(id, plane).then(autosave.forget))),
+          next(() =>
+            sendSeen(
+              leadFormDefaults(seen),
+              () => endpoints.lead(id, plane).then(leadFormDefaults),
+              () => endpoints.deleteLead(id, plane).then(autosave.forget),
+            ),
+          ),
         ),
       ),
     refreshes: after.lead,
@@ -160,8 +155,10 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     keepMine: autosave.keepMine,
     takeTheirs: autosave.takeTheirs,
     reanalysis,
-    remove: () =>
-      new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError }))
+    /** The lead as the form shows it, but for what is being edited. */
+    shown: newest(),
+    remove: (seen: PlaneLead) =>
+      new Promise((onSuccess, onError) => deletion.run(seen, { onSuccess, onError }))
         .then(release)
         .then(onDeleted),
   };

@@ -69,7 +69,10 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
         description="This permanently removes the selected leads and their analysis snapshots. Notes on the products are kept."
         confirmLabel="Delete leads"
         pending={update.pending}
-        onConfirm={() => isEmpty || update.runAsync({ leads, action: { delete: true } }).then(onDeleted)}
+        seen={leads}
+        onConfirm={(seen) =>
+          seen.length === 0 || update.runAsync({ leads: seen, action: { delete: true } }).then(onDeleted)
+        }
       />
     </>
   );
