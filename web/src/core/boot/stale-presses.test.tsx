@@ -77,9 +77,9 @@ const PRESSES: Record<string, Press> = {
   "making a strategy the default": {
     address: "/repricer/strategies",
     read: listed("/repricer/strategies?channel=amazon", ({ is_default }) => !is_default),
-    colleague: (record) => [
-      `PATCH /repricer/strategies/${record.id}`,
-      { config: { ...(record.config as object), kind: "maven" } },
+    colleague: ({ id, name, description, channel, config }) => [
+      `PATCH /repricer/strategies/${id}`,
+      { name, description, channel, config: { ...(config as object), kind: "maven" } },
     ],
     presses: [
       ["button", /^More actions/],
