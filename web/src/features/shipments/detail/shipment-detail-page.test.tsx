@@ -19,6 +19,15 @@ test("the step stands in the address, and Back goes through the steps", async ()
   await page.settled();
   expect(currentStep()).toContain("Pack");
   expect(page.sent(`GET ${page.path}`)).toHaveLength(1);
+
+  await page.press("Back to products");
+  await page.user.type(screen.getAllByLabelText(/^Units of/)[0]!, ",");
+  await act(async () => history.back());
+  await page.press("Keep editing");
+  expect([currentStep(), location.search]).toEqual([
+    expect.stringContaining("Add products"),
+    "?step=products",
+  ]);
 });
 
 test("a plan is renamed, and its copy opens under a name of its own", async () => {

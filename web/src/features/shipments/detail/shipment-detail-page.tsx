@@ -58,13 +58,12 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
   const tracking = useTrackingNumbers(plan);
   const runner = useAmazonStep(plan.id);
   useCreatedSkuReturn(plan);
-  const [step, showStep] = useShipmentStep(plan.stage);
-
   /** Boxes and tracking numbers stay with the page. */
   const typedInStep = useClosingPart();
-  async function selectStep(next: ShipmentStep) {
+  const [step, showStep] = useShipmentStep(plan.stage, () => mayClose(typedInStep));
+  function selectStep(next: ShipmentStep) {
     void store.flush();
-    if (await mayClose(typedInStep)) showStep(next);
+    void showStep(next);
   }
 
   return (

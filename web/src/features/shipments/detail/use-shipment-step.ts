@@ -1,26 +1,30 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { initialStep, parseStep, type ShipmentStep } from "../plan-stages.ts";
 import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
 const stepInAddress = () => parseStep(readUrlQuery("step"));
 
-/** The step on screen, which the address and the history follow. */
-export function useShipmentStep(stage: string) {
+/** The step on screen, which the address and the history follow. `mayClose` is asked before it gives way to another. */
+export function useShipmentStep(stage: string, mayClose: () => Promise<boolean>) {
   const [first] = useState(() => stepInAddress() ?? initialStep(stage));
   const [step, setStep] = useState(first);
 
+  const follow = useEffectEvent(async () => {
+    const named = stepInAddress();
+    if (!named || named === step) return;
+    if (await mayClose()) setStep(named);
+    else writeUrlQuery({ step }, { push: true });
+  });
   useEffect(() => {
     const { pathname } = location;
-    const follow = () => {
-      const named = location.pathname === pathname && stepInAddress();
-      if (named) setStep(named);
-    };
+    const onHistory = () => void (location.pathname === pathname && follow());
     writeUrlQuery({ step: first });
-    window.addEventListener("popstate", follow);
-    return () => window.removeEventListener("popstate", follow);
+    window.addEventListener("popstate", onHistory);
+    return () => window.removeEventListener("popstate", onHistory);
   }, [first]);
 
-  function show(next: ShipmentStep) {
+  async function show(next: ShipmentStep) {
+    if (!(await mayClose())) return;
     setStep(next);
     writeUrlQuery({ step: next }, { push: true });
   }
