@@ -1,4 +1,4 @@
-import { detailOf, isApiError, textOf } from "#core/api/api-error.ts";
+import { detailOf, isRefused, textOf } from "#core/api/api-error.ts";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
 import { isDraftDeleted } from "../data/listing-errors.ts";
 import { isAccepted } from "../parts/statuses.ts";
@@ -113,8 +113,7 @@ function failedSubmissionId(error: unknown): string | null {
 }
 
 /** Anything but a plain refusal, or a failure that names its submission, leaves open what happened. */
-export const isAnswerLost = (error: unknown) =>
-  !failedSubmissionId(error) && !(isApiError(error) && error.status >= 400 && error.status < 500);
+export const isAnswerLost = (error: unknown) => !failedSubmissionId(error) && !isRefused(error);
 
 export const isOfferAccepted = (result: OfferAnswer | null): result is OfferAnswer & { mode: "submit" } =>
   result?.mode === "submit" && isAccepted(result.sub);
