@@ -77,9 +77,9 @@ const PRESSES: Record<string, Press> = {
   "making a strategy the default": {
     address: "/repricer/strategies",
     read: listed("/repricer/strategies?channel=amazon", ({ is_default }) => !is_default),
-    colleague: ({ id, name, description, channel, config }) => [
+    colleague: ({ id, name, description, config }) => [
       `PATCH /repricer/strategies/${id}`,
-      { name, description, channel, config: { ...(config as object), kind: "maven" } },
+      { name, description, config: { ...(config as object), kind: "maven" } },
     ],
     presses: [
       ["button", /^More actions/],
