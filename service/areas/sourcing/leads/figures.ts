@@ -70,7 +70,8 @@ function viewOf(reader: Reader, lead: LeadRecord) {
   const product = workspace.world.product(lead.asin);
   const look = product && latestLook(workspace, lead, product);
   if (!look) return undefined;
-  const isStale = lead.plane === "amazon" && (lead.pricedAt ?? 0) >= look.at;
+  const hasFees = Number(look.quote?.price) === Number(lead.sale_price);
+  const isStale = lead.plane === "amazon" && (lead.pricedAt ?? 0) >= look.at && !hasFees;
   const basis = JSON.stringify(look);
   let figures = known(criteria).get(lead);
   if (!isStale && figures?.basis !== basis) {

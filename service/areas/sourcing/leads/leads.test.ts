@@ -99,6 +99,10 @@ test("a typed price clears a lead's figures until its product is analysed, on wh
   });
   await analyse(asin);
   expect(await ask(`GET /leads/${id}`)).toMatchObject({ sale_price: "99.00", figures_stale: false });
+  await analyse(asin, { sale_price: "99" });
+  expect(await retype(`/leads/${id}`, "98")).toMatchObject({ profit: null });
+  // These fees are known.
+  expect((await retype(`/leads/${id}`, "99")).profit).not.toBeNull();
   expect(await retype(`/leads/${id}`, null)).toMatchObject({ profit, sale_price_is_override: false });
 });
 
