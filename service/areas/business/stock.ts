@@ -8,9 +8,7 @@ export function stockOf(workspace: Workspace) {
   const rows = all.filter(({ hidden }) => !hidden);
   const days = rows.flatMap(({ days_left }) => days_left ?? []).sort((a, b) => a - b);
   const middle = days.slice(Math.floor((days.length - 1) / 2), Math.floor(days.length / 2) + 1);
-  const inStock = rows.filter(
-    ({ available, listing_status }) => (available ?? 0) > 0 && listing_status !== "Inactive",
-  ).length;
+  const inStock = rows.filter(({ available, status }) => (available ?? 0) > 0 && status !== "deleted").length;
   const short = rows.filter(({ status }) => status === "low" || status === "out_of_stock");
   const bestSellersFirst = sorted(short, (row) => row.daily_rate, "desc");
   return {

@@ -117,7 +117,7 @@ test("what was deleted at Amazon is neither to be reordered nor missed", async (
   );
   for (const { seller_sku } of removed) account.remove(account.sku(seller_sku)!);
   for (const { seller_sku } of removed)
-    expect(await rowOf(seller_sku)).toMatchObject({ days_left: null, reorder_now: false, reorder_qty: 0 });
+    expect(await rowOf(seller_sku)).toMatchObject({ status: "deleted", reorder_now: false, reorder_qty: 0 });
   expect(await active()).toBe(before - 2);
   expect((await overview()).kpis.out_of_stock).toBe(kpis.out_of_stock - 1);
 });

@@ -17,6 +17,9 @@ const countedByPurchases = (account: Account, sku: Sku): Sku => ({
   available: sumOf(account.stock(sku).left, ({ units }) => units),
 });
 
+/** What was deleted at Amazon sells no more, and isn't bought again. */
+const DELETED = { status: "deleted", days_left: null, reorder_now: false, reorder_qty: 0 } as const;
+
 /** Of a SKU that was sold, but has neither an offer nor a purchase. */
 const UNCOUNTED = {
   available: null,
@@ -38,10 +41,8 @@ export function rowOf(
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
   const { held, value, estimatedUnits, lot } = account.stock(sku);
   const { perDay: pace, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
-  // What was deleted at Amazon sells no more, and isn't bought again.
   const isRemoved = sku.offer !== null && !isListed(sku);
-  const lasts = isUnlisted && pace ? Math.round(sku.available / pace) : sold.daysLeft;
-  const daysLeft = isRemoved ? null : lasts;
+  const daysLeft = isUnlisted && pace ? Math.round(sku.available / pace) : sold.daysLeft;
   const perDay = pace && rounded(pace, 3);
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
@@ -93,7 +94,7 @@ export function rowOf(
     status: status(),
     days_left: daysLeft,
     reorder_now: daysLeft !== null && daysLeft <= lead + alert,
-    reorder_qty: isRemoved ? 0 : perDay && unitsFor(perDay, lead + target) - sku.available - sku.inbound,
+    reorder_qty: perDay && unitsFor(perDay, lead + target) - sku.available - sku.inbound,
     lead_days: lead,
     target_days: target,
     alert_days: alert,
@@ -109,6 +110,7 @@ export function rowOf(
     expected_sales_value: price === null ? null : money(price * held),
     lots: sku.lots.length,
     ...sourcingOf(own, proceeds),
+    ...(isRemoved && DELETED),
     ...(isUnlisted && sku.lots.length === 0 && UNCOUNTED),
   };
 }

@@ -46,7 +46,7 @@ export interface InventoryRow {
   units_30d: number;
   units_90d: number;
   daily_rate: number | null;
-  status: StockStatus | "unknown";
+  status: StockStatus | "unknown" | "deleted";
   days_left: number | null;
   reorder_now: boolean;
   reorder_qty: number | null;

@@ -82,7 +82,7 @@ export function inventoryStatusCounts(rows: readonly InventoryRow[]): Record<Sta
   for (const { hidden, status, reorder_now } of rows) {
     if (hidden) continue;
     counts.all++;
-    if (status !== "unknown") counts[status]++;
+    if (status !== "unknown" && status !== "deleted") counts[status]++;
     if (reorder_now) counts.reorder++;
   }
   return counts;

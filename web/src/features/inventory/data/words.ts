@@ -21,14 +21,18 @@ export const INVENTORY_STOCK_STATUSES: Record<
   },
 };
 
-const UNKNOWN_STOCK: { label: string; description: string; tone: Tone } = {
-  label: "Unknown",
-  description: "Add its buy costs to count what is left.",
-  tone: "unknown",
+/** Those without a filter of their own, too. */
+const STATUS_WORDS: Record<InventoryRow["status"], { label: string; description: string; tone: Tone }> = {
+  ...INVENTORY_STOCK_STATUSES,
+  unknown: { label: "Unknown", description: "Add its buy costs to count what is left.", tone: "unknown" },
+  deleted: {
+    label: "Deleted",
+    description: "Deleted at Amazon, so there is nothing to reorder.",
+    tone: "unknown",
+  },
 };
 
-export const stockStatusOf = ({ status }: InventoryRow) =>
-  status === "unknown" ? UNKNOWN_STOCK : INVENTORY_STOCK_STATUSES[status];
+export const stockStatusOf = ({ status }: InventoryRow) => STATUS_WORDS[status];
 
 export const STOCK_AT_COST_LABEL = "Stock at cost";
 export const BUY_COST_NOTE =

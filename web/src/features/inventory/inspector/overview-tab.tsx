@@ -17,8 +17,7 @@ const losesOnReorder = ({ profit_per_unit, projected_roi_pct }: InventoryRow) =>
   Number(profit_per_unit) < 0 && !(Number(projected_roi_pct) > 0);
 
 function reorderSentence(row: InventoryRow, money: ReturnType<typeof useMoneyFormatter>): string {
-  if (row.listing_status === "Inactive") return "Deleted at Amazon, so there is nothing to reorder.";
-  if (row.reorder_qty === null) return stockStatusOf(row).description;
+  if (row.reorder_qty === null || row.status === "deleted") return stockStatusOf(row).description;
   if (row.reorder_qty <= 0) return "Enough stock and inbound units for your lead time and target cover.";
   const reorder = `Reorder ${formatInteger(row.reorder_qty)} units`;
   const loss = losesOnReorder(row) ? ` Each one loses ${money(-Number(row.profit_per_unit))}.` : "";

@@ -15,7 +15,7 @@ export function DaysLeftBar({ row, size = "sm" }: { row: InventoryRow; size?: "s
   if (row.days_left === null) {
     return (
       <span title={stockStatusOf(row).description} className="text-ink-3">
-        {row.status === "no_sales" ? "No pace yet" : "Unknown"}
+        {row.status === "no_sales" ? "No pace yet" : row.status === "deleted" ? "None" : "Unknown"}
       </span>
     );
   }
