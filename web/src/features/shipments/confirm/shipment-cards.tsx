@@ -47,7 +47,7 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
             )}
             <DocumentsRow shipment={shipment} documents={documents} />
             {plan.box_content_source === "BARCODE_2D" && (
-              <BoxContentLabels shipment={shipment} boxes={boxes} />
+              <BoxContentLabels plan={plan} shipment={shipment} boxes={boxes} />
             )}
             {mappingIssues && mappingIssues.length > 0 && (
               <div className="text-label text-warning">

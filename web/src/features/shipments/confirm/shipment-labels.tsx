@@ -1,6 +1,11 @@
 import { FileText, Printer } from "lucide-react";
 import { useId } from "react";
-import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
+import type {
+  InboundShipment,
+  PlanBox,
+  ShipmentDocumentKind,
+  ShipmentPlan,
+} from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Input } from "#ui/controls/input.tsx";
@@ -14,9 +19,10 @@ import { boxContentLabelsDocument } from "../labels/label-documents.ts";
 import { pdf417Problem } from "../labels/pdf417.ts";
 import { printLabels } from "../labels/print.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
+import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
-import type { ShipmentDocuments } from "./use-shipment-document.ts";
+import { cancelledOf, type ShipmentDocuments } from "./use-shipment-document.ts";
 
 /** What is chosen for printing labels, on all cards at once. */
 export interface LabelChoices {
@@ -128,13 +134,16 @@ export function DocumentsRow({
 }
 
 export function BoxContentLabels({
+  plan,
   shipment,
   boxes,
 }: {
+  plan: ShipmentPlan;
   shipment: InboundShipment;
   boxes: readonly PlanBox[];
 }) {
   const shipmentId = shipment.confirmation_id ?? "";
+  const check = usePlanCheck(plan, cancelledOf);
   const checked = boxes.map(({ content_2d: content, content_2d_problem, number }) => ({
     content,
     number,
@@ -150,7 +159,11 @@ export function BoxContentLabels({
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <Button
             size="sm"
-            onClick={() => printLabels(() => boxContentLabelsDocument(labels, findLabelStock("rollo_4x6")))}
+            disabled={check.pending}
+            onClick={async () => {
+              if (await check.isAsShown())
+                printLabels(() => boxContentLabelsDocument(labels, findLabelStock("rollo_4x6")));
+            }}
           >
             <Printer aria-hidden="true" />
             Print 2D box content labels ({labels.length})

@@ -1,28 +1,26 @@
 import { downloadBlob } from "#core/api/files.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentDocumentKind, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "../parts/shipment-error.ts";
-import { usePlanEntry } from "../parts/use-plan-entry.ts";
+import { useSeenPlan } from "../parts/use-seen-plan.ts";
 
 const LOOK_MS = 1000;
 
 export type ShipmentDocuments = ReturnType<typeof useShipmentDocument>;
 
-const isCancelled = ({ stage, shipments }: ShipmentPlan, shipmentId: string) =>
-  stage === "cancelled" || shipments.some(({ id, status }) => id === shipmentId && status === "CANCELLED");
+/** Nobody prints labels without knowing that their shipment is cancelled. All else about it moves by itself. */
+export const cancelledOf = ({ stage, shipments }: ShipmentPlan) => ({
+  plan: stage === "cancelled",
+  shipments: shipments.filter(({ status }) => status === "CANCELLED").map(({ id }) => id),
+});
 
-/** Amazon's PDFs of a plan, one at a time. Nobody prints labels without knowing that their shipment is cancelled. */
+/** Amazon's PDFs of a plan, one at a time. */
 export function useShipmentDocument(plan: ShipmentPlan) {
-  const { fetchAfresh } = usePlanEntry(plan.id);
+  const sendSeen = useSeenPlan(plan.id, cancelledOf);
   const read = useWrite({
     send: ([shipmentId, kind]: [string, ShipmentDocumentKind]) =>
-      sendSeen(
-        isCancelled(plan, shipmentId),
-        () => fetchAfresh().then((now) => isCancelled(now, shipmentId)),
-        () => shipmentsApi.document(plan.id, shipmentId, kind),
-      ),
+      sendSeen(plan, () => shipmentsApi.document(plan.id, shipmentId, kind)),
     fails: failsWith("Couldn't open the document"),
   });
 
