@@ -37,6 +37,7 @@ test.each([
   await page.settled();
   await page.pass(2000);
   expect(costly(page)).toHaveLength(before);
+  expect(page.main.queryByText(/didn't finish|runs by itself|no price drops match/i)).toBeNull();
 });
 
 test.each(["/brands/Nobody", "/listings/new?asin=B0SB000001"])(
