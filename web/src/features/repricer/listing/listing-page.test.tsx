@@ -60,6 +60,15 @@ test.each([
   },
 );
 
+test("a fixed price that nobody has sent says so", async () => {
+  const { page, press } = await openListing("Settings");
+  await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
+  await page.settled();
+  page.main.getByText(/It isn't sent yet/);
+  await press("Replay & submit");
+  page.main.getByText(/^Fixed at \$321.00 until you resume. It never goes below MAP.$/);
+});
+
 test("a price that was fixed for a time isn't shown as fixed any longer than that", async () => {
   const { page, press } = await openListing("Settings");
   await page.ask(`POST /repricer/listings/${page.address().split("/").at(-1)}/manual-price`, {

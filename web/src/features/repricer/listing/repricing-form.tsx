@@ -5,6 +5,7 @@ import type {
   RepricerDecision,
   RepricerListingChanges,
   RepricerListingDetail,
+  RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { Button } from "#ui/controls/button.tsx";
@@ -123,6 +124,13 @@ function resumedText(
   return `No longer fixed. ${repricerMoney(old_price, settings.currency)} stays until another price is submitted.`;
 }
 
+/** What a person has to send of a fixed price while automatic repricing doesn't. */
+function unsentText({ current_price, manual_price, map_price, manual_until }: RepricerListingSettings) {
+  if (Number(current_price) !== Math.max(Number(manual_price), Number(map_price)))
+    return " It isn't sent yet: press Replay & submit.";
+  return manual_until && " Automatic repricing isn't running: the old price returns only when you submit it.";
+}
+
 function FixedPrice({ detail }: { detail: RepricerListingDetail }) {
   const { settings, automation } = detail;
   const resume = useRepricerWrite({
@@ -134,9 +142,7 @@ function FixedPrice({ detail }: { detail: RepricerListingDetail }) {
       <p>
         Fixed at <Amount of={settings.manual_price} /> until{" "}
         {formatDateTime(settings.manual_until) ?? "you resume"}. It never goes below MAP.
-        {settings.manual_until &&
-          !sendsPrices(automation) &&
-          " Automatic repricing isn't running: the old price returns only when you submit it."}
+        {!sendsPrices(automation) && unsentText(settings)}
       </p>
       {useRepricerRole().canWrite && <Button onClick={() => resume.run()}>Resume automatic pricing</Button>}
     </div>
@@ -176,7 +182,7 @@ function FixPrice({ detail: { settings, automation } }: { detail: RepricerListin
         Hold one price instead of the strategy.{" "}
         {isSent
           ? "Automatic repricing sends it within five minutes, and ends it at its time."
-          : "The decision appears below; Submit price sends it. When its time is over, submit the old price too."}
+          : "The decision appears under Price history; Submit price sends it. When its time is over, submit the old price too."}
       </p>
       <Form form={form} className="flex flex-wrap items-end gap-3">
         <MoneyField {...field} name="price" label="Price" className="w-32" />
