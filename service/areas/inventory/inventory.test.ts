@@ -122,6 +122,16 @@ test("what was deleted at Amazon is neither to be reordered nor missed", async (
   expect((await overview()).kpis.out_of_stock).toBe(kpis.out_of_stock - 1);
 });
 
+test("what is on its way to Amazon doesn't fill the shelf of an offer that the seller sends himself by now", async () => {
+  const { seller_sku, asin, price } = (await overview()).rows.find(
+    (row) => row.inbound! > 0 && row.daily_rate !== null,
+  )!;
+  const offer = { sku: seller_sku, asin: asin!, condition: "new_new", price: Number(price) * 100 };
+  accountOf(workspace()).list({ ...offer, channel: "FBM", quantity: 0 });
+  const { daily_rate, reorder_qty, inbound } = await rowOf(seller_sku);
+  expect([inbound, reorder_qty]).toEqual([null, Math.ceil(daily_rate! * 81)]);
+});
+
 test("a price in another currency counts as none", async () => {
   const abroad = accountOf(workspace()).skus.find(({ story }) => story === "abroad")!;
   expect(await rowOf(abroad.sku)).toMatchObject({

@@ -39,6 +39,7 @@ export function rowOf(
   const isUnlisted = known.offer === null && account.stock(known).held === 0;
   const sku = isUnlisted ? countedByPurchases(account, known) : known;
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
+  const inbound = isAtAmazon ? sku.inbound : null;
   const { held, value, estimatedUnits, lot } = account.stock(sku);
   const { perDay: pace, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
   const isRemoved = sku.offer !== null && !isListed(sku);
@@ -83,7 +84,7 @@ export function rowOf(
     is_bundle: isBundle,
     hidden: own.hidden ?? false,
     available: sku.available,
-    inbound: isAtAmazon ? sku.inbound : null,
+    inbound,
     reserved: isAtAmazon ? sku.reserved : null,
     unfulfillable: isAtAmazon ? sku.unsellable : null,
     units_3d: sold.units3,
@@ -94,7 +95,7 @@ export function rowOf(
     status: status(),
     days_left: daysLeft,
     reorder_now: daysLeft !== null && daysLeft <= lead + alert,
-    reorder_qty: perDay && unitsFor(perDay, lead + target) - sku.available - sku.inbound,
+    reorder_qty: perDay && unitsFor(perDay, lead + target) - sku.available - (inbound ?? 0),
     lead_days: lead,
     target_days: target,
     alert_days: alert,
