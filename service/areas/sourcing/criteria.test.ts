@@ -1,8 +1,11 @@
 import { expect, test } from "vitest";
 import type { SourcingScope, SourcingSettings } from "#core/api/records/sourcing.ts";
+import { PEOPLE } from "#service/kernel/samples.ts";
+import { userByEmail } from "#service/kernel/service.ts";
 import { testService } from "#service/testing.ts";
+import { settingsOf } from "./criteria.ts";
 
-const { ask } = testService();
+const { ask, control, workspace } = testService();
 const CRITERIA = "/settings/sourcing";
 const criteria = (as: "owner" | "analyst" = "analyst") =>
   ask<SourcingSettings>(`GET ${CRITERIA}`, undefined, { as });
@@ -33,4 +36,13 @@ test("a copy that is alike but for the period ends with the next save of the def
   expect(await hasCopy()).toBe(true);
   await change({ prep_cost: "2.5" }, "workspace");
   expect(await criteria()).toMatchObject({ seller_history_days: 30, prep_cost: "2.5" });
+});
+
+test("the criteria stay one object while nobody changes them, since the figures of all leads are kept by it", async () => {
+  const member = { workspace: workspace(), user: userByEmail(control.service, PEOPLE.owner.email)! };
+  const before = settingsOf(member);
+  expect(settingsOf(member)).toBe(before);
+  await ask("PUT /settings/sourcing", { ...before, seller_history_days: 365 });
+  expect(settingsOf(member)).toMatchObject({ seller_history_days: 365 });
+  expect(settingsOf(member)).toBe(settingsOf(member));
 });

@@ -4,7 +4,7 @@ import type { SettingsTemplates, SourcingScope, SourcingSettings } from "#core/a
 import { FORMULA_COLUMN, SETTINGS_TEMPLATE_IDS } from "#features/sourcing/criteria-schema.ts";
 import { demand, hasAmazon, may } from "#service/kernel/access.ts";
 import { del, get, put } from "#service/kernel/route.ts";
-import { memberStateOf, stateOf } from "#service/kernel/state.ts";
+import { derivedOf, memberStateOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { TEMPLATE_FIELDS, TEMPLATES } from "./templates.ts";
 
@@ -106,10 +106,15 @@ const ownCriteria = (settings: SourcingSettings, defaults: SourcingSettings): Ow
 /** For members without an own copy, and for scheduled work. */
 export const workspaceSettingsOf = (workspace: Workspace) => defaults(workspace).settings;
 
-/** The buying criteria in force for a member: the own copy, else the workspace's. */
+const withChoices = derivedOf((settings: SourcingSettings) =>
+  derivedOf((choices: Choices) => ({ ...settings, ...choices })),
+);
+
+/** The buying criteria in force for a member: the own copy, else the workspace's. What is cached goes by this object. */
 export function settingsOf(member: Parameters<typeof personal>[0]): SourcingSettings {
   const { settings, choices } = personal(member);
-  return settings ?? { ...workspaceSettingsOf(member.workspace), ...choices };
+  const shared = workspaceSettingsOf(member.workspace);
+  return settings ?? (choices ? withChoices(shared)(choices) : shared);
 }
 
 function saveDefaults({ workspace, user }: Parameters<typeof personal>[0], settings: SourcingSettings): void {
