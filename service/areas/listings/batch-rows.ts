@@ -180,8 +180,9 @@ export function checkRows(
     if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
-    if (Number(draft.map_price) > Number(draft.price) && !wrong.price)
-      warnings.push("The price is below this MAP.");
+    for (const [name, least] of Object.entries({ MAP: draft.map_price, cost: draft.cost }))
+      if (Number(least) > Number(draft.price) && !wrong.price)
+        warnings.push(`The price is below this ${name}.`);
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 

@@ -262,6 +262,11 @@ test("an upload names each mistake at its row, and those rows first", async () =
   expect(counts).toMatchObject({ valid: 1, invalid: 4 });
 });
 
+test("a slipped price in a file is told beside its cost", async () => {
+  const { rows } = await upload("asin,price,cost", `${OFFER.asin},4.53,17.00`);
+  expect(rows).toMatchObject([{ errors: [], warnings: ["The price is below this cost."] }]);
+});
+
 test("a throttled row stops the run, and a retry sends only the rest", async () => {
   const file = ["asin,price", ...Array.from({ length: 4 }, () => `${OFFER.asin},20`)];
   const { id } = await upload(...file);
