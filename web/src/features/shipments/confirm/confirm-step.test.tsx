@@ -209,8 +209,8 @@ test("freight follows what a colleague had quoted, but for what was typed here",
     freight_class: "FC_70",
     declared_value: null,
   });
-  await act(() => page.cache.invalidateQueries());
-  await page.settled();
+  await page.press("Get transportation options");
+  expect(page.sent("POST */transport-options")).toEqual([]);
   expect([field("Pallet 1 quantity").value, field(/^Contact phone/).value]).toEqual(["3", "614-555-0199"]);
   expect(field(/^Contact name/).value).toBe(value);
   await page.press("Get transportation options");

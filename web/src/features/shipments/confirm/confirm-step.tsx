@@ -24,6 +24,14 @@ const DEMO_GATE =
 const ROLE_GATE = "An admin or the owner sends shipments to Amazon";
 const STAGES_WITH_SHIPMENTS = ["confirmed", "shipped", "amazon", "cancelled"];
 
+/** New options replace those that a colleague has asked for. */
+const quotedFor = ({ shipping_mode, ready_to_ship, contact, freight }: ShipmentPlan) => ({
+  shipping_mode,
+  ready_to_ship,
+  contact,
+  freight,
+});
+
 interface ConfirmStepProps {
   plan: ShipmentPlan;
   store: BoxAutosave;
@@ -37,7 +45,9 @@ export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmSte
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
   const check = usePlanCheck(plan);
+  const freightCheck = usePlanCheck(plan, quotedFor);
   const runner = useAmazonStep(plan.id, async (step) => {
+    if (step === "transport-options") return freightCheck.isAsShown();
     if (step !== "create" && step !== "packing") return true;
     // These two steps take what is saved to Amazon.
     const isSaved = step === "packing" || (await saveItemsFirst(edits));
