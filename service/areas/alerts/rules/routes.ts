@@ -1,9 +1,10 @@
 import { z } from "zod";
+import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertEvaluationResult, AlertRule } from "#core/api/records/alerts.ts";
 import { ALERT_CHANNELS, ALERT_METRICS, ALERT_OPERATORS } from "#features/alerts/alert-conditions.ts";
 import { need } from "#service/kernel/access.ts";
 import { asin } from "#service/kernel/fields.ts";
-import { found } from "#service/kernel/refusal.ts";
+import { found, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { UNCONNECTED } from "../offer-watch/checks.ts";
@@ -64,6 +65,8 @@ export const alertRuleRoutes = [
     const enabled = member.search.get("enabled");
     const changes: Partial<Rule> =
       enabled === null ? member.body(fields.partial()) : { enabled: enabled === "true" };
+    if (changes.metric && alertMetricPlane(changes.metric) !== alertMetricPlane(rule.metric))
+      refuseField("body", "metric", "This rule's data come from elsewhere.");
     const watchesAnew = WATCHED.some((name) => name in changes && changes[name] !== rule[name]);
     Object.assign(rule, changes);
     if (changes.enabled) rule.amazon_authorized = true;

@@ -171,12 +171,25 @@ test.each([
     saves: "Create strategy",
     made: { name: "Mine", channel: "walmart" },
   },
+  {
+    address: "/alerts",
+    opens: "New rule",
+    records: "/alerts/rules",
+    async fill(page: OpenPage, corrected: boolean) {
+      await fill(page, "Rule name", "Mine");
+      await fill(page, "Product (ASIN)", "B0SB000001");
+      await page.user.selectOptions(field("What to watch"), corrected ? "profit" : "buy_box");
+      await fill(page, "Value", "5");
+    },
+    saves: "Create rule",
+    made: { name: "Mine", metric: "profit" },
+  },
 ])("what can't be changed later is corrected after a lost answer: $opens", async (it) => {
   const page = await openPage(it.address);
   const before = await page.ask<object[]>(`GET ${it.records}`);
   await page.press(it.opens);
   await it.fill(page, false);
-  const answer = page.hold(`POST ${it.records}`);
+  const answer = page.hold(`POST *${it.records}`);
   await page.press(it.saves);
   await answer.lose();
   await it.fill(page, true);

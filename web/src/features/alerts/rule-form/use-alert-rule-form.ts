@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { alertMetricPlane } from "#core/api/plane.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import { inSteps } from "#core/api/write-line.ts";
@@ -124,8 +125,16 @@ const changeAll = (rules: AlertRule[], values: AlertRuleFormValues) =>
     for (const rule of rules) await next(() => endpoints.updateAlertRule(rule.id, changes, rulePlane(rule)));
   });
 
+const removeAll = (rules: AlertRule[]) =>
+  inSteps(async (next) => {
+    for (const rule of rules) await next(() => endpoints.deleteAlertRule(rule.id, rulePlane(rule)));
+  });
+
 function ruleSaver({ rule, bulk }: RuleSubject) {
-  const create = createOnce(bulk ? createForAll(bulk) : createForOne, changeAll);
+  const create = createOnce(bulk ? createForAll(bulk) : createForOne, changeAll, undefined, {
+    fixedOf: ({ metric }) => alertMetricPlane(metric),
+    remove: removeAll,
+  });
   return changeOrCreate(
     rule,
     async (opened, edit: Edit<AlertRuleFormValues>) => [await update(opened, edit)],
