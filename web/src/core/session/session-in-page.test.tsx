@@ -1,10 +1,10 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
+import { followHostNavigation } from "#boot/host-navigation.ts";
 import type { AuthConfig } from "#core/api/records/account.ts";
 import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
-import { followHostNavigation } from "../boot/host-navigation.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
 function endSession(): void {

@@ -1,6 +1,6 @@
 import { matchRoutes } from "react-router";
 import { expect, test } from "vitest";
-import { routePathFromFile } from "#core/boot/page-modules.ts";
+import { routePathFromFile } from "#boot/page-modules.ts";
 import { currentCatalogPage, currentPageArea, planeOfPath, SEARCHABLE_PAGES } from "./catalog.ts";
 import { ROUTE_TITLES } from "./page-titles.ts";
 

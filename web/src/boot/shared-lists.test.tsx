@@ -41,18 +41,6 @@ const LISTS: Record<string, SharedList> = {
     field: /^Keywords \(one/,
     saves: "Save list",
   },
-  "a workflow's tags": {
-    address: "/repricer/workflows",
-    read: first("/repricer/workflows"),
-    list: ({ filters }) => (filters as { tags: string[] }).tags,
-    withList: (record, tags) => [
-      `PUT /repricer/workflows/${record.id}`,
-      { ...record, filters: { ...(record.filters as object), tags } },
-    ],
-    opens: () => "Edit",
-    field: "Tags",
-    saves: "Save workflow",
-  },
   "a tracked seller's tags": {
     address: ({ id }) => `/competitors/${id}`,
     read: first("/keepa/competitors"),

@@ -1,8 +1,8 @@
 import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
+import { useSignedInGuard } from "#core/session/desktop-auth-context.tsx";
+import { createQueryClient } from "#core/session/query-client.ts";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { Splash } from "#ui/status/splash.tsx";
-import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
-import { createQueryClient } from "../session/query-client.ts";
 import { AppProviders } from "./app-providers.tsx";
 import { LazyPage, lazyModule } from "./lazy-page.tsx";
 import { APP_ROUTES, AUTH_ROUTES, preloadPage } from "./page-modules.ts";

@@ -1,12 +1,12 @@
 import "#ui/styles/app.css";
 import { createRoot } from "react-dom/client";
+import { setApiFetch } from "#core/api/client.ts";
+import { bridgeFetch } from "#core/api/transport.ts";
+import { followHostSession } from "#core/session/session-store.ts";
 import { markDocument } from "#ui/layout/store.ts";
-import { setApiFetch } from "./api/client.ts";
-import { bridgeFetch } from "./api/transport.ts";
-import { AppRoot } from "./boot/app-root.tsx";
-import { followHostNavigation } from "./boot/host-navigation.ts";
-import { createAppRouter } from "./boot/router.tsx";
-import { followHostSession } from "./session/session-store.ts";
+import { AppRoot } from "./app-root.tsx";
+import { followHostNavigation } from "./host-navigation.ts";
+import { createAppRouter } from "./router.tsx";
 
 const router = createAppRouter();
 

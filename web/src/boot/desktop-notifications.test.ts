@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Notification } from "../api/records/notifications.ts";
+import type { Notification } from "#core/api/records/notifications.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const notification = (id: string, change: Partial<Notification> = {}): Notification => ({

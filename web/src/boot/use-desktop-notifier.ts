@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
-import { desktopBridge } from "../api/desktop-bridge.ts";
-import { endpoints } from "../api/endpoints.ts";
-import { PLANES } from "../api/plane.ts";
-import { notificationPrefsQuery } from "../api/queries.ts";
-import { useAuth } from "../session/desktop-auth-context.tsx";
-import { currentSeat, sessionStore } from "../session/session-store.ts";
+import { desktopBridge } from "#core/api/desktop-bridge.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import { PLANES } from "#core/api/plane.ts";
+import { notificationPrefsQuery } from "#core/api/queries.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { currentSeat, sessionStore } from "#core/session/session-store.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;

@@ -1,7 +1,7 @@
+import { desktopBridge } from "#core/api/desktop-bridge.ts";
+import { leaveQuestion } from "#core/session/leaving.ts";
+import { currentSeat, sessionStore, workspaceInUse } from "#core/session/session-store.ts";
 import type { NavigateMessage, Seat } from "#shared/ipc.ts";
-import { desktopBridge } from "../api/desktop-bridge.ts";
-import { leaveQuestion } from "../session/leaving.ts";
-import { currentSeat, sessionStore, workspaceInUse } from "../session/session-store.ts";
 
 /** Anything that wants an answer before the page changes under it. */
 const OPEN_DIALOG = [

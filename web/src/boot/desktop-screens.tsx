@@ -1,11 +1,11 @@
+import { useLostChangeNotice } from "#core/session/lost-change.ts";
+import { useRecovery } from "#core/session/recovery.ts";
+import { SignupNameSync } from "#core/session/signup-name-sync.tsx";
+import { persistErrorToasts } from "#core/session/toasts.ts";
+import { useRemovalNotice } from "#core/session/use-removal-notice.ts";
 import { useKeptWorkNotice } from "#ui/form/cut-off-work.ts";
 import { LayoutSync } from "#ui/layout/layout-sync.tsx";
 import { Contained } from "#ui/status/contained.tsx";
-import { useLostChangeNotice } from "../session/lost-change.ts";
-import { useRecovery } from "../session/recovery.ts";
-import { SignupNameSync } from "../session/signup-name-sync.tsx";
-import { persistErrorToasts } from "../session/toasts.ts";
-import { useRemovalNotice } from "../session/use-removal-notice.ts";
 import { AppearanceReport } from "./appearance-report.tsx";
 import { preloadPages } from "./preload-pages.ts";
 import { Toaster } from "./toaster.tsx";

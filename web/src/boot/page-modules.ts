@@ -1,7 +1,7 @@
 import { matchRoutes } from "react-router";
 import { lazyModule } from "./lazy-page.tsx";
 
-const PAGE_FILES = Object.keys(import.meta.glob("../../app/**/page.tsx"));
+const PAGE_FILES = Object.keys(import.meta.glob("../app/**/page.tsx"));
 
 const loadPage = async (file: string) => (await import("./page-loaders.ts")).PAGE_MODULES[file]!();
 

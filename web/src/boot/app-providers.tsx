@@ -1,7 +1,7 @@
 import { type QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import type { ReactNode } from "react";
+import { AuthProvider } from "#core/session/desktop-auth-context.tsx";
 import { LayoutProvider } from "#ui/layout/layout-provider.tsx";
-import { AuthProvider } from "../session/desktop-auth-context.tsx";
 import { LazyPage, lazyModule } from "./lazy-page.tsx";
 
 /** Loads after the first picture. */

@@ -1,5 +1,8 @@
 import { Suspense, useState } from "react";
 import { useOutlet } from "react-router";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useReachedHere } from "#core/session/reached-here.ts";
+import { sessionStore } from "#core/session/session-store.ts";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
 import { UnsentShipments } from "#features/shipments/unsent-shipments.tsx";
 import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
@@ -9,9 +12,6 @@ import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
 import { Contained } from "#ui/status/contained.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
-import { useAuth } from "../session/desktop-auth-context.tsx";
-import { useReachedHere } from "../session/reached-here.ts";
-import { sessionStore } from "../session/session-store.ts";
 import { VersionBadge } from "./version-badge.tsx";
 
 setFrameFooter(VersionBadge);

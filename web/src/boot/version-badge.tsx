@@ -1,7 +1,7 @@
 import { TriangleAlert } from "lucide-react";
+import { useAppInfo } from "#core/session/app-info.ts";
 import type { BuildChannel } from "#shared/ipc.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { useAppInfo } from "../session/app-info.ts";
 
 type VersionBadgePlacement = "sleek-panel" | "sleek-rail" | "aura-foot" | "aura-rail" | "corner";
 

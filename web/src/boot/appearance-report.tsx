@@ -1,7 +1,7 @@
 import { useEffect } from "react";
+import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import type { Appearance } from "#shared/limits.ts";
 import { useLayoutStyle, useThemeSetting } from "#ui/layout/store.ts";
-import { desktopBridge } from "../api/desktop-bridge.ts";
 
 let reported: Appearance | undefined;
 

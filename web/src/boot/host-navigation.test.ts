@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { leaveQuestion } from "#core/session/leaving.ts";
+import { sessionStore } from "#core/session/session-store.ts";
 import type { AuthState, NavigateMessage } from "#shared/ipc.ts";
-import { leaveQuestion } from "../session/leaving.ts";
-import { sessionStore } from "../session/session-store.ts";
 import { followHostNavigation } from "./host-navigation.ts";
 
 const toast = vi.hoisted(() => vi.fn());

@@ -1,5 +1,5 @@
-import type { Notification } from "../api/records/notifications.ts";
-import { isOwnPath } from "../api/safe-redirect.ts";
+import type { Notification } from "#core/api/records/notifications.ts";
+import { isOwnPath } from "#core/api/safe-redirect.ts";
 
 export interface DesktopNotification {
   title: string;
