@@ -8,6 +8,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
 import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { money } from "#service/shop/money.ts";
 import { price } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
@@ -146,7 +147,11 @@ export const workflowRoutes = [
     ({ workspace, body }): WorkflowPreview => {
       const asked = typedBody({ body }, filtersBeside([]));
       const matching = listingsOf(workspace).filter((it) => selects(asked, it));
-      return { matched: matching.length, sample: matching.slice(0, 20).map(({ settings }) => settings.sku) };
+      return {
+        matched: matching.length,
+        sample: matching.slice(0, 20).map(({ settings }) => settings.sku),
+        highest_price: money(Math.max(0, ...matching.map(({ prices }) => prices.price))),
+      };
     },
   ),
   post("/repricer/workflows", configuring("create"), (context) => {

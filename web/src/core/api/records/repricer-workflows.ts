@@ -72,4 +72,6 @@ export interface WorkflowRun extends WorkflowRunResult {
 export interface WorkflowPreview {
   matched: number;
   sample: string[];
+  /** Of those that match. */
+  highest_price?: Decimal | null;
 }

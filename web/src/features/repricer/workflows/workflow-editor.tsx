@@ -1,7 +1,9 @@
 import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
+import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { saveListed } from "#ui/form/create-once.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { SwitchControl, TextControl } from "../parts/controls.tsx";
@@ -13,7 +15,7 @@ import { ActionFields } from "./action-fields.tsx";
 import { FilterFields } from "./filter-fields.tsx";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
-import { rangeMessages, workflowBody } from "./workflow-model.ts";
+import { pricesIn, rangeMessages, workflowBody } from "./workflow-model.ts";
 
 export interface WorkflowStart {
   id?: string;
@@ -54,6 +56,14 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
     parts: PARTS,
   });
   const messages = rangeMessages(draft.filters);
+  const lowPrice = useLowPriceConfirm("highest price among its listings", useCurrency());
+
+  async function saveAsked() {
+    const prices = pricesIn(draft.actions);
+    if (prices.length === 0) return submit();
+    const preview = await repricerApi.previewWorkflow(draft.filters).catch(() => null);
+    lowPrice.confirm(Math.min(...prices), preview?.highest_price, submit);
+  }
 
   // A time of day belongs to the zone of whoever set it, which may be a colleague's.
   const { schedule } = opening.trigger;
@@ -73,7 +83,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
       changed={textOf(draft) !== textOf(opening)}
       canSave={draft.name.trim() !== "" && messages.length === 0}
       save={save}
-      onSave={submit}
+      onSave={saveAsked}
       onDone={onDone}
     >
       <div className="*:border-rule *:py-5 *:not-first:border-t">
@@ -101,6 +111,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
         <div>
           <ActionFields actions={draft.actions} onChange={(actions) => edit({ actions })} />
         </div>
+        {lowPrice.dialog}
         {id && (
           <Section title="Run log">
             <WorkflowRunLog id={id} />

@@ -50,6 +50,12 @@ export const workflowBody = ({
   actions,
 });
 
+/** The prices that its listings get or are held under. */
+export const pricesIn = (actions: readonly WorkflowAction[]) =>
+  actions
+    .flatMap((it) => (it.type === "pause" && it.price) || (it.type === "set_limits" && it.max_price) || [])
+    .map(Number);
+
 /** What a run does, and to which listings. */
 export const workflowDeeds = ({ filters, actions }: Workflow) => ({ filters, actions });
 

@@ -80,6 +80,24 @@ test("a run changes what the preview counted; an inverted range can't be saved",
   expect(page.toasts().at(-1)).toMatch(/^Ran “Walmart on”: 8 matched, \d changed\.$/);
 });
 
+test.each([
+  ["pause", "Temporary price"],
+  ["set_limits", "Max"],
+])("a price that slipped in the action %s is asked about before it is saved", async (type, label) => {
+  const page = await openPage("/repricer/workflows");
+  await page.user.click(page.main.getByText("New workflow"));
+  await page.user.type(screen.getByLabelText("Name"), "Sale");
+  await page.user.selectOptions(screen.getByLabelText("Action 1"), type);
+  await page.user.type(screen.getByLabelText(label), "0.50");
+  if (type === "pause") await page.user.type(screen.getByLabelText(/^For/), "60");
+  await page.user.click(screen.getByText("Create workflow"));
+  await page.settled();
+  expect(page.sent("POST /repricer/workflows")).toEqual([]);
+  await page.user.click(screen.getByText("Set $0.50"));
+  await page.settled();
+  expect(page.sent("POST /repricer/workflows")).toHaveLength(1);
+});
+
 test("a viewer can only look and preview", async () => {
   const page = await openPage("/repricer/workflows", { role: "viewer" });
   expect(page.main.queryByText("Run now")).toBeNull();
