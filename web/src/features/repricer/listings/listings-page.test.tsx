@@ -64,6 +64,18 @@ test("repricing that is turned on in bulk leaves the price that a colleague has 
   expect(page.toasts()).toEqual(["Updated 1; 1 not changed (see the list).", "Updated 2 listings."]);
 });
 
+test("a max that slipped is asked about before many listings get it", async () => {
+  const page = await openPage("/repricer");
+  for (const row of [0, 1]) await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[row]);
+  await page.user.selectOptions(page.main.getByLabelText("Action"), "Set min / max");
+  await page.user.type(page.main.getByLabelText("Min"), "0.40");
+  await page.user.type(page.main.getByLabelText("Max"), "0.50");
+  await click(page, page.main.getByText("Apply to 2"));
+  expect(page.sent("POST /repricer/listings/bulk")).toEqual([]);
+  await click(page, screen.getByText("Set $0.50"));
+  expect(page.toasts()).toEqual(["Updated 2 listings."]);
+});
+
 test("a check belongs to its text, and what was checked is applied", async () => {
   const page = await openPage("/repricer");
   const { sku } = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]!;

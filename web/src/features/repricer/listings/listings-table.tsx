@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import type { RepricerListingRow } from "#core/api/records/repricer.ts";
+import type { RepricerBulkRequest, RepricerListingRow } from "#core/api/records/repricer.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { RepricerErrorAlert } from "../parts/notices.tsx";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
@@ -49,8 +51,16 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   });
   const sorted = REPRICER_COLUMNS.find(({ sortKey }) => sortKey === sort.key);
 
+  const lowPrice = useLowPriceConfirm("highest price among its listings", useCurrency());
+  function apply(request: RepricerBulkRequest) {
+    const rows = selectedRows();
+    const highest = Math.max(...rows.map(({ current_price }) => Number(current_price)));
+    lowPrice.confirm(request.max_price, highest, () => bulk.run({ request, rows }));
+  }
+
   return (
     <>
+      {lowPrice.dialog}
       <DataTable
         id="repricer.listings"
         caption="Your repricer listings. Choose a product for its details."
@@ -83,7 +93,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
             action={action}
             onAction={setAction}
             pending={bulk.running.some(({ request }) => request.action === action)}
-            onApply={(request) => bulk.run({ request, rows: selectedRows() })}
+            onApply={apply}
           />
         )}
         bulkNote={<RepricerBulkNote action={action} result={bulk.answer} />}
