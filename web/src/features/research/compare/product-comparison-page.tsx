@@ -69,7 +69,7 @@ const LeftOut = ({ asins }: { asins: readonly string[] }) =>
     <Callout variant="caution" className="mb-4">
       <CalloutTitle>Not shown from the link you opened: {asins.join(", ")}</CalloutTitle>
       <CalloutDescription>
-        Compare is full at {COMPARE_BASKET_LIMIT}. To see them, clear it and open the link again.
+        Compare holds up to {COMPARE_BASKET_LIMIT}. To see these, make room and open the link again.
       </CalloutDescription>
     </Callout>
   );
