@@ -220,32 +220,6 @@ test("boxes of an earlier visit aren't merged: nobody knows what they were based
   expect(shown()).toBe("2 conflict");
 });
 
-test.each([
-  ["didn't arrive", "1 7", "2 saving"],
-  ["may have arrived", "2 7", "2 conflict"],
-])("a lost save that %s is told from a colleague's by the boxes", async (_, weights, shows) => {
-  const { store, type, endPause, answer, shown } = open();
-  type("2");
-  endPause();
-  await answer({ error: "No answer", failure: "lost" });
-  store.retry();
-  const now = { boxes_revision: 6, boxes: boxesToWire(weighed(weights)) };
-  await answer({ error: "Changed", failure: "conflict", revision: 6, now });
-  expect(shown()).toBe(shows);
-});
-
-test("boxes that a lost save may have added aren't added again unasked", async () => {
-  const { store, endPause, answer, shown } = open();
-  const { boxes } = store.get();
-  store.edit(addBoxesLike(boxes, boxes[0]!.key, 1).boxes);
-  endPause();
-  await answer({ error: "No answer", failure: "lost" });
-  store.retry();
-  const now = { boxes_revision: 7, boxes: boxesToWire(weighed("1 1 7")) };
-  await answer({ error: "Changed", failure: "conflict", revision: 7, now });
-  expect(shown()).toBe("1 conflict");
-});
-
 test("the refusal of a save that was discarded meanwhile is ignored", async () => {
   const { store, type, endPause, answer, shown } = open();
   type("2");

@@ -218,7 +218,8 @@ export class BoxAutosave {
     } else if (isDiscarded) {
       this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
     } else if (result.failure === "conflict") {
-      if (result.now && this.#merge(result.now, attempt)) return;
+      // A repeated save had not arrived before either, or its key would have brought the answer of then.
+      if (result.now && this.#merge(result.now)) return;
       const conflictRevision = result.now?.boxes_revision ?? result.revision;
       this.#set({ status: "conflict", error: result.error, conflictRevision });
     } else {
@@ -227,23 +228,18 @@ export class BoxAutosave {
   }
 
   /** With the boxes on screen as they are at this moment, and shown before anything more is saved. */
-  #merge(plan: SavedBoxes, { isRepeat, boxes: sent }: Attempt): boolean {
+  #merge(plan: SavedBoxes): boolean {
     const { base, boxes } = this.get();
     if (!base) return false;
     const ofPlan = (list: Boxes) => (plan.items ? ofItems(list, plan.items) : list);
     const known = ofPlan(base);
     const { boxes: saved, revision } = stateOf(plan, known);
-    // An earlier try may have arrived: its boxes would then be taken for a colleague's.
-    if (isRepeat && !(hasSameKeys(sent, known) && mergeBoxes(known, ofPlan(sent), saved))) return false;
     const merged = mergeBoxes(known, ofPlan(boxes), saved);
     if (!merged) return false;
     this.#show({ boxes: merged, revision, base: saved, status: "unsaved" });
     return true;
   }
 }
-
-const hasSameKeys = (one: Boxes, other: Boxes) =>
-  one.length === other.length && one.every(({ key }, place) => key === other[place]!.key);
 
 function newNumbers(before: Boxes, after: Boxes): NewNumbers {
   const places = new Map(after.map(({ key }, place) => [key, place]));

@@ -347,3 +347,16 @@ test("held-back boxes are forgotten once their plan is deleted", async () => {
   await page.pass(ASK_AGAIN_MS);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
+
+test("a box that was added while the network was gone joins those that a colleague saved meanwhile", async () => {
+  const page = await openBoxes([{ weight: 5 }]);
+  page.control.fault({ path: `${page.path}/boxes`, status: 503, times: 1 });
+  await page.press("Add box");
+  await page.retype("Weight of box 2", "6");
+  await page.pass(700);
+  screen.getByText("Not saved");
+  await page.put([{ weight: 9 }]);
+  await page.pass(ASK_AGAIN_MS);
+  screen.getByText("Saved");
+  expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([9, 6]);
+});
