@@ -25,11 +25,7 @@ const mayBeOfItsDay: Likeness = (lot, held) =>
 
 const IS_THE_SAME = [mayBeOfItsDay, hasItsUnits, hasItsCost];
 /** Its day was only guessed, when it was listed or sent: it can't have been bought later. */
-const TELLS_ITS_DAY: Likeness[] = [
-  (lot, held) => held.isDayGuessed === true && lot.day <= held.day,
-  hasItsUnits,
-  hasItsCost,
-];
+const tellsItsDay: Likeness = (lot, held) => held.isDayGuessed === true && lot.day <= held.day;
 
 const FACTS = ["day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
 
@@ -71,13 +67,16 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
         .sku(lot.sku)
         ?.lots.some((held) => held.isImported && isOfItsDay(lot, held) && hasItsUnits(lot, held)),
     );
-  const pairs = [
+  const known = [
     ...unchanged,
     ...(isCorrected ? pair([isFromFile, isOfItsDay, hasItsUnits, hasItsSupplier]) : []),
     ...pair(isCorrected ? IS_THE_SAME : [isFromNoFile, ...IS_THE_SAME]),
     ...(isSameList ? pair([isFromFile, isOfItsDay, hasItsSupplier]) : []),
-    ...pair(TELLS_ITS_DAY),
   ];
+  const told = pair([tellsItsDay, hasItsUnits, hasItsCost]);
+  // The same invoice may name other prices than were expected, and units that never came.
+  const invoices = new Set(told.map(({ lot }) => lot.day));
+  const pairs = [...known, ...told, ...pair([tellsItsDay, ({ day }) => invoices.has(day)])];
 
   const corrections = pairs.flatMap(({ lot, namesExtras, held }): NewLot[] => {
     if (!held.isImported && !held.isDayGuessed) return [];

@@ -1,5 +1,6 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
 import { supplierId } from "#service/areas/inventory/cost-lots.ts";
+import { offeredCost } from "#service/areas/listings/submissions.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
@@ -70,6 +71,8 @@ function boughtFor(
   const unitsOf = ({ units }: { units: number }) => units;
   let open = sumOf(left, unitsOf) + sumOf(sent, unitsOf) - held - sku.lost;
   const shipped = lotsShipped(workspace);
+  // The offer was made with what the purchase was to cost, before its invoice came.
+  const isExpected = unit_cost === offeredCost(workspace, seller_sku);
   return sku.lots
     .slice(0, sku.lots.length - futureLots)
     .reverse()
@@ -77,7 +80,7 @@ function boughtFor(
       // The oldest units were sent first.
       const units = Math.max(0, Math.min(open, lot.units));
       open -= units;
-      const isAtCost = lot.landed - lot.extra === centsOf(unit_cost ?? 0);
+      const isAtCost = isExpected || lot.landed - lot.extra === centsOf(unit_cost ?? 0);
       return units > 0 && isAtCost && !shipped.has(lot.id) ? { lot, units } : [];
     });
 }
@@ -124,6 +127,7 @@ export function addCostLots(scene: Scene) {
   const { costed, bought, skipped } = unfiledOf(scene);
   for (const { item, lot } of bought) {
     item.cost_lot_id = lot.id;
+    item.unit_cost = money(lot.landed - lot.extra);
     if (!lot.isDayGuessed) item.purchase_date = dayText(lot.day);
     if (lot.supplier)
       Object.assign(item, { supplier_id: supplierId(lot.supplier), supplier_name: lot.supplier });

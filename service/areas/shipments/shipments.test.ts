@@ -427,6 +427,31 @@ test("a shipment's purchase takes its day and supplier from the invoice that is 
   expect((await one.file()).cost_lot).toMatchObject({ status: "in_sync" });
 });
 
+test.each(["before", "after"])(
+  "a price that rose until the invoice came, %s its shipment's costs were filed, is one purchase",
+  async (order) => {
+    const offer = { asin: EXAMPLE.asin, price: "24.99", cost: "9.5", mode: "submit" };
+    const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", offer);
+    await ask(`POST /listings/submissions/${id}/check`);
+    const other = await draftOf(20);
+    const plan = await ask<ShipmentPlan>("POST /shipments", {});
+    await ask(`POST /shipments/${plan.id}/items`, [{ seller_sku: sku, quantity: 20 }]);
+    const file = async () => {
+      await other.file();
+      return ask<CostLotsAnswer>(`POST /shipments/${plan.id}/cost-lots`);
+    };
+    const rows = [`${sku},20,10.2,2026-02-20`, `${other.seller_sku},20,1234.5,2026-02-20`];
+    const invoice = new File([["sku,units,unit_cost,purchase_date", ...rows].join("\n")], "a.csv");
+
+    if (order === "after") await file();
+    await ask("POST /finance/cost-lots/import", invoice);
+    const { items } = (await file()).plan;
+    const { lots } = accountOf(workspace()).sku(sku)!;
+    expect(lots.map(({ units, landed }) => [units, landed])).toEqual([[20, 1020]]);
+    expect(items[0]!.cost_lot_id).toBe(lots[0]!.id);
+  },
+);
+
 test("a product that is taken out of a shipment and put in again was bought once", async () => {
   const one = await draftOf(20);
   await one.file();
