@@ -173,7 +173,7 @@ export function checkRows(
     const listed = own.find((it) => isListed(it) && it.condition === condition);
     const deleted = !listed && own.findLast(({ offer }) => offer?.removed);
     const twin = rowOfOffer.get(`${asin} ${condition}`);
-    if (listed)
+    if (listed && errors.length === 0)
       warnings.push(
         `You already offer this ASIN as ${conditionLabel(condition)} (${listed.sku}). This row creates another SKU.`,
       );

@@ -313,7 +313,7 @@ test("a corrected file sends only what no file has sent", async () => {
   const refusal = `sku: This row was already sent from a file, as ${first!.sku}. A second offer needs a SKU of its own.`;
 
   const corrected = await upload(header, ...rows, `${asin},23,,`, `${asin},20,,Acme`, `${asin},20,OWN-2,`);
-  expect(corrected.rows[0]!.errors).toEqual([refusal]);
+  expect(corrected.rows[0]).toMatchObject({ errors: [refusal], warnings: [] });
   expect(corrected.rows.map(({ errors }) => errors.length)).toEqual([1, 1, 1, 0, 0, 0]);
   expect((await submitted(corrected)).counts).toMatchObject({ processing: 3, invalid: 3 });
 
