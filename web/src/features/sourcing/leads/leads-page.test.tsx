@@ -1,6 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { LeadListPage } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const rows = () => [...document.querySelectorAll<HTMLElement>("tr[data-row-index]")];
@@ -125,6 +125,23 @@ test("leads that a colleague has moved stay and are named, one's own last move i
     "Moved 1 lead to Selling",
     expect.stringMatching(/^Not moved: 1 lead got another stage/),
   ]);
+});
+
+test.each([
+  ["is chosen a moment before", 0],
+  ["loses its answer after it", 1000],
+])("a stage chosen in the table stays where an earlier one from the details %s", async (_, head) => {
+  const page = await openPage("/leads");
+  const [lead] = (await page.ask<LeadListPage>("GET /leads?limit=1")).items;
+  await page.go(`/leads?lead=${lead!.id}`);
+  const save = head > 0 && page.hold("PATCH /leads/*/fields");
+  await page.user.selectOptions(screen.getByLabelText("Stage", { selector: "select" }), "approved");
+  if (head > 0) await page.pass(head);
+  await click(page, screen.getAllByLabelText(/^Stage of/)[0]!);
+  await click(page, screen.getByRole("option", { name: "Purchased" }));
+  if (save) await save.lose();
+  await page.pass(60_000);
+  expect((await page.ask<Lead>(`GET /leads/${lead!.id}`)).status).toBe("purchased");
 });
 
 test("a bulk deletion leaves the purchase that a colleague has made of a lead, and names it", async () => {

@@ -9,7 +9,15 @@ import type { Unsent } from "#core/session/unsent.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
 import { isGone, leadKey } from "../lead.ts";
-import { giveUp, hasDueEdits, insistOn, leadInForm, overtakenFields, storeEdits } from "./kept-edits.ts";
+import {
+  giveUp,
+  hasDueEdits,
+  insistOn,
+  keptFields,
+  leadInForm,
+  overtakenFields,
+  storeEdits,
+} from "./kept-edits.ts";
 import {
   checkLeadPatch,
   differingFields,
@@ -91,6 +99,12 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
     const { invalid } = checkLeadPatch(typed, [...flushed.keys()]);
     const valid = [...flushed.keys()].filter((name) => !invalid.includes(name));
     storeEdits(unsent, baseline(), typed, valid);
+    /** What waits no more was sent, or a later choice in the table has taken its place. */
+    function release() {
+      const waiting = keptFields(unsent, baseline());
+      for (const name of valid)
+        if (unsaved.get(name) === flushed.get(name) && !waiting.includes(name)) unsaved.delete(name);
+    }
 
     return queueLeadTask(leadKey(baseline()), async () => {
       const isDue = hasDueEdits(unsent, baseline());
@@ -103,13 +117,14 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
         freshUntil = 0;
         if (isAbort(error)) return;
         if (isGone(error)) giveUp(unsent, baseline());
-        else if (mayPass(error) && isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
+        else if (mayPass(error)) {
+          release();
+          if (isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
+        }
         return setStatus(isGone(error) ? "deleted" : "error");
       }
+      release();
       const overtaken = overtakenFields(unsent, baseline());
-      for (const [name, edit] of flushed)
-        if (unsaved.get(name) === edit && !invalid.includes(name) && !overtaken.includes(name))
-          unsaved.delete(name);
       if (!unsaved.has("tags")) editedTags.length = 0;
       follow();
       if (invalid.length > 0) setStatus("invalid");

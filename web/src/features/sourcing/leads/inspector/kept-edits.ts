@@ -64,6 +64,11 @@ export const marksOf = (values: Partial<LeadFormValues>, fields: readonly LeadFi
 
 export const typedFields = ({ typed }: Pick<Kept, "typed">) => LEAD_FIELDS.filter((name) => name in typed);
 
+export function keptFields(unsent: Unsent, lead: LeadRef): LeadField[] {
+  const kept = keptUnder(unsent, leadKey(lead));
+  return kept ? typedFields(kept) : [];
+}
+
 export function keep(unsent: Unsent, kept: Kept): void {
   unsent.set(leadKey(kept), typedFields(kept).length > 0 ? kept : null);
   const waits = unsent.ids().some((key) => {
@@ -126,7 +131,7 @@ export function insistOn(unsent: Unsent, lead: PlaneLead, fields: LeadField[]): 
 
 export function giveUp(unsent: Unsent, lead: LeadRef, fields: readonly LeadField[] = LEAD_FIELDS): void {
   const kept = keptUnder(unsent, leadKey(lead));
-  const given = kept ? typedFields(kept).filter((name) => fields.includes(name)) : [];
+  const given = keptFields(unsent, lead).filter((name) => fields.includes(name));
   dropEdits(unsent, lead, marksOf(kept?.typed ?? {}, given));
 }
 

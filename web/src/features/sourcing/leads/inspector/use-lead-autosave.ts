@@ -18,7 +18,7 @@ import { failureText } from "#ui/status/failure-toasts.ts";
 import { isGone, leadKey, newerLead, onPlane } from "../lead.ts";
 import { type AutosaveState, createAutosave } from "./autosave.ts";
 import { fieldText } from "./field-words.ts";
-import { choiceToast, WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
+import { choiceToast, keptFields, WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
 import { LEAD_FIELDS, LEAD_FORM_SCHEMA, type LeadField, leadFormDefaults } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 import type { LeadService } from "./send-edits.ts";
@@ -48,7 +48,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     if (isGone(error)) return false;
     const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
     if (!mayPass(error)) return words;
-    toast.error(words, WAITING_TOAST);
+    if (keptFields(unsent, lead).length > 0) toast.error(words, WAITING_TOAST);
     return false;
   }
   const reading = useWrite({

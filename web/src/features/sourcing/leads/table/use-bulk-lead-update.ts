@@ -3,6 +3,8 @@ import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { isOwnWork } from "#core/api/own-saves.ts";
 import type { Lead, LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
 import { aboutEntries, inSteps } from "#core/api/write-line.ts";
+import { sendLastWrites } from "#core/session/leaving.ts";
+import { useUnsent } from "#core/session/unsent.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
@@ -10,6 +12,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { truncateMiddle } from "#ui/table/model.ts";
 import { stageOf } from "../../lead-stages.ts";
+import { giveUp } from "../inspector/kept-edits.ts";
 import { leadFormDefaults } from "../inspector/lead-form-values.ts";
 import { isGone, leadKey, leadName, onPlane } from "../lead.ts";
 import { MOST_LEADS } from "../list/lead-pages.ts";
@@ -95,9 +98,17 @@ function tellStaying(leads: readonly PlaneLead[], { action }: BulkUpdate): void 
   );
 }
 
-export const useBulkLeadUpdate = ({ waitsForRefresh = false } = {}) =>
-  useWrite({
-    send,
+export function useBulkLeadUpdate({ waitsForRefresh = false } = {}) {
+  const unsent = useUnsent("leads");
+  return useWrite({
+    send(update: BulkUpdate) {
+      // The last choice stays: an earlier one from the details that still waits isn't sent any more.
+      if (unsent && "status" in update.action) {
+        sendLastWrites();
+        for (const lead of update.leads) giveUp(unsent, lead, ["status"]);
+      }
+      return send(update);
+    },
     refreshes: [qk.leadsAll],
     waitsForRefresh,
     says: ({ updated, requested }, { action }) =>
@@ -105,3 +116,4 @@ export const useBulkLeadUpdate = ({ waitsForRefresh = false } = {}) =>
     onSuccess: ({ stay }, update) => tellStaying(stay, update),
     fails: "Couldn't update the leads",
   });
+}
