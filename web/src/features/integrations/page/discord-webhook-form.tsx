@@ -36,6 +36,7 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
     schema: discordWebhookSchema,
     defaults: EMPTY,
     send: ({ webhook_url }) => endpoints.putDiscord(webhook_url),
+    switches: () => "whole",
     empties: () => EMPTY,
     refreshes: [qk.integrations],
     says: "Discord webhook saved",
@@ -43,6 +44,7 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
   });
   const remove = useWrite({
     send: () => endpoints.revokeIntegration("discord"),
+    switches: () => "off",
     refreshes: [qk.integrations],
     says: "Discord webhook removed",
     fails: (error) =>

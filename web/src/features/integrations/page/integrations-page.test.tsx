@@ -110,6 +110,20 @@ test.each([
   expect(main.queryByRole("button", { name: /Disconnect|Sign in with|Check connection/ })).toBeNull();
 });
 
+test("a webhook is removed also where replacing it has just failed", async () => {
+  const page = await openPage("/integrations#discord", {
+    before: ({ ask }) =>
+      ask("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/a" }),
+  });
+  await page.user.type(screen.getByLabelText("Webhook URL"), "https://discord.com/api/webhooks/2/b");
+  page.control.fault({ path: "/integrations/discord", method: "PUT", status: 500, times: 1 });
+  const replacing = page.hold("PUT /integrations/discord");
+  await press(page, "Save webhook");
+  await press(page, "Remove saved webhook");
+  await replacing.release();
+  expect(page.toasts()).toContain("Discord webhook removed");
+});
+
 test("a settlement report is sent as it is chosen", async () => {
   const page = await openPage("/integrations#amazon-data", { workspace: "setup" });
   const text =
