@@ -43,14 +43,15 @@ const automation = stateOf(
   (_: Workspace): Automation => ({ enabledAt: null, isTicking: false, lookedAt: 0 }),
 );
 
-function obstacle(workspace: Workspace): string | null {
+function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
   if (workspace.mode === "demo") return "A Demo Workspace has sample data only, so no price can be sent.";
-  return amazonObstacle(workspace);
+  return isAtAmazon ? amazonObstacle(workspace) : null;
 }
 
-export function automationOf(workspace: Workspace): RepricerAutomation {
+/** Of the workspace, or of a listing that isn't at Amazon. */
+export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerAutomation {
   const { enabledAt, stoppedFor } = automation(workspace);
-  const reason = obstacle(workspace);
+  const reason = obstacle(workspace, isAtAmazon);
   return {
     enabled: enabledAt !== null,
     enabled_at: isoOrNull(enabledAt),

@@ -200,7 +200,7 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
     settings: settingsRecord(listing, now),
     listing: { title, image_url: product?.image ?? null, issues },
     strategy: strategy ? strategyRecords(workspace, [strategy])[0]! : null,
-    automation: automationOf(workspace),
+    automation: automationOf(workspace, Boolean(listing.own)),
     buy_box_status: competition?.status ?? "unknown",
     diagnostics: diagnosticsOf(listing),
     activity: decisions.map(decisionRecord),

@@ -536,7 +536,10 @@ test("while Amazon takes no prices, the repricer says so and keeps them, and Wal
   const { activity, diagnostics } = await detailOf(id);
   expect(activity[0]).toMatchObject({ status: "pending", error: reason });
   expect(diagnostics).toContainEqual(expect.objectContaining({ message: reason, blocking: false }));
-  expect((await detailOf(atWalmart!.settings_id)).settings.current_price).toBe("60.00");
+  expect(await detailOf(atWalmart!.settings_id)).toMatchObject({
+    settings: { current_price: "60.00" },
+    automation: { can_enable: true },
+  });
   expect((await call(`POST /repricer/listings/${id}/replay/submit`)).status).toBe(409);
 });
 
