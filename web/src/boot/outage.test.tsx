@@ -1,4 +1,5 @@
 import { act, screen, waitFor } from "@testing-library/react";
+import { toast } from "sonner";
 import { expect, test } from "vitest";
 import { qk } from "#core/api/query-keys.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
@@ -11,6 +12,14 @@ import { signInAgain } from "#testing/sign-in-again.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
 
 const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
+
+async function openLead() {
+  const page = await openPage("/leads");
+  act(() => document.querySelector<HTMLElement>("tr[data-row-index]")!.focus());
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  return page;
+}
 
 const SIGN_IN_PAGE = "<html>Sign in to this network</html>";
 
@@ -93,6 +102,33 @@ test("a failed save's toast goes when the next try has worked", async () => {
   await page.user.keyboard("{Enter}");
   await page.pass(500);
   expect(page.toasts()).not.toContain("Down");
+});
+
+test.each([
+  ["a lead", () => openLead(), "Notes"],
+  ["a shipment's units", () => openPlan("Weekend"), /^Units of/],
+])("%s, tried again and again, tells once that it isn't saved", async (_, open, label) => {
+  const page = await open();
+  const type = async (text: string) => {
+    await page.user.tripleClick(screen.getAllByLabelText(label)[0]!);
+    await page.user.keyboard(`${text}{Enter}`);
+    await page.pass(400);
+  };
+  const down = () =>
+    page.control.fault({ path: "/*", method: "PATCH", status: 503, body: { detail: "Down" } });
+  down();
+  await type("71");
+  expect(page.toasts().join()).toContain("Down");
+  act(() => void toast.dismiss());
+  const tries = page.sent("PATCH *").length;
+  for (let i = 0; i < 3; i++) await page.pass(ASK_AGAIN_MS);
+  expect(page.sent("PATCH *").length).toBeGreaterThan(tries);
+  expect(page.toasts()).toEqual([]);
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  down();
+  await type("72");
+  expect(page.toasts().join()).toContain("Down");
 });
 
 test("an open page keeps up with what goes on once hands rest, and spends nothing for it", async () => {

@@ -1,5 +1,6 @@
 import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
+import { createSeatStore } from "#core/session/seat-store.ts";
 import { createStore } from "#core/session/store.ts";
 
 /** The service's message, or `otherwise` for a failure that brings none. */
@@ -41,4 +42,22 @@ export function tellOutcome(
 /** Closes the toasts of failures that a later try has overtaken. */
 export function withdrawFailures(errors: readonly unknown[]): void {
   for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
+}
+
+/** The kinds of edits that wait for the service, once that was told. */
+const waiting = createSeatStore<readonly string[]>([]);
+
+/**
+ * For edits that are sent again by themselves: one message stands for all of a kind until none waits any more. Whoever
+ * closes it isn't told anew with every try.
+ */
+export function tellWaiting(kind: string, words: string): void {
+  if (waiting.get().includes(kind)) return;
+  waiting.set([...waiting.get(), kind]);
+  toast.error(words, { id: `waiting:${kind}` });
+}
+
+export function endWaiting(kind: string): void {
+  waiting.set(waiting.get().filter((other) => other !== kind));
+  toast.dismiss(`waiting:${kind}`);
 }

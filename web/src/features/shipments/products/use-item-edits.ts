@@ -12,7 +12,8 @@ import { isSame } from "#ui/form/values.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { forgetIfGone } from "../parts/shipment-error.ts";
+import { endWaiting, tellWaiting } from "#ui/status/failure-toasts.ts";
+import { forgetIfGone, shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
 import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 
@@ -48,6 +49,7 @@ export function useItemEdits(planId: string) {
 
   function keep(edits: ItemEdit[]) {
     unsent?.set(planId, edits.length > 0 ? edits : null);
+    if (unsent?.ids().length === 0) endWaiting("items");
     setWaiting((now) => replaceEqualDeep(now, byItem()));
   }
   const drop = (edit: ItemEdit) => keep(kept().filter((other) => !isSame(other, edit)));
@@ -64,6 +66,12 @@ export function useItemEdits(planId: string) {
         key,
       ),
     ),
+    fails(error) {
+      const words = shipmentErrorMessage(error, "Couldn't save");
+      if (!unsent || !mayPass(error)) return words;
+      tellWaiting("items", words);
+      return false;
+    },
   });
 
   async function send(edit: ItemEdit) {

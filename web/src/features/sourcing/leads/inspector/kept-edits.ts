@@ -1,10 +1,10 @@
 /** A lead's edits on this computer, from the moment they are sent until the service is known to have them. */
-import { toast } from "sonner";
 import { z } from "zod";
 import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
 import { createStore } from "#core/session/store.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { keepListEdits } from "#ui/form/values.ts";
+import { endWaiting } from "#ui/status/failure-toasts.ts";
 import { tagKey } from "../../tags/tag-names.ts";
 import { type LeadRef, leadKey } from "../lead.ts";
 import { isOwnMove } from "../own-moves.ts";
@@ -45,9 +45,6 @@ const KEPT = z.object({
 type Kept = z.infer<typeof KEPT>;
 export type LeadSave = NonNullable<Kept["sent"]>;
 
-/** One toast stands for all edits that wait for the service. */
-export const WAITING_TOAST = { id: "lead-edits-waiting" };
-
 /** The toast that asks whose edits of a lead shall hold. */
 export const choiceToast = (lead: LeadRef) => `lead-edits:${leadKey(lead)}`;
 
@@ -75,7 +72,7 @@ export function keep(unsent: Unsent, kept: Kept): void {
     const other = keptUnder(unsent, key);
     return other && typedFields(other).some((name) => !other.held.includes(name));
   });
-  if (!waits) toast.dismiss(WAITING_TOAST.id);
+  if (!waits) endWaiting("leads");
 }
 
 /** The fields must be valid. */

@@ -14,11 +14,11 @@ import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { failureText } from "#ui/status/failure-toasts.ts";
+import { failureText, tellWaiting } from "#ui/status/failure-toasts.ts";
 import { isGone, leadKey, newerLead, onPlane } from "../lead.ts";
 import { type AutosaveState, createAutosave } from "./autosave.ts";
 import { fieldText } from "./field-words.ts";
-import { choiceToast, keptFields, WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
+import { choiceToast, keptFields, withKeptEdits } from "./kept-edits.ts";
 import { LEAD_FIELDS, LEAD_FORM_SCHEMA, type LeadField, leadFormDefaults } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 import type { LeadService } from "./send-edits.ts";
@@ -48,7 +48,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     if (isGone(error)) return false;
     const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
     if (!mayPass(error)) return words;
-    if (keptFields(unsent, lead).length > 0) toast.error(words, WAITING_TOAST);
+    if (keptFields(unsent, lead).length > 0) tellWaiting("leads", words);
     return false;
   }
   const reading = useWrite({
