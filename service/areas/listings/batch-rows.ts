@@ -33,7 +33,7 @@ export interface BatchRow {
   namesTemplate?: boolean;
   errors: string[];
   warnings: string[];
-  /** Its product was deleted from the listings. */
+  /** Its product is offered already, or was until it was deleted. */
   relists?: boolean;
   submission: string | null;
 }
@@ -194,7 +194,7 @@ export function checkRows(
       namesTemplate,
       errors,
       warnings,
-      relists: Boolean(deleted),
+      relists: Boolean(listed || deleted),
       submission: null,
     };
   });

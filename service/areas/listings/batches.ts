@@ -87,12 +87,17 @@ function rowRecord(
   };
 }
 
-/** Below hundreds of refused rows nobody would see the one that lists a deleted product again. */
-const rankOf = ({ relists, errors }: BatchRow) => (relists ? 0 : errors.length > 0 ? 1 : 2);
+/** The refused rows and those that list a product again come first, the fewer before the many that would hide them. */
+function inOrder(rows: readonly BatchRow[]): BatchRow[] {
+  const { refused = [], again = [] } = Object.groupBy(rows, ({ errors, relists }) =>
+    errors.length > 0 ? "refused" : relists ? "again" : "new",
+  );
+  return [...new Set([...sorted([refused, again], ({ length }) => length).flat(), ...rows])];
+}
 
 export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   const submissions = submissionsOf(workspace);
-  const rows = sorted(batch.rows, rankOf).map((row) => rowRecord(row, submissions.get(row.submission ?? "")));
+  const rows = inOrder(batch.rows).map((row) => rowRecord(row, submissions.get(row.submission ?? "")));
   const valid = rows.filter(({ errors }) => errors.length === 0).length;
   const counts: ListingBatch["counts"] = {
     valid,

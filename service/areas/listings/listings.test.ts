@@ -331,10 +331,19 @@ test("a file that lists again what was deleted says so at its row", async () => 
   const sent = await check(await submit());
   const [offer] = await listed(sent.sku);
   await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
-  expect((await upload("asin,price", "B0SB000002,free", `${OFFER.asin},20`)).rows[0]).toMatchObject({
+  const refused = ["B0SB000002,free", "B0SB000003,free"];
+  expect((await upload("asin,price", ...refused, `${OFFER.asin},20`)).rows[0]).toMatchObject({
     errors: [],
     warnings: [`You deleted your listing of this ASIN (${sent.sku}).`],
   });
+});
+
+test("a price that is corrected in its file makes another SKU, and says so above the rows sent before", async () => {
+  const fileAt = (last: number) => [20, 21, 22, last].map((price) => `${OFFER.asin},${price}`);
+  const { id } = await upload("asin,price", ...fileAt(30));
+  await ask(`POST /listings/batches/${id}/submit`);
+  const [first] = (await upload("asin,price", ...fileAt(31))).rows;
+  expect([first?.row, first?.warnings[0]]).toEqual([5, expect.stringMatching(/creates another SKU/)]);
 });
 
 test("the rest of a stopped upload can be sent from a corrected file, and then no longer from the old one", async () => {
