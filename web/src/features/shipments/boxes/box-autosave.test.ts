@@ -212,7 +212,7 @@ test("two packers who also copy and remove boxes lose no unit, and are seldom as
   expect(conflicts).toBeLessThan(60);
 });
 
-test("boxes of an earlier visit aren't merged: nobody knows what they were based on", async () => {
+test("boxes that an earlier version kept aren't merged: nobody knows what they were based on", async () => {
   const { store, answer, shown } = open();
   store.resume({ boxes: [{ weight: "2", contents: {} }], boxes_revision: 5 });
   const now = { boxes_revision: 6, boxes: [...planAt(6).boxes, { weight: "7", contents: {} }] };

@@ -37,6 +37,8 @@ export interface BoxSave {
 export interface KeptBoxes {
   boxes: WireBox[];
   boxes_revision: number;
+  /** The boxes of that revision, where they are known. */
+  base?: WireBox[] | null;
   sent?: Omit<BoxSave, "isRepeat"> | null;
 }
 
@@ -135,10 +137,12 @@ export class BoxAutosave {
     return sameBoxList(boxesFromServer(boxes), this.get().boxes);
   }
 
-  /** Takes up boxes that an earlier visit left unsaved. If others were saved since, that is a conflict. */
+  /** Takes up boxes that an earlier visit left unsaved. */
   resume({ sent, ...kept }: KeptBoxes): void {
     if (this.get().status !== "saved" || this.shows(kept.boxes)) return;
-    const { boxes, revision } = stateOf(kept, this.get().boxes);
+    const shown = this.get().boxes;
+    const base = kept.base ? followBoxes(shown, kept.base) : null;
+    const { boxes, revision } = stateOf(kept, base ?? shown);
     this.edit(boxes);
     const attempt = sent && {
       ...sent,
@@ -146,7 +150,7 @@ export class BoxAutosave {
       isRepeat: true,
       edits: this.#edits,
     };
-    this.#set({ revision, base: null, sent: attempt ?? null });
+    this.#set({ revision, base, sent: attempt ?? null });
     // What was typed after that save follows as one of its own.
     if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
     void this.flush();

@@ -22,15 +22,17 @@ const BOXES = z.array(
 const KEPT = z.object({
   boxes_revision: z.number(),
   boxes: BOXES,
+  base: BOXES.nullish(),
   sent: z.object({ boxes: BOXES, revision: z.number(), key: z.string() }).nullish(),
 });
 
 /** Keeps the boxes on this computer while the service may not have them, and forgets them once it has. */
 export function keepBoxes(unsent: Unsent | null, planId: string, store: BoxAutosave): void {
-  const { status, boxes, revision, sent } = store.get();
+  const { status, boxes, revision, base, sent } = store.get();
   const kept: KeptBoxes = {
     boxes: boxesToWire(boxes),
     boxes_revision: revision,
+    base: base && boxesToWire(base),
     sent: sent && { ...sent, boxes: boxesToWire(sent.boxes) },
   };
   unsent?.set(planId, status === "saved" ? null : kept);

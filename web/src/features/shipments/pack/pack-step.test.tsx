@@ -341,6 +341,14 @@ test("held-back boxes that a colleague has changed wait for their plan's page, w
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
+test("held-back boxes join those that a colleague has packed meanwhile", async () => {
+  const page = await leaveBoxes();
+  await page.put([{}, { weight: 9 }]);
+  await page.pass(ASK_AGAIN_MS);
+  expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([6, 9]);
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
 test("held-back boxes are forgotten once their plan is deleted", async () => {
   const page = await leaveBoxes();
   await page.ask(`DELETE ${page.path}`);
