@@ -28,7 +28,7 @@ test.each([
   "/keepa?tab=best&category_id=1055398&category_name=Home",
   "/keepa?category_id=1055398&category_name=Home",
   `/competitors?tab=analyze&seller=${SELLER}`,
-])("%s runs when it is opened, and not again for the next workspace", async (address) => {
+])("%s runs when it is opened, and not again for the next workspace, nor on Back there", async (address) => {
   const page = await openPage(address);
   await page.pass(2000);
   const before = costly(page).length;
@@ -38,6 +38,10 @@ test.each([
   await page.pass(2000);
   expect(costly(page)).toHaveLength(before);
   expect(page.main.queryByText(/didn't finish|runs by itself|no price drops match/i)).toBeNull();
+  await page.go("/settings/about");
+  await page.go(-1);
+  await page.pass(2000);
+  expect(costly(page)).toHaveLength(before);
 });
 
 test.each(["/brands/Nobody", "/listings/new?asin=B0SB000001"])(
