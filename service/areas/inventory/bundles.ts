@@ -106,7 +106,7 @@ export const bundleRoutes = [
     return created(bundle);
   }),
   put("/inventory/bundles/:id", { right: "inventory.edit", audit: "bundle.update" }, (context) =>
-    Object.assign(
+    context.edit(
       storedBundle(context.workspace, context.params.id),
       checkedBundle(context, context.params.id),
     ),

@@ -3,6 +3,7 @@
 import { z } from "zod";
 import type { Supplier } from "#core/api/records/eligibility.ts";
 import type { CostLot } from "#core/api/records/inventory.ts";
+import { overwritten } from "#service/kernel/audit.ts";
 import { asin, purchaseDate } from "#service/kernel/fields.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
@@ -166,6 +167,11 @@ export const costLotRoutes = [
           };
         });
         const { lots, ...outcome } = sortedOut(account, purchases);
+        const corrected = lots.flatMap(({ sku, id }) => {
+          const held = id && account.lot(id);
+          return held ? { sku, from: lotAnswer(held.lot) } : [];
+        });
+        context.note({ details: overwritten(corrected) });
         if (lots.length > 0) account.addLots(lots);
         return { imported: lots.length, ...outcome };
       },

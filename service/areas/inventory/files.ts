@@ -1,6 +1,7 @@
 /** The two exports, and the import of restock settings, which takes the restock export as it is. */
 import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { overwritten } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { flag, moment } from "#service/kernel/fields.ts";
 import { csv, decimalCell } from "#service/kernel/files.ts";
@@ -141,13 +142,17 @@ export const fileRoutes = [
 
   post("/inventory/restock/import", { right: "inventory.edit", audit: "inventory.import" }, (context) =>
     importRows(context, { columns: RESTOCK_COLUMNS, required: ["sku"], row: restockRow }, (rows) => {
-      const overtaken = rows.flatMap(({ sku, exported_at, ...cells }) => {
+      const outcomes = rows.map(({ sku, exported_at, ...cells }) => {
         const own = { hidden: false, ...skuSettingsOf(context.workspace).get(sku) };
         const edited = SETTINGS.filter((it) => plain(it, cells[it]) !== plain(it, own[it]));
         const change = Object.fromEntries(edited.map((it) => [it, cells[it]]));
-        return changeSkuSettings(context.workspace, sku, change, exported_at) ? [] : sku;
+        return changeSkuSettings(context.workspace, sku, change, exported_at);
       });
-      return { imported: rows.length, overtaken };
+      context.note({ details: overwritten(outcomes.map(({ change }) => change)) });
+      return {
+        imported: rows.length,
+        overtaken: outcomes.flatMap(({ change, isOvertaken }) => (isOvertaken ? change.sku : [])),
+      };
     }),
   ),
 ];

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { overwritten } from "#service/kernel/audit.ts";
 import { isoOrNull } from "#service/kernel/clock.ts";
 import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
 import { get, post, put } from "#service/kernel/route.ts";
@@ -58,7 +59,7 @@ export const inventoryRoutes = [
   put(
     "/inventory/preferences",
     { right: "inventory.edit", audit: "inventory.preferences" },
-    ({ workspace, body }) => Object.assign(planOf(workspace), body(planFields)),
+    ({ workspace, body, edit }) => edit(planOf(workspace), body(planFields)),
   ),
 
   put(
@@ -66,8 +67,7 @@ export const inventoryRoutes = [
     { right: "inventory.edit", audit: "inventory.sku_settings" },
     ({ workspace, body, note }) => {
       const { seller_sku, ...change } = body(skuSettingFields.extend({ seller_sku: skuName }));
-      changeSkuSettings(workspace, seller_sku, change);
-      note({ target: seller_sku });
+      note({ target: seller_sku, details: changeSkuSettings(workspace, seller_sku, change).change });
     },
   ),
 
@@ -81,9 +81,9 @@ export const inventoryRoutes = [
       const changed = [...new Set(skus)].filter(
         (sku) => account.sku(sku) && (settings.get(sku)?.hidden ?? false) !== hidden,
       );
-      for (const sku of changed) changeSkuSettings(workspace, sku, { hidden });
       const answer = { hidden, updated: changed.length };
-      note({ details: answer });
+      const changes = changed.map((sku) => changeSkuSettings(workspace, sku, { hidden }).change);
+      note({ details: { ...answer, ...overwritten(changes) } });
       return answer;
     },
   ),

@@ -2,6 +2,7 @@
 import { z } from "zod";
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { PLAN_SETTING_FIELDS } from "#features/inventory/plan-settings.ts";
+import { overwrites } from "#service/kernel/audit.ts";
 import { decimal } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -87,15 +88,10 @@ export const skuSettingsOf = stateOf(
 );
 
 /**
- * What is left out stays, null clears. Of a file, what others have changed since it was exported stays too: then the
- * answer is false.
+ * What is left out stays, null clears. Of a file, what others have changed since it was exported stays too: then it is
+ * overtaken.
  */
-export function changeSkuSettings(
-  workspace: Workspace,
-  sku: string,
-  change: OwnSettings,
-  exported?: number,
-): boolean {
+export function changeSkuSettings(workspace: Workspace, sku: string, change: OwnSettings, exported?: number) {
   const all = skuSettingsOf(workspace);
   const { changed, ...own } = all.get(sku) ?? {};
   const at = workspace.clock.now();
@@ -107,12 +103,13 @@ export function changeSkuSettings(
     return !last || exported === undefined || last.at <= exported || last.exported === exported;
   });
   const stamp = exported === undefined ? { at } : { at, exported };
+  const changes = Object.fromEntries(taken);
   all.set(sku, {
     ...own,
-    ...Object.fromEntries(taken),
+    ...changes,
     changed: { ...changed, ...Object.fromEntries(taken.map(([name]) => [name, stamp])) },
   });
-  return taken.length === news.length;
+  return { change: { sku, ...overwrites(own, changes) }, isOvertaken: taken.length < news.length };
 }
 
 function seeded({ sku, story, lots, offer }: Sku): [string, OwnSettings][] {

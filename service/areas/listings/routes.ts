@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
 import { demand, need } from "#service/kernel/access.ts";
+import { overwrites } from "#service/kernel/audit.ts";
 import { SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { offsetPage, offsetQuery, searched, sorted } from "#service/kernel/lists.ts";
@@ -104,13 +105,15 @@ const storedListingRoutes = [
     (context) => {
       const { workspace, now } = context;
       const { validate_only, ...payload } = context.body(priceFields);
-      const change = newChange(findListing(workspace, context.params.id), { kind: "price", payload }, now);
+      const listing = findListing(workspace, context.params.id);
+      const change = newChange(listing, { kind: "price", payload }, now);
       if (validate_only) {
         context.note({ target: change.sku, details: { validate_only } });
         return validate(workspace, change, now);
       }
       demand(context, "listings.submit");
       need(workspace, "real");
+      context.note({ details: overwrites(listingRecord(workspace, listing), payload) });
       return noted(context, sendOne(workspace, change, now));
     },
   ),

@@ -69,7 +69,7 @@ export const keywordListRoutes = [
     ({ workspace, params, note }) => {
       const list = listOf(workspace, params.id);
       lists(workspace).splice(lists(workspace).indexOf(list), 1);
-      note({ target: list.name });
+      note({ target: list.name, details: { removed: list } });
     },
   ),
 ];

@@ -6,6 +6,7 @@ import type {
 } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
+import { overwritten } from "#service/kernel/audit.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { faultyFirst } from "#service/kernel/lists.ts";
 import { check } from "#service/kernel/plain-words.ts";
@@ -28,7 +29,6 @@ import {
   notedFixedPrice,
   noteText,
   objection,
-  overwritten,
   priceCents,
 } from "./changes.ts";
 import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";

@@ -77,11 +77,6 @@ export function notedChange(listing: Listing, wanted: Changes): NotedChange[] {
   return [{ sku: settings.sku, from: described(workspace, before), to: described(workspace, changes) }];
 }
 
-/** So many changes of one edit stay in the audit log, by which a mistake can be put back. */
-const MOST_NOTED = 500;
-
-export const overwritten = (changes: NotedChange[]) => ({ changes: changes.slice(0, MOST_NOTED) });
-
 /** The fixed price that is about to be given up, if there is one. */
 export function notedFixedPrice({ settings: { sku, fixed } }: Listing): NotedChange[] {
   if (!fixed) return [];

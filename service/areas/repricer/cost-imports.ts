@@ -9,6 +9,7 @@ import type {
   CostImportSource,
 } from "#core/api/records/repricer.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
+import { overwritten } from "#service/kernel/audit.ts";
 import { iso, isoDate } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { found, parse, refuse } from "#service/kernel/refusal.ts";
@@ -18,16 +19,7 @@ import { type Column, readRecords, type TableRecord } from "#service/kernel/tabl
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
-import {
-  type Changes,
-  change,
-  costCents,
-  harmOf,
-  notedChange,
-  objection,
-  overwritten,
-  priceCents,
-} from "./changes.ts";
+import { type Changes, change, costCents, harmOf, notedChange, objection, priceCents } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { CostOverrides } from "#core/api/records/repricer.ts";
+import { overwritten } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount, decimal, moment } from "#service/kernel/fields.ts";
 import { offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
@@ -17,7 +18,6 @@ import {
   notedFixedPrice,
   noteText,
   objection,
-  overwritten,
   priceCents,
 } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";

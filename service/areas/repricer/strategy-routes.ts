@@ -136,7 +136,7 @@ export const strategyRoutes = [
         : 0;
     if (joining > 0 && used + joining > limit)
       refuse(422, `Your plan allows ${limit} listings on the Profit optimiser.`);
-    return recordOf(context, Object.assign(strategy, sent));
+    return recordOf(context, context.edit(strategy, sent));
   }),
   post("/repricer/strategies/:id/make-default", configuring("make_default"), (context) => {
     const strategy = strategyAt(context);

@@ -93,8 +93,8 @@ export const campaignRoutes = [
   patch(
     "/reviews/campaigns/:id",
     { right, audit: "review_campaign.update" },
-    changing((campaign, reviews, { workspace, body }) => {
-      Object.assign(campaign.settings, body(campaignFields.partial()));
+    changing((campaign, reviews, { workspace, body, edit }) => {
+      edit(campaign.settings, body(campaignFields.partial()));
       // The new rules hold from the last run on, not for the time before.
       campaign.onSince &&= Math.max(campaign.onSince, campaign.ranAt ?? 0);
       schedule(workspace, reviews, campaign);

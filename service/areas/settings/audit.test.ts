@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import type { ListPage } from "#core/api/records/common.ts";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import type { Lead, LeadTag } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadTag, Watchlist } from "#core/api/records/sourcing.ts";
 import { devToken } from "#service/identity/identity.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
@@ -42,13 +44,52 @@ test("what is typed with pauses is one event, and an old one outlasts a busy tim
     await ask(`PATCH /leads/${lead!.id}`, { notes: `Ask again in ${minutes}` });
   }
   const updates = await log(`action=lead.update&since=${TEST_TIME}`);
-  expect(updates.items.map(({ details }) => details)).toEqual(Array(2).fill({ fields: ["notes"] }));
+  const from = [{ notes: "Ask again in 4" }, { notes: lead!.notes }];
+  expect(updates.items.map(({ details }) => details)).toEqual(
+    from.map((from) => ({ fields: ["notes"], from })),
+  );
 
   const now = control.service.clock.now();
   for (let i = 0; i < 12_000; i++)
     recordEvent({ workspace: workspace(), user: null, now }, "lead_tag.create");
   control.restart();
   expect((await log(`since=${TEST_TIME}`)).total).toBe(12_002);
+});
+
+test("what a mistake overwrites or removes stays in the log", async () => {
+  const latest = async () => (await log("limit=1")).items[0]!.details;
+  const [lead, other] = (await ask<{ items: Lead[] }>("GET /leads")).items as [Lead, Lead];
+  const status = lead.status === "rejected" ? "approved" : "rejected";
+  await ask("POST /leads/bulk", { ids: [lead.id], status });
+  expect(await latest()).toMatchObject({
+    changes: [{ asin: lead.asin, from: { status: lead.status }, to: { status } }],
+  });
+  for (const cost of ["120", "130"]) await ask(`PATCH /leads/${lead.id}`, { acquisition_cost: cost });
+  expect(await latest()).toMatchObject({ from: { acquisition_cost: lead.acquisition_cost } });
+  await ask("POST /leads/bulk", { ids: [other.id], delete: true });
+  expect(await latest()).toMatchObject({ changes: [{ asin: other.asin, from: { notes: other.notes } }] });
+
+  const [{ id, name, items }] = (await ask<Watchlist[]>("GET /watchlists")) as [Watchlist];
+  await ask(`DELETE /watchlists/${id}`);
+  expect((await log("limit=1")).items[0]).toMatchObject({
+    target: name,
+    details: { removed: items.map(({ asin, target_buy_cost }) => ({ asin, target_buy_cost })) },
+  });
+
+  const { rows = [] } = await ask<InventoryOverview>("GET /inventory/overview");
+  const { seller_sku: sku, source_price } = rows.find((row) => row.source_price)!;
+  await ask("POST /inventory/restock/import", new File([`sku,source_price\n${sku},1.11`], "wrong.csv"));
+  expect(await latest()).toEqual({
+    imported: 1,
+    refused: 0,
+    changes: [{ sku, from: { source_price }, to: { source_price: "1.11" } }],
+  });
+
+  const [strategy] = (await ask<Strategy[]>("GET /repricer/strategies")) as [Strategy];
+  const { name: title, description } = strategy;
+  const config = { ...strategy.config, cooldown_seconds: 77 };
+  await ask(`PATCH /repricer/strategies/${strategy.id}`, { name: title, description, config });
+  expect(await latest()).toMatchObject({ from: { config: strategy.config }, to: { config } });
 });
 
 test("a category matches by its beginning, an action as a whole, and both ends of a time count", async () => {

@@ -119,14 +119,15 @@ export const contentsRoutes = [
     }
     if (clear_supplier) Object.assign(item, { supplier_id: null, supplier_name: null });
     if (clear_expiration) item.expiration = null;
-    Object.assign(item, fields);
+    context.edit(item, fields);
     return changed(scene);
   }),
 
   del("/shipments/:id/items/:item", CHANGES_PLAN, (context) => {
     const scene = keptSceneOf(context);
     const { plan } = scene;
-    const { id, seller_sku: sku } = itemOf(plan, context.params.item);
+    const removed = itemOf(plan, context.params.item);
+    const { id, seller_sku: sku } = removed;
     demandOpen(plan, "editable_items");
     plan.items = plan.items.filter((item) => item.id !== id);
     if (plan.boxes.some((box) => unitsIn(box, sku) > 0))
@@ -135,6 +136,7 @@ export const contentsRoutes = [
         plan.boxes.map(({ contents: { [sku]: _, ...contents }, ...box }) => ({ ...box, contents })),
       );
     record(scene, `Removed ${sku}`);
+    context.note({ details: { removed } });
     return changed(scene);
   }),
 

@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { SettingsTemplates, SourcingScope, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { FORMULA_COLUMN, SETTINGS_TEMPLATE_IDS } from "#features/sourcing/criteria-schema.ts";
 import { demand, hasAmazon, may } from "#service/kernel/access.ts";
+import { overwrites } from "#service/kernel/audit.ts";
 import { del, get, put } from "#service/kernel/route.ts";
 import { derivedOf, memberStateOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -146,6 +147,7 @@ export const sourcingSettingsRoutes = [
         Object.assign(own, own.settings ? { settings } : ownCriteria(settings, defaults));
       } else {
         demand(member, "sourcing_settings.save_defaults");
+        member.note({ details: overwrites(workspaceSettingsOf(member.workspace), settings) });
         saveDefaults(member, settings);
       }
       member.note({ target: isOwn ? "Personal settings" : "Workspace defaults" });

@@ -68,7 +68,7 @@ export const alertRuleRoutes = [
     if (changes.metric && alertMetricPlane(changes.metric) !== alertMetricPlane(rule.metric))
       refuseField("body", "metric", "This rule's data come from elsewhere.");
     const watchesAnew = WATCHED.some((name) => name in changes && changes[name] !== rule[name]);
-    Object.assign(rule, changes);
+    member.edit(rule, changes);
     if (changes.enabled) rule.amazon_authorized = true;
     if (!rule.channels.includes("discord")) rule.last_delivery_error = null;
     if (watchesAnew) startAfresh(member.workspace, rule, member.now);

@@ -169,7 +169,7 @@ export const workflowRoutes = [
   put("/repricer/workflows/:id", configuring("update"), (context) => {
     const { workspace, params, now } = context;
     const workflow = workflowOf(workspace, params.id);
-    return recordOf(planned(workspace, Object.assign(workflow, checkedBody(context, workflow)), now));
+    return recordOf(planned(workspace, context.edit(workflow, checkedBody(context, workflow)), now));
   }),
   del("/repricer/workflows/:id", configuring("delete"), ({ workspace, params, note }) => {
     const all = workflows(workspace);

@@ -1,13 +1,12 @@
 import { randomUUID } from "node:crypto";
 import type { Workflow, WorkflowBody, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
-import { recordEvent } from "#service/kernel/audit.ts";
+import { overwritten, recordEvent } from "#service/kernel/audit.ts";
 import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { tickAfter } from "../automation.ts";
-import { overwritten } from "../changes.ts";
 import { type Listing, listingsOf, strategyOf } from "../listings.ts";
 import { usesRepricer } from "../settings.ts";
 import { templateId } from "../strategies.ts";

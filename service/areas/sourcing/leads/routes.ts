@@ -3,6 +3,7 @@ import { planeOf } from "#core/api/plane.ts";
 import type { KeepaLeadsSaved } from "#core/api/records/keepa.ts";
 import type { LeadCreated } from "#core/api/records/sourcing.ts";
 import { need } from "#service/kernel/access.ts";
+import { overwrites, overwritten } from "#service/kernel/audit.ts";
 import { amount, asin, flag } from "#service/kernel/fields.ts";
 import { found, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
@@ -11,6 +12,7 @@ import { describedFilters } from "./described.ts";
 import { leadAnswer, readerOf } from "./figures.ts";
 import { addLead, analyseLead, changeLead, hasTag, isLead, leadsOf, removeLead, withTags } from "./leads.ts";
 import { leadFile, leadPage } from "./list.ts";
+import type { LeadRecord } from "./record.ts";
 
 const text = (most: number) => z.string().trim().max(most).nullable();
 const money = amount.refine((it) => Number(it) <= 100_000, "Enter an amount up to 100,000").nullable();
@@ -36,6 +38,9 @@ const leadFields = z
     notes: text(5000),
   })
   .partial();
+/** What people can enter again. */
+const enteredIn = (lead: LeadRecord) =>
+  Object.fromEntries(leadFields.keyof().options.map((name) => [name, lead[name]]));
 const newLead = leadFields.extend({
   asin,
   fulfillment: z.enum(["FBA", "FBM"]).nullish(),
@@ -99,8 +104,9 @@ const UPDATE = { right: "work", audit: "lead.update" } as const;
 
 function changedLead(member: OfLead) {
   const fields = member.body(leadFields);
-  member.note({ details: { fields: Object.keys(fields) } });
-  return changeLead(member.workspace, leadAt(member), fields);
+  const lead = leadAt(member);
+  member.note({ details: { fields: Object.keys(fields), from: overwrites(lead, fields).from } });
+  return changeLead(member.workspace, lead, fields);
 }
 
 export const leadRoutes = [
@@ -121,9 +127,11 @@ export const leadRoutes = [
     const { lead, warnings } = analyses ? analyseLead(member, changed) : { lead: changed, warnings: [] };
     return { ...leadAnswer(readerOf(member), lead), warnings };
   }),
-  del("[/keepa]/leads/:lead", { right: "work", audit: "lead.delete" }, (member) =>
-    removeLead(member.workspace, leadAt(member)),
-  ),
+  del("[/keepa]/leads/:lead", { right: "work", audit: "lead.delete" }, (member) => {
+    const lead = leadAt(member);
+    member.note({ details: { removed: enteredIn(lead) } });
+    removeLead(member.workspace, lead);
+  }),
   post(
     "[/keepa]/leads/bulk",
     { right: "work", audit: "lead.bulk_update" },
@@ -131,14 +139,22 @@ export const leadRoutes = [
       const command = body(bulk);
       const ids = new Set(command.ids);
       const leads = leadsOf(workspace, plane).filter(({ id }) => ids.has(id));
-      for (const lead of leads) {
+      const changes = leads.map((lead) => {
+        if (command.delete) {
+          removeLead(workspace, lead);
+          return { asin: lead.asin, from: enteredIn(lead) };
+        }
         const tags = withTags(lead.tags, command.add_tags).filter(
           (tag) => !hasTag({ tags: command.remove_tags }, tag),
         );
-        if (command.delete) removeLead(workspace, lead);
-        else changeLead(workspace, lead, { status: command.status ?? lead.status, tags });
-      }
-      note({ target: "Leads", details: { leads: leads.length, deleted: command.delete } });
+        const change = { status: command.status ?? lead.status, tags };
+        changeLead(workspace, lead, change);
+        return { asin: lead.asin, ...overwrites(lead, change) };
+      });
+      note({
+        target: "Leads",
+        details: { leads: leads.length, deleted: command.delete, ...overwritten(changes) },
+      });
       return { updated: leads.length, requested: ids.size };
     },
   ),

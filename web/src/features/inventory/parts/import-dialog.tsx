@@ -109,7 +109,7 @@ function importNotes({
     removed.length > 0 &&
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
     overtaken.length > 0 &&
-      `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}.`,
+      `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
     unknown.length > 0 && `You have no listing of these yet, so check their SKUs: ${named(unknown)}.`,
   ];
   return notes.filter((note) => note !== false);
