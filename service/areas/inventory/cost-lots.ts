@@ -1,15 +1,13 @@
-/** Buy costs, and whom they were paid to. */
+/** Buy costs. */
 
 import { z } from "zod";
-import type { Supplier } from "#core/api/records/eligibility.ts";
 import type { CostLot } from "#core/api/records/inventory.ts";
+import { followInvoice } from "#service/areas/shipments/cost-lots.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { asin, purchaseDate } from "#service/kernel/fields.ts";
-import { uuidOf } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
 import { withoutTime } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
@@ -20,6 +18,7 @@ import { sumOf } from "#ui/arithmetic.ts";
 import { importRows, wholeCell } from "./import.ts";
 import { sortedOut } from "./lot-import.ts";
 import { cost, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";
+import { suppliersOf } from "./suppliers.ts";
 
 /** Of a list that names no SKU. */
 const MOST_LISTED = 500;
@@ -97,15 +96,6 @@ const lotAnswer = (lot: Lot): CostLot => ({
   supplier: lot.supplier,
 });
 
-export const supplierId = (name: string) => uuidOf(`supplier ${name}`);
-
-export function suppliersOf(workspace: Workspace): Supplier[] {
-  const names = accountOf(workspace).skus.flatMap(({ lots }) => lots.flatMap((lot) => lot.supplier ?? []));
-  return [...new Set(names)]
-    .sort((a, b) => a.localeCompare(b))
-    .map((name) => ({ id: supplierId(name), name }));
-}
-
 export const costLotRoutes = [
   get("/finance/cost-lots", "inventory.see", ({ workspace, query }) => {
     const { seller_sku } = query(z.object({ seller_sku: z.string().optional() }));
@@ -173,6 +163,7 @@ export const costLotRoutes = [
         });
         context.note({ details: overwritten(corrected) });
         if (lots.length > 0) account.addLots(lots);
+        followInvoice(context.workspace, lots);
         return { imported: lots.length, ...outcome };
       },
     ),

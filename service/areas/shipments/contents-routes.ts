@@ -1,7 +1,7 @@
 /** A plan's products, boxes and cost lots. */
 import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
-import { suppliersOf } from "#service/areas/inventory/cost-lots.ts";
+import { suppliersOf } from "#service/areas/inventory/suppliers.ts";
 import { offeredCost } from "#service/areas/listings/submissions.ts";
 import { amount, purchaseDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";

@@ -1,5 +1,5 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
-import { supplierId } from "#service/areas/inventory/cost-lots.ts";
+import { supplierId } from "#service/areas/inventory/suppliers.ts";
 import { offeredCost } from "#service/areas/listings/submissions.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -121,16 +121,28 @@ export function previewCostLots(scene: Scene): CostLotsPreview {
   return { lots, skipped };
 }
 
+function follow(item: Item, { landed, extra, day, isDayGuessed, supplier }: Omit<Lot, "id">): void {
+  item.unit_cost = money(landed - extra);
+  if (!isDayGuessed) item.purchase_date = dayText(day);
+  if (supplier) Object.assign(item, { supplier_id: supplierId(supplier), supplier_name: supplier });
+}
+
+/** Items say what an invoice has corrected, or the next sync would bring the old cost back. */
+export function followInvoice(workspace: Workspace, lots: readonly NewLot[]): void {
+  const corrected = new Map(lots.map((lot) => [lot.id, lot]));
+  for (const item of [...keptPlans(workspace).values()].flatMap(({ items }) => items)) {
+    const lot = corrected.get(item.cost_lot_id ?? "");
+    if (lot) follow(item, lot);
+  }
+}
+
 export function addCostLots(scene: Scene) {
   const { workspace, plan } = scene;
   const account = accountOf(workspace);
   const { costed, bought, skipped } = unfiledOf(scene);
   for (const { item, lot } of bought) {
     item.cost_lot_id = lot.id;
-    item.unit_cost = money(lot.landed - lot.extra);
-    if (!lot.isDayGuessed) item.purchase_date = dayText(lot.day);
-    if (lot.supplier)
-      Object.assign(item, { supplier_id: supplierId(lot.supplier), supplier_name: lot.supplier });
+    follow(item, lot);
   }
   // The costs may come late: what was sold meanwhile came from this purchase.
   const day = calendarOf(workspace).dayAt(plan.created_at);

@@ -1,6 +1,6 @@
 /** The simulated seller's consignments, as the plans that they were sent with. */
 import type { WireBox } from "#core/api/records/shipments.ts";
-import { supplierId } from "#service/areas/inventory/cost-lots.ts";
+import { supplierId } from "#service/areas/inventory/suppliers.ts";
 import { DAY, DAY_NAME, HOUR, iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { derivedOf } from "#service/kernel/state.ts";

@@ -448,7 +448,8 @@ test.each(["before", "after"])(
     const { items } = (await file()).plan;
     const { lots } = accountOf(workspace()).sku(sku)!;
     expect(lots.map(({ units, landed }) => [units, landed])).toEqual([[20, 1020]]);
-    expect(items[0]!.cost_lot_id).toBe(lots[0]!.id);
+    // Else a sync would bring the old price back.
+    expect(items[0]!.cost_lot?.status).toBe("in_sync");
   },
 );
 
