@@ -11,7 +11,7 @@ import { iso } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { Product } from "#service/world/world.ts";
 import { costLotState } from "./cost-lots.ts";
-import { type Box, locksOf, type Plan, type Scene } from "./plan.ts";
+import { type Box, isCancellable, locksOf, type Plan, type Scene } from "./plan.ts";
 import { validate } from "./validation.ts";
 
 type Moment = Omit<Scene, "plan">;
@@ -30,9 +30,6 @@ export function storedPrice(moment: Moment, product?: Product | null): StoredOff
     source_label: "Amazon Buy Box",
   };
 }
-
-const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
-  origin === "draft" && amazon_plan_id !== null && stage !== "shipped" && stage !== "cancelled";
 
 function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_2d_problem"> {
   const shipment = plan.shipments.find(({ id }) => id === box.shipment_id);

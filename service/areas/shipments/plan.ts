@@ -131,6 +131,9 @@ export function locksOf({ origin, stage, creation, awaited }: Plan) {
   return locks("Amazon has the products and boxes of this plan, so they can't change any more.");
 }
 
+export const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
+  origin === "draft" && amazon_plan_id !== null && stage !== "shipped" && stage !== "cancelled";
+
 export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
   plan.boxes = boxes.map((box) => ({
     ...box,

@@ -14,7 +14,7 @@ import { calendarOf, dayText } from "#service/shop/days.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { capitalize, toNumberOrNull } from "#ui/format.ts";
-import { type Item, locksOf, poundsA, type Scene } from "./plan.ts";
+import { type Item, isCancellable, locksOf, poundsA, type Scene } from "./plan.ts";
 
 export const MOST_PARCELS = 200;
 /** More products than this that aren't packed as planned are named together. */
@@ -113,11 +113,18 @@ function planIssues(scene: Scene): PlanIssue[] {
       add("error", "not_packed", `${sku}: ${packed.get(sku) ?? 0} packed, ${quantity} planned.`, sku);
   }
 
-  // Of a plan that is with Amazon nobody could take the product out any more.
-  const removable = locksOf(scene.plan).editable_items ? items : [];
-  for (const item of removable) {
-    const refusal = refusalOf(scene, item);
-    if (refusal) add("error", ...refusal, item.seller_sku);
+  for (const item of items) {
+    const { seller_sku: sku } = item;
+    const [code, message] = refusalOf(scene, item) ?? [];
+    if (code && locksOf(scene.plan).editable_items) add("error", code, message!, sku);
+    // Nobody can take it out any more, but the goods are still here.
+    else if (code === "not_listed" && isCancellable(scene.plan))
+      add(
+        "warning",
+        code,
+        `${sku} isn't one of your FBA listings any more, so Amazon would keep its units unsold. Cancel this plan, and clone it without ${sku}.`,
+        sku,
+      );
   }
   for (const { seller_sku: sku, quantity, units_per_box, boxes: cases } of items) {
     if (units_per_box && cases && units_per_box * cases !== quantity)

@@ -7,7 +7,7 @@ import { Panel } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
-import { PlanNote } from "../parts/plan-parts.tsx";
+import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
 import { useAmazonStep } from "../parts/use-amazon-step.ts";
 import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
@@ -67,6 +67,7 @@ export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmSte
           status to finish loading it (nothing is sent again).
         </Callout>
       )}
+      {stage !== "draft" && <PlanProblems plan={plan} />}
       {stage === "draft" && plan.origin === "draft" && !creation && <SendPanel {...each} onBack={onBack} />}
       {stage === "created" && <AskOptionsPanel gate={gate} step="packing-options" />}
       {stage === "packing" && <PackingOptionsPanel {...each} />}

@@ -6,9 +6,8 @@ import { Button } from "#ui/controls/button.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { sharedUnit } from "../box.ts";
-import { isError } from "../box-checks.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
-import { PlanNote } from "../parts/plan-parts.tsx";
+import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 import { BoxGrid } from "./box-grid.tsx";
@@ -38,7 +37,6 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
   const canEdit = useShipmentRoles().canDraft && plan.editable_boxes;
   // What is typed during a fill would be replaced by its answer.
   const rights = { canEdit, disabled: !canEdit || casePack.isBusy };
-  const otherProblems = plan.validation.issues.filter(({ box }) => box == null);
 
   return (
     <>
@@ -97,15 +95,7 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
             showsUnitsPerBox={showsUnitsPerBox}
           />
         )}
-        {otherProblems.length > 0 && (
-          <ul aria-label="Other problems" className="grid gap-0.5 text-copy">
-            {otherProblems.map((issue) => (
-              <li key={issue.message} className={isError(issue) ? "text-negative" : "text-warning"}>
-                {issue.message}
-              </li>
-            ))}
-          </ul>
-        )}
+        <PlanProblems plan={plan} />
         <p className="text-ink-3 text-label">
           Amazon's limits: 25 in (63.5 cm) on any side and 50 lb (22.68 kg) per box, unless the box holds one
           oversize unit. Small parcel shipments take up to 200 boxes.

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import type { InboundShipment, StoredOfferPrice } from "#core/api/records/shipments.ts";
+import type { InboundShipment, ShipmentPlan, StoredOfferPrice } from "#core/api/records/shipments.ts";
 import { Age } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
@@ -8,6 +8,7 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
+import { isError } from "../box-checks.ts";
 import { stageOf } from "../plan-stages.ts";
 
 export function StageBadge({ stage, className }: { stage: string; className?: string }) {
@@ -29,6 +30,21 @@ export const ObservedAt = ({ at, source = "Amazon" }: { at: string | null; sourc
 export const PlanNote = (attributes: ComponentProps<typeof Callout>) => (
   <Callout role="note" {...attributes} />
 );
+
+/** Those that are no single box's. */
+export function PlanProblems({ plan }: { plan: ShipmentPlan }) {
+  const problems = plan.validation.issues.filter(({ box }) => box == null);
+  if (problems.length === 0) return null;
+  return (
+    <ul aria-label="Other problems" className="grid gap-0.5 text-copy">
+      {problems.map((issue) => (
+        <li key={issue.message} className={isError(issue) ? "text-negative" : "text-warning"}>
+          {issue.message}
+        </li>
+      ))}
+    </ul>
+  );
+}
 
 /** The last price that was stored; it never asks Amazon. */
 export function FeaturedOfferPrice({
