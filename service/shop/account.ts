@@ -382,10 +382,10 @@ export class Account {
     this.#change({ type: "removal", sku, keepsApart: true });
   }
 
-  /** The units are inbound from now on. Gives the consignment's id. */
-  send(items: Units): string {
+  /** The units are inbound from now on, and Amazon's fees for them are posted. Gives the consignment's id. */
+  send(items: Units, fees: Cents = 0): string {
     const id = this.#newId("sent");
-    this.#change({ type: "sent", id, items: structuredClone(items) });
+    this.#change({ type: "sent", id, items: structuredClone(items), fees });
     return id;
   }
 

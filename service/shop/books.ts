@@ -45,6 +45,8 @@ export class Books {
   readonly countsAfter: Day;
   /** From this day on, prices are for people and the repricer to set. */
   handedOver: Day = FIRST_DAY;
+  /** What the day so far has cost in fees for consignments. */
+  owed: Cents = 0;
   /** Refunds that buyers will ask for, by their day. */
   readonly returns = new Map<Day, Line[]>();
   /** Amazon brings orders and settlements by itself. */

@@ -63,7 +63,7 @@ export type Change =
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
   | { type: "removal"; sku: string; keepsApart?: true }
-  | { type: "sent"; id: string; items: Units }
+  | { type: "sent"; id: string; items: Units; fees?: Cents }
   | { type: "received"; id: string; items: Units; closed: boolean }
   | { type: "recalled"; id: string }
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
@@ -111,7 +111,9 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
         received: 0,
       }));
       for (const { sku, units } of items) sku.inbound += units;
-      books.consignments.push({ id: change.id, sent: day, due: null, closed: false, items });
+      const { id, fees = 0 } = change;
+      books.consignments.push({ id, sent: day, due: null, closed: false, fees, items });
+      books.owed += fees;
       return;
     }
     case "received": {
@@ -129,6 +131,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
         item.sku.inbound -= Math.max(0, item.units - item.received);
         item.units = item.received;
       }
+      books.owed -= consignment.fees ?? 0;
       close(consignment);
       return;
     }

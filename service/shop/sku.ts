@@ -94,6 +94,8 @@ export interface Consignment {
   /** When it arrives by itself; null for what people sent, whose arrival `receive` reports. */
   due: Day | null;
   closed: boolean;
+  /** What Amazon takes for it, and gives back if it never leaves. */
+  fees?: Cents;
   items: { sku: Sku; units: number; received: number }[];
 }
 

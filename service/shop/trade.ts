@@ -39,6 +39,7 @@ export function trade(books: Books): void {
 
   if (day === books.handedOver) for (const habit of books.habits) habit.markup = null;
   takeDeliveries(books, today);
+  payFees(books, today);
   takeReturns(books, today);
   for (const sku of books.skus) {
     noteShown(books.shown[sku.index]!, day, shownPriceOf(sku, day));
@@ -140,6 +141,11 @@ function takeDeliveries({ consignments, habits }: Books, { day, lines }: Today):
     }
     close(consignment);
   }
+}
+
+function payFees(books: Books, { lines }: Today): void {
+  if (books.owed !== 0) lines.push(charge("fee", -books.owed));
+  books.owed = 0;
 }
 
 function takeReturns({ returns, skus }: Books, { day, lines }: Today): void {

@@ -54,7 +54,7 @@ function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_
 
 export function planAnswer(scene: Scene): ShipmentPlan {
   const { plan } = scene;
-  const { created_at: _, updated_at: __, awaited: ___, ...kept } = plan;
+  const { created_at: _, updated_at: __, awaited: ___, option_fees: ____, ...kept } = plan;
   const account = accountOf(scene.workspace);
   const packed = unitsBySku(plan.boxes);
   const isAlike = groupAlikeBoxes(boxesFromServer(plan.boxes)).flatMap(({ keys }) =>

@@ -34,6 +34,8 @@ export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" |
   boxes: Box[];
   boxes_revision: number;
   shipments: Shipment[];
+  /** In cents, of the packing and placement that were confirmed. */
+  option_fees?: number;
   created_at: number;
   updated_at: number;
   /** A step that Amazon is still working on, and how many refreshes it takes yet. */

@@ -298,6 +298,39 @@ test("a viewer can't have a plan's status read from Amazon", async () => {
   await ask(refresh, undefined, { as: "analyst" });
 });
 
+test.each([
+  ["is posted with Amazon's other fees", false],
+  ["isn't taken if it never leaves", true],
+])("what was agreed to pay for a shipment %s", async (_, isCancelled) => {
+  const { plan, step } = await open("Wholesale");
+  const [packing] = plan.packing_options;
+  const { placement_options } = await step("packing", { option_id: packing!.packingOptionId });
+  const [placement] = placement_options;
+  await step("placement", { option_id: placement!.placementOptionId });
+  const { shipments, transport_options } = await step("transport-options", {
+    mode: "SPD",
+    ready_to_ship: "2026-03-02",
+    contact: null,
+    pallets: [],
+    freight_class: null,
+    declared_value: null,
+  });
+  const { transportationOptionId, quote } = transport_options[0]!;
+  await step("transport", {
+    selections: [{ shipment_id: shipments[0]!.id, transportation_option_id: transportationOptionId }],
+  });
+  if (isCancelled) await step("cancel");
+
+  const agreed = [...packing!.fees!, ...placement!.fees!].map(({ value }) => value!.amount!);
+  const total = agreed.reduce((sum, amount) => sum + amount, quote!.cost!.amount!);
+  control.advance(10 * DAY);
+  const account = accountOf(workspace());
+  const fees = account
+    .postings(account.today - 10, account.today)
+    .flatMap(({ kind, amount }) => (kind === "fee" ? amount : []));
+  expect(fees.includes(-Math.round(total * 100))).toBe(!isCancelled);
+});
+
 test("options that didn't load come with a refresh, and a step doesn't happen twice", async () => {
   const { path, step } = await open("Best sellers");
   control.flip({ "shipments.follow-up": "pending", jobs: "always" });

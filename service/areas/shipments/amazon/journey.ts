@@ -7,6 +7,7 @@ import { task } from "#service/kernel/due.ts";
 import { hash } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { centsOf } from "#service/shop/money.ts";
 import type { Consignment } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
@@ -36,7 +37,12 @@ const count = task("shipments.count", (workspace, { id, share }: { id: string; s
 /** From now on its units are inbound. */
 export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
   const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => ({ sku, units }));
-  shipment.consignment_id = accountOf(workspace).send(units);
+  // Those of the plan's options come with its first shipment.
+  const optionFees = shipment === plan.shipments[0] ? (plan.option_fees ?? 0) : 0;
+  shipment.consignment_id = accountOf(workspace).send(
+    units,
+    optionFees + centsOf(shipment.quote_amount ?? 0),
+  );
 }
 
 export function leave({ workspace }: Scene, shipment: Shipment, at: number): void {

@@ -1,6 +1,6 @@
 /** The steps that take a draft to its shipments. */
 import { z } from "zod";
-import type { ItemPrep, PricedOption } from "#core/api/records/shipments.ts";
+import type { FeeLine, ItemPrep, PricedOption } from "#core/api/records/shipments.ts";
 import { packedEntries } from "#features/shipments/box.ts";
 import { prepOf } from "#service/areas/listings/listings.ts";
 import { iso } from "#service/kernel/clock.ts";
@@ -9,6 +9,8 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { centsOf } from "#service/shop/money.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 import type { Scene } from "../plan.ts";
 import { validate } from "../validation.ts";
@@ -31,6 +33,11 @@ function moveOn(scene: Scene, stage: "created" | "packed"): void {
 export function attach(scene: Scene, amazonPlanId: string): void {
   Object.assign(scene.plan, { amazon_plan_id: amazonPlanId, creation: null });
   moveOn(scene, "created");
+}
+
+function charge({ plan }: Scene, { fees = [], discounts = [] }: PricedOption): void {
+  const total = (lines: FeeLine[]) => sumOf(lines, ({ value }) => centsOf(value?.amount ?? 0));
+  plan.option_fees = (plan.option_fees ?? 0) + total(fees) - total(discounts);
 }
 
 function demandValid(scene: Scene): void {
@@ -113,10 +120,11 @@ export const PLANNING_STEPS = {
     choice,
     (scene, { option_id }) => {
       const { plan } = scene;
-      const { groups = [] } = standing(
+      const chosen = standing(
         scene,
         plan.packing_options.find((it) => it.packingOptionId === option_id),
       );
+      const { groups = [] } = chosen;
       demandValid(scene);
       const groupOf = (sku: string) => groups.find(({ items }) => items.some(({ msku }) => msku === sku));
       const mixed = plan.boxes.findIndex(
@@ -128,6 +136,7 @@ export const PLANNING_STEPS = {
           `Box ${mixed + 1} holds products of two packing groups. Repack it, or choose another option.`,
         );
       return () => {
+        charge(scene, chosen);
         plan.packing_options = [];
         moveOn(scene, "packed");
         return "Amazon has your boxes and their contents";
@@ -149,8 +158,10 @@ export const PLANNING_STEPS = {
     choice,
     (scene, { option_id }) => {
       const offered = scene.plan.placement_options.find((it) => it.placementOptionId === option_id);
-      const { shipmentIds = [] } = standing(scene, offered);
+      const chosen = standing(scene, offered);
+      const { shipmentIds = [] } = chosen;
       return () => {
+        charge(scene, chosen);
         place(scene, shipmentIds);
         return `Placement confirmed: ${countOf(shipmentIds.length, "shipment")}`;
       };
