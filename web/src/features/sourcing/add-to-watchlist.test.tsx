@@ -1,6 +1,7 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { Watchlist } from "#core/api/records/sourcing.ts";
+import { listUnsavedWork } from "#core/session/leaving.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { AddToWatchlistPopover } from "./add-to-watchlist.tsx";
 
@@ -19,4 +20,16 @@ test("a product that the list has already starts with the team's target, not wit
   screen.getByText(/^Already in this list, with a target of \$12\.10/);
   await page.user.selectOptions(lists, first);
   expect(target()).toBe("13.99");
+});
+
+test("what was typed is asked about until the dialog is cancelled, and comes up in it again", async () => {
+  const page = await openPart(<AddToWatchlistPopover asin="B0SB000001" source="manual" />);
+  await page.press("Add to watchlist");
+  const note = () => screen.getByLabelText<HTMLInputElement>(/^Note/);
+  await page.user.type(note(), "For Q4");
+  expect(listUnsavedWork()).toEqual(["this watchlist"]);
+  await page.press("Cancel");
+  expect(listUnsavedWork()).toEqual([]);
+  await page.press("Add to watchlist");
+  expect(note().value).toBe("For Q4");
 });

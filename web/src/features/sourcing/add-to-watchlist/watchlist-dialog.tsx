@@ -72,7 +72,8 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   }
 
   const form = useForm({
-    unsaved: "this watchlist",
+    // What was typed comes up again after "Cancel", but nobody who leaves then is asked about it.
+    unsaved: open && "this watchlist",
     record: asin,
     schema,
     defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: proposed, note: "" },
