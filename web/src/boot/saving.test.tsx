@@ -67,19 +67,36 @@ test("a shipment isn't sent where the last choice couldn't be saved", async () =
   expect(page.sent("POST */amazon/*")).toEqual([]);
 });
 
-test("repricing is turned off for many without waiting for their new limits", async () => {
-  const page = await openPage("/repricer");
-  await page.user.click(page.main.getByLabelText("Select every listing on this page"));
-  async function apply(action: string) {
-    await page.user.selectOptions(field("Action"), action);
-    if (action === "Set min / max") await page.user.type(field("Min"), "5");
-    await page.press(/^Apply to/);
+describe("repricing is turned off for many", () => {
+  async function openListings() {
+    const page = await openPage("/repricer");
+    await page.user.click(page.main.getByLabelText("Select every listing on this page"));
+    async function apply(action: string) {
+      await page.user.selectOptions(field("Action"), action);
+      if (action === "Set min / max") await page.user.type(field("Min"), "5");
+      await page.press(/^Apply to/);
+    }
+    return { page, apply };
   }
-  const limits = page.hold("POST /repricer/listings/bulk");
-  await apply("Set min / max");
-  await apply("Turn repricing off");
-  expect(page.toasts().at(-1)).toMatch(/^Updated/);
-  await limits.release();
+
+  test("without waiting for their new limits", async () => {
+    const { page, apply } = await openListings();
+    const limits = page.hold("POST /repricer/listings/bulk");
+    await apply("Set min / max");
+    await apply("Turn repricing off");
+    expect(page.toasts().at(-1)).toMatch(/^Updated/);
+    await limits.release();
+  });
+
+  test("and stays off, though it was being turned on a moment before", async () => {
+    const { page, apply } = await openListings();
+    const read = page.hold("GET /repricer/dashboard");
+    await apply("Turn repricing on");
+    await apply("Turn repricing off");
+    await read.release();
+    const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard");
+    expect(items.filter(({ enabled }) => enabled)).toEqual([]);
+  });
 });
 
 test("a buy cost whose answer was lost is booked once, whatever was answered since, also after a new sign-in", async () => {

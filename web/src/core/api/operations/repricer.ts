@@ -54,7 +54,7 @@ const STRATEGIES = "/repricer/strategies";
 
 export const repricerApi = {
   dashboard: (query?: RepricerListingQuery) =>
-    apiClient.get<RepricerDashboard>("/repricer/dashboard", { query }),
+    apiClient.get<RepricerDashboard>("/repricer/dashboard", { query, about: LISTINGS }),
   overview: () => apiClient.get("/repricer/overview"),
   analytics: (query: RepricerAnalyticsFilters) =>
     apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),

@@ -4,7 +4,7 @@ import type {
   RepricerBulkResult,
   RepricerListingRow,
 } from "#core/api/records/repricer.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { aboutEntries, inSteps } from "#core/api/write-line.ts";
 import { isSame } from "#ui/form/values.ts";
 import { repricerMoney } from "../parts/vocabulary.ts";
 import { buildListingQuery, DEFAULT_REPRICER_FILTERS, DEFAULT_REPRICER_SORT } from "./table-model.ts";
@@ -31,7 +31,7 @@ export const sendBulk = ({ request, rows }: BulkEdit): Promise<RepricerBulkResul
     let total = 1;
     for (let offset = 0; offset < total && now.length < seen.size; offset += MOST_ROWS) {
       const query = buildListingQuery(DEFAULT_REPRICER_FILTERS, DEFAULT_REPRICER_SORT, MOST_ROWS, offset);
-      const page = await next(() => repricerApi.dashboard(query));
+      const page = await next(() => aboutEntries(request.settings_ids, () => repricerApi.dashboard(query)));
       now.push(...page.items.filter(({ settings_id }) => seen.has(settings_id)));
       total = page.total;
     }
