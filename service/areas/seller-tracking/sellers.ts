@@ -7,6 +7,7 @@ import type {
 import { sellerDisplayName } from "#features/seller-tracking/tracked-sellers.ts";
 import { hasTag, withTags } from "#service/areas/sourcing/leads/leads.ts";
 import { keepaReason } from "#service/kernel/access.ts";
+import { overwrites, overwritten } from "#service/kernel/audit.ts";
 import { searched, sorted } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post, put } from "#service/kernel/route.ts";
@@ -118,17 +119,23 @@ const bulkRequest = z.object({
   prefs: somePrefs.default({}),
 });
 
+const enteredIn = (seller: Tracked) => {
+  const { name, notes, tags, status, isWatched } = seller;
+  return { name, notes, tags, status, isWatched, ...prefsOf(seller) };
+};
+
 /** Counts only the sellers that it changed. */
 function bulk(member: Context) {
   const { ids, action, tags, prefs } = member.body(bulkRequest);
   const { sellers } = trackingOf(member.workspace);
   const named = [...new Set(ids)].flatMap((id) => sellers.get(id) ?? []);
-  member.note({ target: countOf(named.length, "seller"), details: { action } });
-  if (action === "remove")
-    return { updated: 0, removed: named.filter(({ id }) => sellers.delete(id)).length };
-
-  const changeOf = (seller: Tracked): Partial<Tracked> =>
-    ({
+  const changes = named.flatMap((seller) => {
+    const before = enteredIn(seller);
+    if (action === "remove") {
+      sellers.delete(seller.id);
+      return { seller: seller.sellerId, from: before };
+    }
+    const change: Partial<Tracked> = {
       pause: { status: "paused" as const },
       resume: { status: "active" as const },
       add_tags: { tags: withTags(seller.tags, tags) },
@@ -136,15 +143,18 @@ function bulk(member: Context) {
       storefront_on: { isWatched: true },
       storefront_off: { isWatched: false },
       set_prefs: { prefs },
-    })[action];
-  const settingsOf = (seller: Tracked) =>
-    JSON.stringify([seller.status, seller.tags, seller.isWatched, prefsOf(seller)]);
-  const updated = named.filter((seller) => {
-    const before = settingsOf(seller);
-    changeTracked(seller, changeOf(seller), member.now);
-    return settingsOf(seller) !== before;
+    }[action];
+    changeTracked(seller, change, member.now);
+    const noted = overwrites(before, enteredIn(seller));
+    return Object.keys(noted.to).length > 0 ? { seller: seller.sellerId, ...noted } : [];
   });
-  return { updated: updated.length, removed: 0 };
+  member.note({
+    target: countOf(named.length, "seller"),
+    details: { action, ...overwritten(changes) },
+  });
+  return action === "remove"
+    ? { updated: 0, removed: changes.length }
+    : { updated: changes.length, removed: 0 };
 }
 
 const settingsAnswer = (workspace: Workspace): StorefrontSettings => ({

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import type { Lead, LeadTag, Watchlist } from "#core/api/records/sourcing.ts";
 import { devToken } from "#service/identity/identity.ts";
@@ -74,6 +75,12 @@ test("what a mistake overwrites or removes stays in the log", async () => {
   expect((await log("limit=1")).items[0]).toMatchObject({
     target: name,
     details: { removed: items.map(({ asin, target_buy_cost }) => ({ asin, target_buy_cost })) },
+  });
+
+  const [seller] = await ask<TrackedSeller[]>("GET /keepa/competitors");
+  await ask("POST /keepa/competitors/bulk", { ids: [seller!.id], action: "remove" });
+  expect(await latest()).toMatchObject({
+    changes: [{ seller: seller!.seller_id, from: { notes: seller!.notes } }],
   });
 
   const { rows = [] } = await ask<InventoryOverview>("GET /inventory/overview");
