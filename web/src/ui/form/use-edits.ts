@@ -5,7 +5,7 @@ import { copyOf, type EditedParts, isSame, keepEdits } from "./values.ts";
 
 interface EditOptions<Values> {
   defaults: Values;
-  record?: string;
+  record?: string | null;
   parts?: EditedParts;
   unsaved?: string;
 }
@@ -71,7 +71,7 @@ export function useEdits<Values extends FieldValues>(
     () => (record === undefined ? baseline.current : [record, ...Object.keys(baseline.current)]),
     () => {
       const left = { typed: copyOf(form.getValues()), before: baseline.current, begun: begun.current };
-      return isSame(left.before, left.typed) ? undefined : left;
+      return record === null || isSame(left.before, left.typed) ? undefined : left;
     },
     (left) => {
       const now = baseline.current;

@@ -33,9 +33,9 @@ interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<V
   unsaved: string | false;
   /**
    * The id of what the form is about. By it, what a session's end cut off comes back also if a colleague has changed
-   * the record meanwhile, and never in the form of another one.
+   * the record meanwhile, and never in the form of another one. Null for a form that sees to that itself.
    */
-  record?: string;
+  record?: string | null;
   /** How newer defaults are joined with edits; see `keepEdits`. */
   parts?: EditedParts;
   /**

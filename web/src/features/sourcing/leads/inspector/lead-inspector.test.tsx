@@ -4,6 +4,7 @@ import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { openPage } from "#testing/open-page.tsx";
+import { signInAgain } from "#testing/sign-in-again.ts";
 
 const COST = "Your cost per unit ($)";
 const SAVE = "PATCH /leads/*/fields";
@@ -69,6 +70,21 @@ test("an edit that waits behind an unanswered save as its workspace is left is s
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
   await page.pass(10_000);
   expect((await page.stored()).acquisition_cost).toBe("5.00");
+});
+
+test("what was saved before the session's end isn't typed into the next lead", async () => {
+  const page = await openLead();
+  const { asin } = page.control.service.world.products[0]!;
+  const next = await page.ask<Lead>("POST /leads", { asin, acquisition_cost: "5" });
+  await page.fill(COST, "7.25");
+  await page.fill("Notes", "Call Bob");
+  await page.pass(400);
+  await signInAgain(page);
+  act(() => row(0).focus());
+  await page.user.keyboard("{Enter}");
+  await page.pass(400);
+  expect([field(COST).value, field("Notes").value]).toEqual(["5.00", ""]);
+  expect(await page.ask(`GET /leads/${next.id}`)).toMatchObject({ acquisition_cost: "5.00", notes: null });
 });
 
 test("tags added in the bulk bar, before a step away and after it, all stay", async () => {

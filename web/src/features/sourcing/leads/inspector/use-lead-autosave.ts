@@ -9,6 +9,7 @@ import { mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { unsentInMemory, useUnsent } from "#core/session/unsent.ts";
 import { oneOf } from "#ui/controls/choices.ts";
+import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
@@ -32,11 +33,25 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const [inMemory] = useState(unsentInMemory);
   const unsent = useUnsent("leads") ?? inMemory;
   const [{ values: defaults, fields: resumed }] = useState(() => withKeptEdits(unsent, lead));
-  const form = useForm({ unsaved: false, schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
+  const form = useForm({
+    unsaved: false,
+    record: null,
+    schema: LEAD_FORM_SCHEMA,
+    defaults,
+    checks: "change",
+  });
   // It is never saved, and goes with the form.
   const { errors, dirtyFields } = form.formState;
-  const isUnreadable = LEAD_FIELDS.some((name) => errors[name] && dirtyFields[name]);
-  const release = useLeaveGuard(isUnreadable, "this lead that can't be read");
+  const unreadable = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
+  const release = useLeaveGuard(unreadable.length > 0, "this lead that can't be read");
+  useCutOffWork(
+    () => leadKey(lead),
+    () =>
+      unreadable.length > 0 ? unreadable.map((name) => [name, form.getValues(name)] as const) : undefined,
+    (left) => {
+      for (const [name, typed] of left) form.setValue(name, typed, { shouldDirty: true });
+    },
+  );
   const [state, onState] = useState<AutosaveState>({ status: "idle", overtaken: [] });
 
   // Answers go into the cache, where the page and a later inspector of this lead find them.
