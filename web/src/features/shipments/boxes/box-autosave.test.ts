@@ -120,7 +120,7 @@ const retyped = (base: Boxes, weights: string) =>
 test.each([
   ["each changes a box", "9 2 3", "1 2 7", "9 2 7"],
   ["both change one", "9 2 3", "7 2 3", null],
-  ["both change one in the same way", "9 2 3", "9 2 3", null],
+  ["both change one in the same way", "9 2 3", "9 2 3", "9 2 3"],
   ["both remove the last", "1 2", "1 2", null],
   ["one removes what the other changes", "1 2", "1 2 7", null],
   ["one removes the last, the other changes the first", "1 2", "7 2 3", "7 2"],

@@ -1,5 +1,9 @@
 import type { WireBox } from "#core/api/records/shipments.ts";
-import { type Boxes, boxesFromServer, boxText, type ShipmentBox, sameBoxList } from "../box.ts";
+import { type Boxes, boxesFromServer, boxText, type ShipmentBox, sameBoxList, unitsIn } from "../box.ts";
+
+/** Whether a box may well be the one of `before`: more is put in, and it is weighed, but little is taken out again. */
+export const holdsAllOf = (box: ShipmentBox, before: ShipmentBox) =>
+  Object.keys(before.contents).every((sku) => unitsIn(box, sku) === unitsIn(before, sku));
 
 /**
  * The service's boxes, each with the key that it has among the `known`: as few boxes as possible count as changed,
@@ -12,7 +16,8 @@ export function followBoxes(known: Boxes, saved: readonly WireBox[]): ShipmentBo
 
   const [before, now] = [known.map(boxText), boxes.map(boxText)];
   const adding = now.map((text, at) => (text === now[at - 1] ? 1 : 2));
-  const changing = (from: number, at: number) => (before[from] === now[at] ? 0 : 1);
+  const changing = (from: number, at: number) =>
+    before[from] === now[at] ? 0 : holdsAllOf(boxes[at]!, known[from]!) ? 1 : 2;
 
   /** What it takes to get from the known boxes to the saved ones, from a place in each to their ends. */
   const costs = [now.map((_, at) => now.length - at).concat(0)];

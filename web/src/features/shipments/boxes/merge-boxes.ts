@@ -1,5 +1,7 @@
 import type { WireBox } from "#core/api/records/shipments.ts";
-import { asSent, type Boxes, type ShipmentBox, sameBox } from "../box.ts";
+import { keepEdits } from "#ui/form/values.ts";
+import { asSent, type Boxes, packedEntries, type ShipmentBox, sameBox } from "../box.ts";
+import { holdsAllOf } from "./follow-boxes.ts";
 
 const byKey = (boxes: Boxes) => new Map(boxes.map((box) => [box.key, box]));
 
@@ -13,9 +15,17 @@ function addedBehind(boxes: Boxes, base: ReadonlyMap<string, ShipmentBox>) {
   });
 }
 
+/** One may weigh a box that the other fills. Null where they differ about it, or where it may be another box. */
+function mergeBox(before: ShipmentBox, own: ShipmentBox, saved: ShipmentBox): ShipmentBox | null {
+  if (!holdsAllOf(saved, before)) return null;
+  const merged = keepEdits(own, before, saved);
+  if (!sameBox(merged, keepEdits(saved, before, own))) return null;
+  return { ...merged, contents: Object.fromEntries(packedEntries(merged)) };
+}
+
 /**
- * What two people made of the boxes in `base`: `own` on this screen and `saved` at the service. Each box is one
- * person's as a whole. Null where both have changed or removed the same one.
+ * What two people made of the boxes in `base`: `own` on this screen and `saved` at the service. Null where they differ
+ * about one.
  */
 export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): Boxes | null {
   const [known, mine, theirs] = [byKey(base), byKey(own), byKey(saved)];
@@ -25,13 +35,12 @@ export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): Boxes | null 
 
   const boxes = newBehind("");
   for (const before of base) {
-    const isChangedIn = (list: ReadonlyMap<string, ShipmentBox>) => {
-      const box = list.get(before.key);
-      return !box || !sameBox(box, before);
-    };
-    const isTheirs = isChangedIn(theirs);
-    if (isTheirs && isChangedIn(sent)) return null;
-    const box = (isTheirs ? theirs : mine).get(before.key);
+    const [their, my] = [theirs.get(before.key), sent.get(before.key)];
+    let box: ShipmentBox | null | undefined;
+    if (their && sameBox(their, before)) box = mine.get(before.key);
+    else if (my && sameBox(my, before)) box = their;
+    else box = their && my ? mergeBox(before, my, their) : null;
+    if (box === null) return null;
     boxes.push(...(box ? [box] : []), ...newBehind(before.key));
   }
   return boxes;

@@ -144,6 +144,19 @@ test("two people pack one plan, and are told of a box that got another number", 
   expect(page.toasts()).toEqual(["Box 3 is now box 4."]);
 });
 
+test("one weighs the carton that another has filled, who is at the next one by then", async () => {
+  const page = await openBoxes([{ weight: 5 }, { weight: 6, contents: {} }]);
+  const filled = { weight: 6, contents: { [page.sku]: 4 } };
+  await page.put([{ weight: 5 }, filled, { weight: 6, contents: {} }]);
+  await page.retype("Weight of box 2", "9");
+  await page.pass(700);
+  expect((await page.stored()).boxes.slice(1)).toMatchObject([
+    { weight: "9", contents: filled.contents },
+    { weight: "6", contents: {} },
+  ]);
+  expect(page.toasts()).toEqual([]);
+});
+
 test("the cursor stays on its carton when a colleague's copy of another gives it a new number", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   await page.user.click(field("Weight of box 3"));
