@@ -42,6 +42,15 @@ test("an analysis is observed, checks eligibility, and keeps the cost for the ne
   ]);
 });
 
+test("a seller elsewhere is told whose prices these are", async () => {
+  const told = async (workspace: "live" | "europe") =>
+    (await ask<ProductAnalysis>(`POST ${PRODUCT}/analyze`, {}, { in: workspace })).profit.warnings.join();
+  expect([await told("live"), await told("europe")]).toEqual([
+    "",
+    "These prices and fees are Amazon.com's, in dollars. You sell on Amazon.de.",
+  ]);
+});
+
 test("a run keeps the fulfilment, and a viewer's leaves the team's cost alone", async () => {
   await analyse(EXAMPLE.asin, { cost: "4", fulfillment: "FBM" });
   await ask(`POST ${PRODUCT}/analyze`, { cost: "1" }, { as: "viewer" });

@@ -12,6 +12,7 @@ import { amount, flag } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
+import { US } from "#service/kernel/samples.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { ASKS_AMAZON, catalogItem, catalogProduct, provenanceOf } from "./catalog.ts";
@@ -151,6 +152,10 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
   const isUsed = criteria.analysis_condition === "used";
   if (isUsed && terms.price === null)
     profit.warnings.push("Nobody offers it used now, so there is no price to go by.");
+  if (workspace.marketplace.id !== US.id)
+    profit.warnings.push(
+      `These prices and fees are ${US.name}'s, in dollars. You sell on ${workspace.marketplace.name}.`,
+    );
 
   const found = {
     eligibility: { ...eligibilityOf(workspace).detail(asin), ...(isUsed && { condition: "used_good" }) },
