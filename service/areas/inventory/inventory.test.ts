@@ -284,7 +284,12 @@ test("a list without days counts once, also when it comes again on another day",
   await upload("/finance/cost-lots", list);
   control.advance(3 * DAY);
   const grown = `${list}\nA,10,5\nA,10,6`;
-  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 2, corrected: 0, known: 2 });
+  expect(await upload("/finance/cost-lots", grown)).toMatchObject({
+    imported: 2,
+    corrected: 0,
+    known: 2,
+    undated: 2,
+  });
   const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
   expect(lots.map((lot) => lot.acquired_on)).toEqual([
     "2026-03-04",

@@ -97,5 +97,6 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     removed: removed.map(({ lot }) => lot.sku),
+    undated: fresh.filter(({ lot }) => lot.isDayGuessed).length,
   };
 }

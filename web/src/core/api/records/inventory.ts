@@ -162,6 +162,8 @@ export interface InventoryImportResult {
   corrected?: number;
   /** Left out: they were on record. */
   known?: number;
+  /** Of the imported purchases, those that name no day: they count from today. */
+  undated?: number;
   /** SKUs of the purchases that are left out, as they were deleted or corrected here. */
   removed?: string[];
   /** SKUs with settings that were changed since the file was exported. These stay. */

@@ -99,6 +99,7 @@ const named = (skus: readonly string[]) =>
 function importNotes({
   corrected = 0,
   known = 0,
+  undated = 0,
   removed = [],
   overtaken = [],
   unknown = [],
@@ -106,6 +107,8 @@ function importNotes({
   const notes = [
     corrected > 0 && `${countOf(corrected, "row")} corrected a purchase on record.`,
     known > 0 && `${countOf(known, "row")} left out: already on record.`,
+    undated > 0 &&
+      `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost.`,
     removed.length > 0 &&
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
     overtaken.length > 0 &&

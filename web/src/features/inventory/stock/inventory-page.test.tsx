@@ -201,6 +201,7 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   expect(page.sent("GET /inventory/overview")).toHaveLength(1);
   await upload("A,1,2");
   await screen.findByText("Imported 1 row.");
+  screen.getByText(/^1 row dated today/);
   await upload("A,1,2");
   await screen.findByText("1 row left out: already on record.");
 
