@@ -117,7 +117,7 @@ export const bundleRoutes = [
     ({ workspace, params, note }) => {
       const bundle = storedBundle(workspace, params.id);
       bundlesOf(workspace).splice(bundlesOf(workspace).indexOf(bundle), 1);
-      note({ target: bundle.bundle_sku });
+      note({ target: bundle.bundle_sku, details: { removed: bundle } });
     },
   ),
 ];

@@ -71,7 +71,7 @@ export const skuRoutes = [
       const format = findFormat(workspace, params.id);
       const all = formatsOf(workspace);
       all.splice(all.indexOf(format), 1);
-      note({ target: format.name });
+      note({ target: format.name, details: { removed: format } });
     },
   ),
 ];

@@ -157,6 +157,6 @@ export const strategyRoutes = [
     all.splice(all.indexOf(strategy), 1);
     for (const settings of allSettings(context.workspace).values())
       if (settings.strategyId === strategy.id) settings.strategyId = null;
-    context.note({ target: strategy.name });
+    context.note({ target: strategy.name, details: { removed: strategy } });
   }),
 ];

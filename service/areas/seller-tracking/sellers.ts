@@ -195,6 +195,8 @@ export const sellerRoutes = [
     update(member, sellerAt(member)),
   ),
   del("/keepa/competitors/:id", { right: "work", audit: "tracked_seller.delete" }, (member) => {
-    trackingOf(member.workspace).sellers.delete(sellerAt(member).id);
+    const seller = sellerAt(member);
+    member.note({ target: nameOf(member.workspace, seller), details: { removed: enteredIn(seller) } });
+    trackingOf(member.workspace).sellers.delete(seller.id);
   }),
 ];

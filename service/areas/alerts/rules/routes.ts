@@ -77,7 +77,7 @@ export const alertRuleRoutes = [
   del("[/keepa]/alerts/rules/:rule", { right: "work", audit: "alert_rule.delete" }, (member) => {
     const rule = ruleOf(member);
     const rules = rulesOf(member.workspace);
-    member.note({ target: rule.name });
+    member.note({ target: rule.name, details: { removed: rule } });
     rules.splice(rules.indexOf(rule), 1);
   }),
   post(

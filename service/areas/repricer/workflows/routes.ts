@@ -174,7 +174,7 @@ export const workflowRoutes = [
   del("/repricer/workflows/:id", configuring("delete"), ({ workspace, params, note }) => {
     const all = workflows(workspace);
     const [workflow] = all.splice(all.indexOf(workflowOf(workspace, params.id)), 1);
-    note({ target: workflow!.name });
+    note({ target: workflow!.name, details: { removed: recordOf(workflow!) } });
   }),
   post(
     "/repricer/workflows/:id/run",
