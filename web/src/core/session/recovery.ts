@@ -7,6 +7,8 @@ declare module "@tanstack/react-query" {
     queryMeta: {
       /** Asking spends something, such as Keepa tokens: only the person asks again. */
       costs?: boolean;
+      /** Several people work on it at once, each looking for what the others have done. */
+      isShared?: boolean;
     };
   }
 }
@@ -24,6 +26,7 @@ const hasFailed = ({ observers }: Query) =>
   observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
 const OLD_MS = 600_000;
+const SHARED_OLD_MS = 30_000;
 /** Old reads wait for hands that rest: rows may move under the pointer, and a long list takes a moment. */
 const REST_MS = 5_000;
 const INPUTS = ["pointermove", "keydown", "wheel"];
@@ -32,7 +35,8 @@ const INPUTS = ["pointermove", "keydown", "wheel"];
 function isOld(query: Query, askedAt = 0): boolean {
   const { data, dataUpdatedAt, errorUpdatedAt } = query.state;
   const triedAt = Math.max(dataUpdatedAt, errorUpdatedAt, askedAt);
-  return data !== undefined && Date.now() - triedAt > OLD_MS && query.isStale();
+  const oldAfter = query.meta?.isShared ? SHARED_OLD_MS : OLD_MS;
+  return data !== undefined && Date.now() - triedAt > oldAfter && query.isStale();
 }
 
 /** Every read on screen that an outage has failed comes back by itself once the service answers, as does an old one. */

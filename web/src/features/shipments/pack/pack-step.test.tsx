@@ -157,6 +157,13 @@ test("one weighs the carton that another has filled, who is at the next one by t
   expect(page.toasts()).toEqual([]);
 });
 
+test("the next carton of a colleague appears while one waits for it", async () => {
+  const page = await openBoxes([{}]);
+  await page.put([{}, { weight: 7 }]);
+  await page.pass(45_000);
+  expect(field("Weight of box 2").value).toBe("7");
+});
+
 test("the cursor stays on its carton when a colleague's copy of another gives it a new number", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   await page.user.click(field("Weight of box 3"));

@@ -11,7 +11,12 @@ export const useShipmentList = (filters: ShipmentListFilters) =>
   useListAnswer(filters, { queryKey: shipmentKeys.list(filters), queryFn: () => shipmentsApi.list(filters) });
 
 export const useShipmentPlan = (id: string) =>
-  useQuery({ queryKey: shipmentKeys.plan(id), queryFn: () => shipmentsApi.get(id), enabled: id !== "" });
+  useQuery({
+    queryKey: shipmentKeys.plan(id),
+    queryFn: () => shipmentsApi.get(id),
+    enabled: id !== "",
+    meta: { isShared: true },
+  });
 
 const refreshes = [shipmentKeys.list()];
 const stores = (plan: ShipmentPlan) => shipmentKeys.plan(plan.id);
