@@ -3,6 +3,7 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import { amazonProgress } from "#service/areas/integrations/amazon.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { get, patch, post, put } from "#service/kernel/route.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { openWorkspace, workspacesOf } from "#service/kernel/service.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import { deletionProgress } from "./deletion.ts";
@@ -62,7 +63,7 @@ export const meRoutes = [
   post("/organizations/demo", { right: "member", audit: false }, ({ service, user }) => {
     const demo =
       workspacesOf(service, user).find(({ mode }) => mode === "demo") ??
-      openWorkspace(service, { id: uuidOf(`demo of ${user.id}`), name: "Demo Workspace", mode: "demo" });
+      openWorkspace(service, { ...WORKSPACES.demo, sample: "demo", id: uuidOf(`demo of ${user.id}`) });
     if (!demo.members.has(user.id)) demo.members.set(user.id, "owner");
     return { organization_id: demo.id };
   }),

@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import type { Lead } from "#core/api/records/sourcing.ts";
+import { devToken } from "#service/identity/identity.ts";
+import { testService } from "#service/testing.ts";
+
+const { ask, control } = testService();
+
+test("the Demo Workspace of somebody new has the sample leads that its offer names", async () => {
+  const authorization = `Bearer ${devToken(control.service, { email: "kim@example.com" }).access_token}`;
+  const signedIn = (id: string) => ({ headers: { authorization, "x-organization-id": id } });
+  const demo = await ask<{ organization_id: string }>("POST /organizations/demo", undefined, signedIn(""));
+  const { items } = await ask<{ items: Lead[] }>("GET /leads", undefined, signedIn(demo.organization_id));
+  expect(items).not.toEqual([]);
+});
