@@ -1,4 +1,5 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
+import { unitsBySku } from "#features/shipments/box.ts";
 import { supplierId } from "#service/areas/inventory/suppliers.ts";
 import { offeredCost } from "#service/areas/listings/submissions.ts";
 import { uuidOf } from "#service/kernel/random.ts";
@@ -9,7 +10,7 @@ import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import type { Lot } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import type { Item, Plan, Scene } from "./plan.ts";
+import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
 import { keptPlans } from "./plans.ts";
 
 export const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>
@@ -49,11 +50,20 @@ export function costLotState(account: Account, item: Item): CostLotState | null 
 /** The same when a product is taken out of its shipment and put in again: its purchase is corrected, not made twice. */
 const lotIdOf = ({ id }: Plan, { seller_sku }: Item) => uuidOf(`cost lot of ${id} ${seller_sku}`);
 
+/** Whether nothing of an item went, or will go, with its plan. */
+export function isCalledOff(plan: Plan, { seller_sku }: Item): boolean {
+  const carriers = plan.shipments.filter((it) => unitsBySku(boxesOf(plan, it)).has(seller_sku));
+  return (
+    plan.stage === "cancelled" ||
+    (carriers.length > 0 && carriers.every(({ status }) => status === "CANCELLED"))
+  );
+}
+
 /** The lots that shipments name as their own. */
 export const lotsShipped = (workspace: Workspace) =>
   new Set(
-    [...keptPlans(workspace).values()].flatMap(({ stage, items }) =>
-      stage === "cancelled" ? [] : items.map((item) => item.cost_lot_id),
+    [...keptPlans(workspace).values()].flatMap((plan) =>
+      plan.items.filter((item) => !isCalledOff(plan, item)).map((item) => item.cost_lot_id),
     ),
   );
 

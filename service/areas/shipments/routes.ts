@@ -10,7 +10,7 @@ import { calendarOf, dayText } from "#service/shop/days.ts";
 import { amazonStepRoutes } from "./amazon/routes.ts";
 import { planAnswer, summaryOf } from "./answers.ts";
 import { CHANGES_PLAN, changed, contentsRoutes, demandOpen } from "./contents-routes.ts";
-import { lotOf, lotsShipped } from "./cost-lots.ts";
+import { isCalledOff, lotOf, lotsShipped } from "./cost-lots.ts";
 import { type Item, newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptPlans, keptSceneOf, plansOf, sceneOf } from "./plans.ts";
 import { searchProducts } from "./search.ts";
@@ -87,16 +87,15 @@ export const shipmentRoutes = [
   }),
 
   post("/shipments/:id/clone", CREATES, (context) => {
-    const { name, stage, items, boxes, ship_from, marketplace_id, box_content_source } = structuredClone(
-      sceneOf(context).plan,
-    );
+    const plan = structuredClone(sceneOf(context).plan);
+    const { name, items, boxes, ship_from, marketplace_id, box_content_source } = plan;
     const account = accountOf(context.workspace);
     const scene = newDraft(context, `Copy of ${name}`.slice(0, LONGEST_NAME).trim(), `Cloned from “${name}”`);
     Object.assign(scene.plan, { ship_from, marketplace_id, box_content_source });
     const shipped = lotsShipped(context.workspace);
     // The copy is another purchase, unless these goods never left and no other copy sends them.
     const isSamePurchase = (item: Item) =>
-      stage === "cancelled" && lotOf(account, item) && !shipped.has(item.cost_lot_id);
+      isCalledOff(plan, item) && lotOf(account, item) && !shipped.has(item.cost_lot_id);
     scene.plan.items = items.map((item) => ({
       ...item,
       id: randomUUID(),

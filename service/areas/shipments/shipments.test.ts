@@ -166,8 +166,11 @@ test("a delivery window goes with its ready date", async () => {
   ]);
 });
 
-test("a shipment that never leaves stops being inbound, and the other one goes on", async () => {
+test("a shipment that never leaves stops being inbound, the other one goes on, and a copy sends what was bought", async () => {
   const { path, step, carriers, confirm, windows } = await openParcels();
+  for (const { id } of (await ask<ShipmentPlan>(`GET ${path}`)).items)
+    await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });
+  await ask(`POST ${path}/cost-lots`);
   await carriers("2026-03-02");
   await windows();
   await confirm(await step("refresh"), true);
@@ -191,6 +194,12 @@ test("a shipment that never leaves stops being inbound, and the other one goes o
   });
   expect(awaited()).toEqual([false, false]);
   expect((await track(1)).status).toBe(409);
+
+  const copy = await ask<ShipmentPlan>(`POST ${path}/clone`);
+  const left = boxes.filter((it) => it.shipment_id === shipments[0]!.id);
+  expect(copy.items.flatMap((it) => (it.cost_lot ? [] : it.seller_sku))).toEqual([
+    ...new Set(left.flatMap(({ contents }) => Object.keys(contents))),
+  ]);
 });
 
 test("tracking whose answer was lost holds up neither its shipment nor the others", async () => {
