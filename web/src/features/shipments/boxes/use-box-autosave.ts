@@ -92,6 +92,7 @@ function openBoxes(plan: ShipmentPlan, entry: ReturnType<typeof usePlanEntry>): 
         { mayBeOld: isRepeat },
       );
       tellDropped(boxes, saved);
+      toast.dismiss(unsavedToast(plan.id));
       return { plan: saved };
     } catch (error) {
       const result = failedSave(error);
@@ -129,7 +130,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     const kept = keptBoxes(unsent, id);
     if (!kept) return;
     if (editable_boxes) store.resume(kept);
-    else if (!store.shows(kept.boxes)) tellUnsaved(locked_reason);
+    else if (!store.shows(kept.boxes)) tellUnsaved(id, locked_reason);
   });
   useEffect(() => {
     takeBack(opened);
@@ -171,7 +172,7 @@ async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null): Promise<
   // Whoever leaves such boxes was asked and has given them up, unless their session was ended for them.
   if (needsPerson(store.get()) && !wasSessionCutOff()) return unsent?.set(planId, null);
   const end = await saveWithoutPage(opened, unsent);
-  if (end && isStuck(end.status)) tellUnsaved(end.error);
+  if (end && isStuck(end.status)) tellUnsaved(planId, end.error);
 }
 
 /** Answers nothing if their page has taken them back meanwhile. */
@@ -184,13 +185,16 @@ async function saveWithoutPage(opened: OpenBoxes, unsent: Unsent | null) {
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);
-  if (end.status === "saved") toast.dismiss(UNSAVED.id);
   return end;
 }
 
-const UNSAVED = { id: "boxes-unsaved" };
-const tellUnsaved = (description: string | null, action?: ExternalToast["action"]) =>
-  toast.error("Your last changes to the boxes may not be saved", { description, action, ...UNSAVED });
+const unsavedToast = (planId: string) => `boxes-unsaved:${planId}`;
+const tellUnsaved = (planId: string, description: string | null, action?: ExternalToast["action"]) =>
+  toast.error("Your last changes to the boxes may not be saved", {
+    id: unsavedToast(planId),
+    description,
+    action,
+  });
 
 /** Sends what an earlier visit to the plan has left unsaved. What is refused waits for its page, which asks. */
 export function useLeftBoxes(planId: string): void {
@@ -212,7 +216,10 @@ export function useLeftBoxes(planId: string): void {
       const end = await saveWithoutPage(opened, unsent);
       if (!end || !needsPerson(end)) return;
       letWaitForPage(unsent, planId);
-      tellUnsaved(end.error, { label: "Open the shipment", onClick: () => navigate(planHref(planId)) });
+      tellUnsaved(planId, end.error, {
+        label: "Open the shipment",
+        onClick: () => navigate(planHref(planId)),
+      });
     }
     void send();
     const timer = setInterval(send, ASK_AGAIN_MS);

@@ -350,6 +350,15 @@ test("boxes that an outage held back are saved from any page", async () => {
   expect(page.toasts()).toEqual([]);
 });
 
+test("the message that boxes may not be saved goes once their own page has saved them", async () => {
+  const page = await leaveBoxes();
+  expect(page.toasts()).toHaveLength(1);
+  await page.go(`${page.path}?step=pack`);
+  await page.pass(ASK_AGAIN_MS);
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  expect(page.toasts()).toEqual([]);
+});
+
 test("held-back boxes that a colleague has changed wait for their plan's page, which asks", async () => {
   const page = await leaveBoxes();
   await page.put([{ weight: 9 }]);
