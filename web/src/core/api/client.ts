@@ -67,7 +67,7 @@ export interface RequestOptions {
   about?: Place | readonly Place[];
   /** A write with a body for which `{}` is a proper answer. */
   mayAnswerEmpty?: boolean;
-  /** In place of the chosen workspace: for what a page still saves as that one is left. */
+  /** In place of the chosen workspace: for what goes on after that one was left. */
   workspaceId?: string | null;
 }
 
@@ -132,9 +132,10 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   clearLine();
 }
 
-const currentScope = (organizationId = auth.getOrganizationId()): Scope => ({
+/** What is answered for another workspace says nothing of the chosen one. */
+const scopeOf = (organizationId = auth.getOrganizationId()): Scope => ({
   organizationId,
-  generation: auth.getGeneration?.(),
+  generation: organizationId === auth.getOrganizationId() ? auth.getGeneration?.() : undefined,
 });
 
 function urlOf(path: string, query: object = {}): string {
@@ -272,7 +273,7 @@ async function exchange<T>(
   read: (response: Response, scope: Scope) => Promise<Outcome<T>>,
 ): Promise<T> {
   const path = place.url;
-  const scope = currentScope(options.workspaceId);
+  const scope = scopeOf(options.workspaceId);
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
   const isWrite = method !== "GET";
   const about = recordsOf(method, place, options);

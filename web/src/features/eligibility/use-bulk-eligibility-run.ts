@@ -4,7 +4,7 @@ import { toast } from "sonner";
 import { after } from "#core/api/after.ts";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
-import { rememberSession } from "#core/session/session-store.ts";
+import { sessionStore, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
@@ -52,58 +52,57 @@ interface Runner {
   state: BulkCheckRunState;
   /** While it works. Of a check that is continued, the id is known before the state tells of it. */
   work?: { batchId?: string; stopAsked?: true };
-  isCurrent: () => boolean;
 }
 
-/** Where checks are run from. Each place has one at a time, which goes on while the place is left. */
+/** Where checks are run from. */
 type Place = "inventory" | "history";
-const runners = createStore<Partial<Record<Place, Runner>>>({});
 
-/** What ran in another workspace is nothing here. */
-function runnerAt(place: Place): Runner {
-  const runner = runners.get()[place];
-  return runner?.isCurrent() ? runner : { state: IDLE, isCurrent: rememberSession() };
-}
+/** Each place of a workspace has one at a time, which goes on while the place or the workspace is left. */
+const runners = createStore<Record<string, Runner>>({});
+const runnerAt = (key: string): Runner => runners.get()[key] ?? { state: IDLE };
+
+const signInNumber = () => sessionStore.get().host?.generation;
+const keyOf = (place: Place) => [place, workspaceInUse(), signInNumber()].join();
 
 const isBusy = ({ phase }: BulkCheckRunState) => phase === "saving" || phase === "checking";
 const isRunning = (id: string) =>
-  Object.values(runners.get()).some(
-    ({ state, work, isCurrent }) => work && isCurrent() && (work.batchId ?? state.batchId) === id,
-  );
+  Object.values(runners.get()).some(({ state, work }) => work && (work.batchId ?? state.batchId) === id);
 
 export function useBulkEligibilityRun(place: Place): BulkCheckRun {
   const cache = useQueryClient();
   const all = runners.use();
-  const { state } = runnerAt(place);
+  sessionStore.use();
+  const workspaceId = workspaceInUse();
+  const key = keyOf(place);
+  const { state } = runnerAt(key);
 
   const actions = useMemo(() => {
-    const put = (runner: Runner) => runners.set({ ...runners.get(), [place]: runner });
-    const reset = () => put({ ...runnerAt(place), state: IDLE });
+    const put = (runner: Runner) => runners.set({ ...runners.get(), [key]: runner });
+    const reset = () => put({ ...runnerAt(key), state: IDLE });
+    const isHere = () => keyOf(place) === key;
 
     type Show = (change: Partial<BulkCheckRunState>) => void;
     async function alone(
       batchId: string | undefined,
       run: (show: Show, shouldStop: () => boolean) => Promise<void>,
     ): Promise<void> {
-      const before = runnerAt(place);
+      const before = runnerAt(key);
       if (before.work) return;
       if (batchId && isRunning(batchId)) return void toast.info("This check is running already");
       const work: Runner["work"] = { batchId };
-      const { isCurrent } = before;
+      const begunIn = signInNumber();
       put({ ...before, work });
       try {
         await run(
           (change) => {
-            const now = runnerAt(place);
-            if (isCurrent()) put({ ...now, state: { ...now.state, ...change } });
+            const now = runnerAt(key);
+            put({ ...now, state: { ...now.state, ...change } });
           },
-          () => work.stopAsked === true || !isCurrent(),
+          () => work.stopAsked === true || signInNumber() !== begunIn,
         );
       } finally {
-        if (isCurrent()) {
-          put({ ...runnerAt(place), work: undefined });
-          void refresh(cache, after.analysis);
-        }
+        put({ ...runnerAt(key), work: undefined });
+        if (isHere()) void refresh(cache, after.analysis);
       }
     }
 
@@ -111,16 +110,16 @@ export function useBulkEligibilityRun(place: Place): BulkCheckRun {
       let batch = saved;
       const { id, label, total, checked, items } = batch;
       show({ ...IDLE, phase: "checking", batchId: id, label, total, done: checked });
-      const isCurrent = rememberSession();
       const asins = items.filter((item) => item.state === "not_checked").map((item) => item.asin);
       const end = await runChunks(id, asins, {
+        workspaceId,
         shouldStop,
         onAnswer(answer) {
-          if (!isCurrent()) return;
-          writeInventoryEligibility(cache, answer.items);
           batch = withAnswers(batch, answer);
-          writeBatch(cache, batch);
           show({ done: batch.checked });
+          if (!isHere()) return;
+          writeInventoryEligibility(cache, answer.items);
+          writeBatch(cache, batch);
         },
       });
       show(end);
@@ -136,7 +135,7 @@ export function useBulkEligibilityRun(place: Place): BulkCheckRun {
           try {
             const batch = await ungatingApi.createBatch(request);
             onSaved?.();
-            if (!shouldStop()) void refresh(cache, [{ queryKey: ungatingKeys.batches, exact: true }]);
+            if (isHere()) void refresh(cache, [{ queryKey: ungatingKeys.batches, exact: true }]);
             await checkRest(batch, show, shouldStop);
           } catch (error) {
             show({ phase: "stopped", note: failureText(error, "Couldn't save the list") });
@@ -145,26 +144,25 @@ export function useBulkEligibilityRun(place: Place): BulkCheckRun {
       },
       resume: (id: string) =>
         alone(id, async (show, shouldStop) => {
-          const isCurrent = rememberSession();
           try {
             await checkRest(await ungatingApi.batch(id), show, shouldStop);
           } catch (error) {
-            if (isCurrent()) tellFailure(error, failureText(error, "Couldn't continue the check"));
+            if (isHere()) tellFailure(error, failureText(error, "Couldn't continue the check"));
           }
         }),
       stop() {
-        const { work } = runnerAt(place);
+        const { work } = runnerAt(key);
         if (work) work.stopAsked = true;
       },
     };
-  }, [cache, place]);
+  }, [cache, place, workspaceId, key]);
 
   // How a run ended is told once.
   useEffect(
     () => () => {
-      if (!runnerAt(place).work) actions.reset();
+      if (!runnerAt(key).work) actions.reset();
     },
-    [actions, place],
+    [actions, key],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `isRunning` answers for all places

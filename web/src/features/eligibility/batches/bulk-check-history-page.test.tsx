@@ -89,19 +89,23 @@ test("without an Amazon account the list is kept and the way to connect offered"
   screen.getByText("Showing 1 of 1 check · the newest 100 are kept");
 });
 
-test("a run goes on when the page is left, and ends with the workspace", async () => {
+test("a run goes on for its workspace when that is left, and tells its end on the return", async () => {
   const page = await openPage("/ungating/batches");
-  const [first, second] = [page.hold(CHUNK), page.hold(CHUNK)];
+  const first = page.hold(CHUNK);
   await checkList(page, 60);
-  await page.go("/ungating");
+  act(() => chooseWorkspace(WORKSPACES.setup.id));
+  await page.settled();
   await first.release();
-  act(() => chooseWorkspace(WORKSPACES.quiet.id));
-  await second.release();
-  expect(page.sent(CHUNK).map(({ headers }) => headers["x-organization-id"])).toEqual([
-    WORKSPACES.live.id,
-    WORKSPACES.live.id,
-  ]);
-  expect(page.toasts()).toEqual([]);
+  expect(page.sent(CHUNK).map(({ headers }) => headers["x-organization-id"])).toEqual(
+    Array(3).fill(WORKSPACES.live.id),
+  );
+  screen.getByText("No bulk checks yet");
+  screen.getByRole("note", { name: "Amazon connection notice" });
+  expect(screen.queryByText(/Checked 60/)).toBeNull();
+
+  act(() => chooseWorkspace(WORKSPACES.live.id));
+  await page.settled();
+  screen.getByText("Checked 60 products with your Amazon account.");
 });
 
 test("a file that couldn't be saved is still in the dialog, and gone once it is saved", async () => {

@@ -11,6 +11,8 @@ interface RunEnd {
 }
 
 interface Runner {
+  /** Whose check it is: the person may be in another workspace by now. */
+  workspaceId: string | null;
   shouldStop(): boolean;
   onAnswer(answer: ChunkResult): void;
 }
@@ -19,14 +21,14 @@ interface Runner {
 export async function runChunks(
   batchId: string,
   asins: string[],
-  { shouldStop, onAnswer }: Runner,
+  { workspaceId, shouldStop, onAnswer }: Runner,
 ): Promise<RunEnd> {
   const runKey = newIdempotencyKey();
   try {
     for (const [n, chunk] of chunkList(asins).entries()) {
       if (shouldStop())
         return { phase: "stopped", note: "Stopped. Zanquill didn't send the rest to Amazon." };
-      const answer = await ungatingApi.checkChunk(batchId, chunk, `${runKey}-c${n}`);
+      const answer = await ungatingApi.checkChunk(batchId, chunk, `${runKey}-c${n}`, workspaceId);
       onAnswer(answer);
       if (!answer.amazon_connected)
         return { phase: "stopped", note: answer.reason || "Amazon isn't connected" };
