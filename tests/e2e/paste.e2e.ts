@@ -49,6 +49,19 @@ test("an ASIN keeps its end when it is copied with what a web page has in front 
   expect(await field.inputValue()).toBe("B0SB000001");
 });
 
+test("the comma of a German number pad is the point of an amount", async () => {
+  const { page } = demo;
+  await page.getByRole("link", { name: "Profit Calculator" }).first().click();
+  const price = page.getByLabel("Sale price", { exact: true });
+  await price.pressSequentially("8");
+  const keys = await page.context().newCDPSession(page);
+  const comma = { code: "NumpadDecimal", key: "," };
+  await keys.send("Input.dispatchKeyEvent", { ...comma, type: "keyDown", text: "," });
+  await keys.send("Input.dispatchKeyEvent", { ...comma, type: "keyUp" });
+  await price.pressSequentially("50");
+  expect(await price.inputValue()).toBe("8.50");
+});
+
 test("of two pasted columns a list takes the first, of a single row every cell", async () => {
   const { page } = demo;
   await page.getByRole("link", { name: "Settings", exact: true }).first().click();

@@ -1,4 +1,4 @@
-import type { ClipboardEvent, ComponentProps } from "react";
+import type { ClipboardEvent, ComponentProps, KeyboardEvent } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 import { useDisabled } from "./use-disabled.ts";
 
@@ -20,10 +20,19 @@ function pasteWithinLimit(event: ClipboardEvent<HTMLInputElement>): void {
   if (document.execCommand("insertText", false, bare)) event.preventDefault();
 }
 
+/** Where amounts have a decimal comma, the number pad types one. The fields read a point. */
+function typePoint(event: KeyboardEvent<HTMLInputElement>): void {
+  const { inputMode, type } = event.currentTarget;
+  if (event.code !== "NumpadDecimal" || event.key !== "," || inputMode !== "decimal" || type !== "text")
+    return;
+  if (document.execCommand("insertText", false, ".")) event.preventDefault();
+}
+
 export const Input = ({ className, ...attributes }: ComponentProps<"input">) => (
   <input
     data-slot="input"
     onPaste={pasteWithinLimit}
+    onKeyDownCapture={typePoint}
     className={mergeClasses(
       FIELD_CLASS,
       "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
