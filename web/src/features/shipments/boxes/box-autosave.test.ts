@@ -135,6 +135,12 @@ test.each([
   expect(merged?.map(({ weight }) => weight).join(" ") ?? null).toBe(expected);
 });
 
+test("what one types in pounds isn't joined with the kilograms that the other chooses", () => {
+  const base = weighed("1");
+  const chosen = base.map((box) => ({ ...box, weight_unit: "KG" }));
+  expect(mergeBoxes(base, retyped(base, "9"), chosen)).toBeNull();
+});
+
 /** A plan at the service, and whoever packs it. */
 function packedTogether(boxes: WireBox[]) {
   let plan = { boxes_revision: 1, boxes };

@@ -17,7 +17,9 @@ function addedBehind(boxes: Boxes, base: ReadonlyMap<string, ShipmentBox>) {
 
 /** One may weigh a box that the other fills. Null where they differ about it, or where it may be another box. */
 function mergeBox(before: ShipmentBox, own: ShipmentBox, saved: ShipmentBox): ShipmentBox | null {
-  if (!holdsAllOf(saved, before)) return null;
+  // A number that one has typed isn't in the unit that the other has chosen.
+  const areInOneUnit = own.dimension_unit === saved.dimension_unit && own.weight_unit === saved.weight_unit;
+  if (!areInOneUnit || !holdsAllOf(saved, before)) return null;
   const merged = keepEdits(own, before, saved);
   if (!sameBox(merged, keepEdits(saved, before, own))) return null;
   return { ...merged, contents: Object.fromEntries(packedEntries(merged)) };
