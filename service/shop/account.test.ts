@@ -106,6 +106,24 @@ test("every grouping adds up to the same cents, also after changes and months", 
   check({ uploaded: -1234 });
 });
 
+test("a month's storage is charged only for units that were there by its end", () => {
+  const { account, workspace, pass } = open();
+  workspace.postingLagDays = 0;
+  const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
+  account.list({ sku: "NEW-1", asin, channel: "FBA", condition: "new_new", price: 99_900 });
+  const sent = account.send([{ sku: "NEW-1", units: 40 }]);
+  const charges = () =>
+    account
+      .postings(account.today - 60, account.today)
+      .filter(({ kind, sku }) => kind === "storage" && sku?.sku === "NEW-1");
+  pass(24);
+  account.receive(sent, [{ sku: "NEW-1", units: 40 }], true);
+  pass(10);
+  expect(charges()).toEqual([]);
+  pass(31);
+  expect(charges()).toHaveLength(1);
+});
+
 test("bought = sold + held + lost, in units and, where nothing was lost, in cents", () => {
   const business = open();
   const { account, workspace } = business;

@@ -3,6 +3,7 @@ import { DAY } from "#service/kernel/clock.ts";
 import { feesOf, postageOf, storageFee } from "#service/world/fees.ts";
 import { buyBoxPrice } from "#service/world/market.ts";
 import { dice, wave } from "#service/world/noise.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { arrive, type Books, checkIn, close, fileLot, type Shown } from "./books.ts";
 import { type Day, dayText } from "./days.ts";
 import { type Habit, SUPPLIERS } from "./habits.ts";
@@ -10,6 +11,7 @@ import { charge, type Line } from "./ledger.ts";
 import { levelOf } from "./levels.ts";
 import { orderNumber } from "./orders.ts";
 import type { Consignment, ListedSku, Sku } from "./sku.ts";
+import { agesOf } from "./stock.ts";
 
 const [ORDERS, SPREAD, FASHION, BUYER, RETURN, COST, LATE, SHORT, CLICKS] = [0, 1, 2, 3, 4, 5, 6, 7, 8];
 const BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.05, 1.25, 1.35];
@@ -227,13 +229,14 @@ function advertise({ available, index, offer }: ListedSku, habit: Habit, { day, 
   if (spent > 0) lines.push(charge("advertising", -spent, index));
 }
 
-/** Storage and subscription; what came back unsellable is disposed of. */
+/** Storage for the last month, of what was there by then, and subscription; what came back unsellable is disposed of. */
 function billMonth({ skus, consignments }: Books, { day, lines }: Today): void {
   if (consignments.length === 0) return;
   let disposed = 0;
   for (const sku of skus) {
     if (!sku.product || sku.channel === "FBM") continue;
-    const fee = storageFee(sku.product, sku.available + sku.reserved, (day - STORAGE_DATE) * DAY);
+    const stored = sumOf(agesOf(sku, day), ({ days, units }) => (days < STORAGE_DATE ? 0 : units));
+    const fee = storageFee(sku.product, stored, (day - STORAGE_DATE) * DAY);
     if (fee > 0) lines.push(charge("storage", -fee, sku.index));
     disposed += sku.unsellable;
     sku.unsellable = 0;
