@@ -170,6 +170,20 @@ test.each([
   expect([valueBefore(MEASURES.revenue), valueBefore(MEASURES.net_profit)]).toEqual([1000, profit]);
 });
 
+test("a report says of either period that its profit lacks buy costs", async () => {
+  const notesOf = async (start: string, end: string) => {
+    const { sections } = await ask<Report>("POST /reports/seller_performance", {
+      period: "custom",
+      start,
+      end,
+    });
+    return sections[0]!.notes;
+  };
+  const [before] = (await notesOf("2025-07-01", "2025-09-30"))!;
+  expect(before).toMatch(/^\d+ sold units have no buy cost/);
+  expect((await notesOf("2025-10-01", "2025-12-31"))?.at(-1)).toBe(`Previous period: ${before}`);
+});
+
 test("a comparison says where it begins before the data do", async () => {
   const since = accountOf(workspace()).postedSince!;
   const days = `start=${dayText(since + 20)}&end=${dayText(since + 49)}`;

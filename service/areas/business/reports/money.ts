@@ -110,7 +110,10 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
     sections: [
       {
         ...metrics("Profit and loss", STATEMENT),
-        notes: total.withoutCost > 0 ? [missingCostsText(total)] : [],
+        notes: [
+          ...(total.withoutCost > 0 ? [missingCostsText(total)] : []),
+          ...(before.withoutCost > 0 ? [`Previous period: ${missingCostsText(before)}`] : []),
+        ],
       },
       metrics("Amazon fees", FEES),
       metrics("Orders", RATIOS),
