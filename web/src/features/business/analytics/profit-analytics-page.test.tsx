@@ -147,6 +147,17 @@ test("the comparison's statement is asked for only when the period has one", asy
   page.main.getByText("Nothing posted yet in this period");
 });
 
+test("profit and cash compare no profit that the overview doesn't", async () => {
+  const page = await openPage("/profit-analytics", { workspace: "europe" });
+  await choose(page, "7D");
+  expect(page.main.getAllByText("Nothing to compare with")).not.toEqual([]);
+  await page.user.click(screen.getByRole("tab", { name: "Payouts & cash" }));
+  await page.settled();
+  expect(page.main.getByLabelText("Sales, profit and units").textContent).toMatch(
+    /Revenue€[\d,.]+\+9.4%vs .*Net profit€206.68No change to compare vs /,
+  );
+});
+
 test("rows that stay while another dimension loads keep their names and can't be picked", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown");
   await choose(page, "Channel");

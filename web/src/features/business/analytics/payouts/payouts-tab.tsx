@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { Coins, RefreshCw } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { LabelledDays } from "#core/api/records/business-analytics.ts";
+import type { LabelledDays, ProfitKpi } from "#core/api/records/business-analytics.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { AMAZON_DATA_HREF, COSTS_HREF, useMoneyContext } from "#ui/money/use-money-context.ts";
@@ -20,6 +20,10 @@ function useStatement(days?: LabelledDays | null) {
   return useQuery({ queryKey: qk.pnl(dates), queryFn: () => endpoints.pnl(dates), enabled: Boolean(days) });
 }
 
+/** Unknown where buy costs are known to another extent, which only the dashboard tells. */
+const profitBefore = (kpis: readonly ProfitKpi[]) =>
+  kpis.find(({ key }) => key === "net_profit")?.previous ?? null;
+
 const LOADING = (
   <PanelGrid cols={2}>
     <LoadingBlock className="h-96" />
@@ -34,7 +38,7 @@ export function PayoutsTab({ range, compare }: ProfitChoice) {
   const trend = useProfitTrend(range, "day", "none");
   return (
     <Answered query={dashboard} thing="profit figures" loading={LOADING}>
-      {({ period, comparison }) => (
+      {({ period, comparison, kpis }) => (
         <Answered query={statement} thing="profit and cash" loading={LOADING}>
           {(pnl) =>
             pnl.has_data ? (
@@ -42,7 +46,7 @@ export function PayoutsTab({ range, compare }: ProfitChoice) {
                 <CashHeadline
                   pnl={pnl}
                   comparison={comparison}
-                  earlier={earlier.data}
+                  earlier={earlier.data && { ...earlier.data, accrual_profit: profitBefore(kpis) }}
                   isComparing={earlier.isLoading}
                 />
                 <Panel
