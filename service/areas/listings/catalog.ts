@@ -11,6 +11,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { levelIn } from "#service/shop/levels.ts";
+import type { Product } from "#service/world/world.ts";
 import { importedAt, listingRecord, listingsOn, sourceOf } from "./listings.ts";
 import { definitionOf, productTypeOf } from "./product-types.ts";
 
@@ -58,13 +59,19 @@ function ownPrices(workspace: Workspace, asin: string): number[] {
     .flatMap((sku) => account.shownPrice(sku, account.today) / 100 || []);
 }
 
-export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
-  const others = workspace.world.price(productAt(workspace, asin));
+/** What the Buy Box asks at the marketplace on which the workspace sells. */
+export function localBuyBoxPrice(workspace: Workspace, product: Product): number | null {
+  const others = workspace.world.price(product);
   const prices = [
-    ...ownPrices(workspace, asin),
+    ...ownPrices(workspace, product.asin),
     ...(others ? [others * levelIn(workspace.marketplace)] : []),
   ];
-  readsOf(workspace).buyBoxes.set(asin, { price: prices.length > 0 ? Math.min(...prices) : null, at });
+  return prices.length > 0 ? Math.min(...prices) : null;
+}
+
+export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
+  const price = localBuyBoxPrice(workspace, productAt(workspace, asin));
+  readsOf(workspace).buyBoxes.set(asin, { price, at });
   return storedBuyBox(workspace, asin);
 }
 

@@ -7,9 +7,11 @@ import type {
 import { boxesFromServer, groupAlikeBoxes, packedEntries, unitsBySku } from "#features/shipments/box.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
 import { stockSyncedAt } from "#service/areas/inventory/sync.ts";
+import { localBuyBoxPrice } from "#service/areas/listings/catalog.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { Product } from "#service/world/world.ts";
+import { rounded } from "#ui/arithmetic.ts";
 import { costLotState } from "./cost-lots.ts";
 import { type Box, isCancellable, locksOf, type Plan, type Scene } from "./plan.ts";
 import { validate } from "./validation.ts";
@@ -21,10 +23,10 @@ export const lastSync = ({ workspace, now }: Moment) => iso(stockSyncedAt(worksp
 
 export function storedPrice(moment: Moment, product?: Product | null): StoredOfferPrice | null {
   const { workspace } = moment;
-  const amount = product && workspace.world.market(product).price;
+  const amount = product && localBuyBoxPrice(workspace, product);
   if (!amount) return null;
   return {
-    amount,
+    amount: rounded(amount, 2),
     currency: workspace.marketplace.currency,
     observed_at: lastSync(moment),
     source_label: "Amazon Buy Box",

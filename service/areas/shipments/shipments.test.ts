@@ -1,6 +1,6 @@
 import { PDFDocument } from "pdf-lib";
 import { expect, test } from "vitest";
-import type { ListingSubmission } from "#core/api/records/listings.ts";
+import type { BuyBoxRecord, ListingSubmission } from "#core/api/records/listings.ts";
 import type {
   AmazonStepAnswer,
   CostLotsAnswer,
@@ -55,6 +55,14 @@ async function booked(mode: "SPD" | "LTL") {
 }
 
 const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
+
+test("a shipment shows the Buy Box of the seller's own marketplace, as a new offer does", async () => {
+  const within = { in: "europe" } as const;
+  const sku = accountOf(workspace("europe")).skus.find((it) => it.channel === "FBA" && it.product)!;
+  const [hit] = await ask<ProductSearchHit[]>(`GET /shipments/search?q=${sku.asin}`, undefined, within);
+  const offer = await ask<BuyBoxRecord>(`POST /listings/buy-box/${sku.asin}/fetch`, undefined, within);
+  expect(hit?.list_price).toMatchObject({ amount: Number(offer.price), currency: "EUR" });
+});
 
 test("what a plan ships is inbound, then stock, and the plan tells so without being asked", async () => {
   const before = inbound();
