@@ -129,8 +129,9 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   const resume = useEffectEvent(() => {
     const kept = keptBoxes(unsent, id);
     if (!kept) return;
-    if (editable_boxes) store.resume(kept);
-    else if (!store.shows(kept.boxes)) tellUnsaved(id, locked_reason);
+    if (store.shows(kept.boxes)) toast.dismiss(unsavedToast(id));
+    else if (editable_boxes) store.resume(kept);
+    else tellUnsaved(id, locked_reason);
   });
   useEffect(() => {
     takeBack(opened);
@@ -185,6 +186,7 @@ async function saveWithoutPage(opened: OpenBoxes, unsent: Unsent | null) {
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);
+  if (end.status === "saved") toast.dismiss(unsavedToast(planId));
   return end;
 }
 

@@ -359,6 +359,21 @@ test("the message that boxes may not be saved goes once their own page has saved
   expect(page.toasts()).toEqual([]);
 });
 
+test.each(["/watchlists", "the shipment"])(
+  "the message goes also where the boxes had arrived without an answer: on %s",
+  async (place) => {
+    const page = await openBoxes([{}]);
+    page.control.fault({ path: `${page.path}/boxes`, status: 503, afterwards: true, times: 1 });
+    await page.retype("Weight of box 1", "6");
+    await page.go("/calculator");
+    expect(page.toasts()).toHaveLength(1);
+    await page.go(place === "the shipment" ? `${page.path}?step=pack` : place);
+    await page.pass(ASK_AGAIN_MS);
+    await page.pass(500);
+    expect(page.toasts()).toEqual([]);
+  },
+);
+
 test("held-back boxes that a colleague has changed wait for their plan's page, which asks", async () => {
   const page = await leaveBoxes();
   await page.put([{ weight: 9 }]);
