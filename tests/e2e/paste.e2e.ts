@@ -49,11 +49,12 @@ test("an ASIN keeps its end when it is copied with what a web page has in front 
   expect(await field.inputValue()).toBe("B0SB000001");
 });
 
-test("the comma of a German number pad is the point of an amount", async () => {
+test("a German amount is pasted as it is meant, and the comma of a German number pad is its point", async () => {
   const { page } = demo;
   await page.getByRole("link", { name: "Profit Calculator" }).first().click();
-  const price = page.getByLabel("Sale price", { exact: true });
-  await price.pressSequentially("8");
+  const price = await pasteColumn("Sale price", ["1.299,00"]);
+  expect(await price.inputValue()).toBe("1299.00");
+  await price.fill("8");
   const keys = await page.context().newCDPSession(page);
   const comma = { code: "NumpadDecimal", key: "," };
   await keys.send("Input.dispatchKeyEvent", { ...comma, type: "keyDown", text: "," });

@@ -11,13 +11,18 @@ export const FIELD_CLASS = [
   "aria-invalid:inset-ring-negative aura:aria-invalid:ring-3 aura:aria-invalid:ring-negative/20",
 ].join(" ");
 
+/** A pasted "1.299,00 €" has one meaning everywhere, and the fields read a point. "1,250" has two. */
+const withPoint = (text: string) =>
+  /^\D*\d[\d.]*,\d{1,2}\D*$/.test(text) ? text.replaceAll(".", "").replace(",", ".") : text;
+
 /** What is copied from a web page comes with blanks and unseen marks, and a limit would cut its end instead. */
-function pasteWithinLimit(event: ClipboardEvent<HTMLInputElement>): void {
-  const { maxLength } = event.currentTarget;
+function pasteReadable(event: ClipboardEvent<HTMLInputElement>): void {
+  const { maxLength, inputMode } = event.currentTarget;
   const text = event.clipboardData.getData("text/plain");
-  const bare = text.replace(/^[\s\p{Cf}]+/u, "");
-  if (maxLength < 0 || text.length <= maxLength || bare === text) return;
-  if (document.execCommand("insertText", false, bare)) event.preventDefault();
+  const isTooLong = maxLength >= 0 && text.length > maxLength;
+  const bare = isTooLong ? text.replace(/^[\s\p{Cf}]+/u, "") : text;
+  const readable = inputMode === "decimal" ? withPoint(bare) : bare;
+  if (readable !== text && document.execCommand("insertText", false, readable)) event.preventDefault();
 }
 
 /** Where amounts have a decimal comma, the number pad types one. The fields read a point. */
@@ -31,7 +36,7 @@ function typePoint(event: KeyboardEvent<HTMLInputElement>): void {
 export const Input = ({ className, ...attributes }: ComponentProps<"input">) => (
   <input
     data-slot="input"
-    onPaste={pasteWithinLimit}
+    onPaste={pasteReadable}
     onKeyDownCapture={typePoint}
     className={mergeClasses(
       FIELD_CLASS,
