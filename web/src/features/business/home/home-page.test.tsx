@@ -1,7 +1,7 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import { qk } from "#core/api/endpoints.ts";
-import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
 import { NOW, openPage } from "#testing/open-page.tsx";
 import { MINUTE_MS } from "#ui/durations.ts";
 
@@ -198,6 +198,17 @@ test("a connection that is being made ends by itself in a dashboard without the 
   page.control.advance(30_000);
   await page.pass(5000);
   page.main.getByTestId("ov-net-profit");
+});
+
+test("products watched in Keepa research count while Amazon research has no list", async () => {
+  const page = await openPage("/", {
+    async before({ ask }) {
+      for (const { id } of await ask<Watchlist[]>("GET /watchlists")) await ask(`DELETE /watchlists/${id}`);
+    },
+  });
+  const watched = (await page.ask<Watchlist[]>("GET /keepa/watchlists")).flatMap(({ items }) => items);
+  expect(watched).not.toHaveLength(0);
+  page.main.getByRole("link", { name: `${watched.length} watched products` });
 });
 
 test("one retry brings back all five tiles of a failed overview", async () => {

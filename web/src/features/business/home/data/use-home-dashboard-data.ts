@@ -1,8 +1,8 @@
-import { useQuery } from "@tanstack/react-query";
+import { type QueryKey, type UseQueryOptions, useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { PLANES } from "#core/api/plane.ts";
-import { businessOverviewQuery, integrationsQuery, leadsQuery } from "#core/api/queries.ts";
+import { businessOverviewQuery, integrationsQuery, leadsQuery, watchlistsQuery } from "#core/api/queries.ts";
 import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
@@ -22,14 +22,14 @@ export const periodWords = (period: HomePeriod) => period.replace("d", " days");
 
 const NEWEST_LEADS = { limit: 500, sort: "-discovered_at" };
 
-const usePlaneLeads = (plane: DataPlane, enabled: boolean) =>
-  useQuery({ ...leadsQuery(NEWEST_LEADS, plane), enabled });
-
-/** Those of Keepa research while Amazon research has none, as on the leads page. */
-function useLeads() {
-  const amazon = usePlaneLeads("amazon", true);
-  const isEmpty = amazon.data?.total === 0;
-  const keepa = usePlaneLeads("keepa", isEmpty);
+/** Those of Keepa research while Amazon research has none, as on the pages of the leads and the watchlists. */
+function useFilledPlane<Data, Key extends QueryKey>(
+  queryOf: (plane: DataPlane) => UseQueryOptions<Data, Error, Data, Key>,
+  countOf: (data: Data) => number,
+) {
+  const amazon = useQuery(queryOf("amazon"));
+  const isEmpty = amazon.data !== undefined && countOf(amazon.data) === 0;
+  const keepa = useQuery({ ...queryOf("keepa"), enabled: isEmpty });
   return isEmpty && (keepa.data || !keepa.isError) ? keepa : amazon;
 }
 
@@ -73,9 +73,12 @@ export type HomeDashboardData = ReturnType<typeof useHomeDashboardData>;
 
 /** Every request of the dashboard, and what more than one of its tiles makes of the answers. */
 export function useHomeDashboardData(period: HomePeriod) {
-  const leads = useLeads();
+  const leads = useFilledPlane(
+    (plane) => leadsQuery(NEWEST_LEADS, plane),
+    ({ total }) => total,
+  );
   const alerts = useLatestAlerts();
-  const watchlists = useQuery({ queryKey: qk.watchlists, queryFn: () => endpoints.watchlists() });
+  const watchlists = useFilledPlane(watchlistsQuery, ({ length }) => length);
   const integrations = useQuery(integrationsQuery);
   const business = useQuery(businessOverviewQuery({ period }));
 
