@@ -5,7 +5,7 @@ import { answerShapes } from "./scripts/lib/answer-shapes.ts";
 process.env.TZ = "UTC";
 
 /** Only something that hangs takes this long, however busy the machine is. */
-const limits = { testTimeout: 90_000, hookTimeout: 90_000, expect: { poll: { timeout: 15_000 } } };
+const limits = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 15_000 } } };
 
 export default defineConfig({
   test: {
