@@ -1,5 +1,6 @@
 import { z } from "zod";
-import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import type { Listing, ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import { isAutomatic } from "#service/areas/repricer/automation.ts";
 import { demand, need } from "#service/kernel/access.ts";
 import { overwrites } from "#service/kernel/audit.ts";
 import { SECOND } from "#service/kernel/clock.ts";
@@ -7,6 +8,7 @@ import { job } from "#service/kernel/jobs.ts";
 import { offsetPage, offsetQuery, searched, sorted } from "#service/kernel/lists.ts";
 import { refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Submission } from "./amazon.ts";
 import { batchRoutes } from "./batch-routes.ts";
 import { catalogRoutes } from "./catalog-routes.ts";
@@ -87,14 +89,14 @@ const storedListingRoutes = [
       page,
     );
     return {
-      items: items.map((entry) => listingRecord(workspace, entry)),
+      items: items.map((entry) => pricedRecord(workspace, entry)),
       total,
       counts: countsOf(matching, LISTING_FILTERS, hasStatus),
       last_import: lastImportOf(workspace),
     };
   }),
   get("/listings/items/:id", "listings.see", ({ workspace, params }) =>
-    listingRecord(workspace, findListing(workspace, params.id)),
+    pricedRecord(workspace, findListing(workspace, params.id)),
   ),
   post("/listings/import", { ...READS_AMAZON, needs: ["checked"], audit: "listing.import" }, (context) =>
     importJob(context, undefined, { key: "all" }),
@@ -200,6 +202,11 @@ const submissionRoutes = [
     check(workspace, findSubmission(workspace, params.id), now),
   ),
 ];
+
+const pricedRecord = (workspace: Workspace, entry: ListingEntry): Listing => ({
+  ...listingRecord(workspace, entry),
+  repriced: isAutomatic(workspace, entry.sku.sku),
+});
 
 export const listingRoutes = [
   ...storedListingRoutes,

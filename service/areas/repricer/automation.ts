@@ -13,6 +13,7 @@ import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { costsOf } from "./pricing/limits.ts";
 import { type Decision, latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { competitionOf, observedAt } from "./pricing/market.ts";
+import { amazonSettings } from "./settings.ts";
 
 /** How often due work is looked for. */
 const TICK = 5 * MINUTE;
@@ -62,6 +63,12 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
       "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these.",
     scheduled: schedule(workspace) === "running",
   };
+}
+
+/** Whether the price of an offer at Amazon changes by itself, also after a person has set one elsewhere. */
+export function isAutomatic(workspace: Workspace, sku: string): boolean {
+  const settings = amazonSettings(workspace, sku);
+  return automation(workspace).enabledAt !== null && settings?.enabled === true && !settings.fixed;
 }
 
 /** Offers that are older than the strategy allows are read again, which is news for the next tick. */

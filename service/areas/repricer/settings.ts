@@ -141,7 +141,7 @@ export const allSettings = stateOf("repricer.settings", (workspace: Workspace) =
   return new Map(all.map((settings) => [settings.id, settings]));
 });
 
-const amazonSettings = (workspace: Workspace, sku: string) =>
+export const amazonSettings = (workspace: Workspace, sku: string) =>
   allSettings(workspace).get(idOf(workspace, "amazon", sku));
 
 /** Once a person has set a price, no earlier one comes back: what is fixed becomes this one, and keeps its times. */

@@ -42,6 +42,8 @@ export interface Listing {
   error_count: number;
   warning_count: number;
   issues: ListingIssue[];
+  /** The repricer sets its price by itself. */
+  repriced?: boolean;
   min_price: Decimal | null;
   max_price: Decimal | null;
   map_price: Decimal | null;

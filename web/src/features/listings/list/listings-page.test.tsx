@@ -6,6 +6,7 @@ import type {
   ListingSubmission,
   SubmissionList,
 } from "#core/api/records/listings.ts";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
@@ -102,6 +103,21 @@ test("a new price doesn't send back the limits from before a colleague's", async
   expect(panel().getByLabelText(/^Minimum/)).toHaveProperty("value", "1.23");
   await press(page, "Change price on Amazon");
   expect(page.sent("POST /listings/items/*")).toMatchObject([{ body: { price: "45.67", ...limits } }]);
+});
+
+test("whoever changes a price that the repricer sets is told that it may not stay", async () => {
+  const page = await openPage("/listings");
+  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?limit=500&channel=amazon");
+  const { sku } = items.find(({ enabled, mode }) => enabled && mode === "automatic")!;
+  const { items: found } = await page.ask<ListingList>(`GET /listings?q=${sku}`);
+  const told = () => panel().queryByText(/^The repricer sets this listing's price/);
+  await page.go(`/listings?listing=${found[0]!.id}`);
+  expect(told()).toBeNull();
+  await page.ask("PUT /repricer/automation", { enabled: true });
+  page.cache.clear();
+  await page.go("/calculator");
+  await page.go(`/listings?listing=${found[0]!.id}`);
+  expect(told()).not.toBeNull();
 });
 
 test("a price that Amazon has taken isn't sent again with a later limit, and a refused one stays typed", async () => {

@@ -147,6 +147,12 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
           </FormField>
         ))}
       </div>
+      {listing.repriced && (
+        <p className="text-ink-2 text-label">
+          The repricer sets this listing's price and may change yours within minutes. To hold a price, fix it
+          in the repricer.
+        </p>
+      )}
       <ButtonRow>
         <Button variant="amazon" {...sending(true)}>
           Validate price
