@@ -8,7 +8,7 @@ import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Cents } from "#service/shop/money.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
-import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
+import { demandMarketplace, settle, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { costsOf } from "./pricing/limits.ts";
 import { type Decision, latestDecision, log, wasApplied } from "./pricing/log.ts";
@@ -92,7 +92,7 @@ export const awaitsRetry = (listing: Listing) =>
   isUnanswered(latestDecision(listing));
 
 function reprice(listing: Listing, since: number, at: number): void {
-  const { priority, updatedAt, fixed } = listing.settings;
+  const { priority, updatedAt } = listing.settings;
   const last = latestDecision(listing);
   const isWaiting = isUnanswered(last);
   const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
@@ -103,11 +103,8 @@ function reprice(listing: Listing, since: number, at: number): void {
   if (isSame && last?.status === "failed" && !hasNews) return;
   if (isWaiting && isSame) decision = Object.assign(last, { status: "computed", error: null });
   else if (hasNews || isWaiting || decision.price !== null) log(listing, decision);
-  if (decision.price === null) {
-    // The strategy keeps the price as it stands, and goes on from this one.
-    if (!fixed?.until) listing.settings.usual = null;
-    return;
-  }
+  settle(listing, decision);
+  if (decision.price === null) return;
   try {
     demandMarketplace(listing);
     const risksBuyBox = decision.price > decision.from && competitionOf(listing)?.status === "winning";
