@@ -86,7 +86,8 @@ test("people and workspaces come back from a restart as they were changed", asyn
 });
 
 test("a change with a field that the service doesn't know is refused, in place of losing it in silence", async () => {
-  const { id } = await ask<LeadTag>("POST /lead-tags", TAG);
-  const { status, body } = await call(`PATCH /lead-tags/${id}`, { name: "Other", note: "New here" });
+  const tag = await ask<LeadTag>("POST /lead-tags", TAG);
+  const { status, body } = await call(`PATCH /lead-tags/${tag.id}`, { name: "Other", note: "New here" });
   expect([status, body]).toMatchObject([422, { detail: [{ loc: ["body", "note"] }] }]);
+  expect(await ask("GET /lead-tags")).toContainEqual(expect.objectContaining(tag));
 });

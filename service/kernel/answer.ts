@@ -1,3 +1,4 @@
+import type { z } from "zod";
 import { isRecord } from "#core/api/api-error.ts";
 import { routes } from "../areas/index.ts";
 import { authConfig, devToken, signedIn } from "../identity/identity.ts";
@@ -83,7 +84,6 @@ async function inWorkspace(
   const form = isForm ? await request.formData() : new FormData();
   const text = isForm ? "" : await request.text();
   const noted: AuditNote = {};
-  const fieldsRead = new Set<string | symbol>();
   const context: Context & Pick<Match, "params"> = {
     service,
     user,
@@ -97,7 +97,10 @@ async function inWorkspace(
     plane: path.startsWith("/keepa/") ? "keepa" : "amazon",
     now: service.clock.now(),
     query: (schema) => parse(schema, queryRecord(search), "query"),
-    body: (schema) => parse(schema, text ? noting(fieldsRead, readJson(text)) : undefined, "body"),
+    body(schema) {
+      const body = text ? readJson(text) : undefined;
+      return request.method === "PATCH" ? parseChange(schema, body) : parse(schema, body, "body");
+    },
     upload: (name = "file") => uploaded(context, name),
     note: ({ details, ...about }) =>
       void Object.assign(noted, about, details && { details: { ...noted.details, ...details } }),
@@ -117,10 +120,6 @@ async function inWorkspace(
       if (!service.canSave && isSave(route)) refuse(503, CANT_SAVE);
       need(workspace, ...route.needs);
       const value = await route.handler(context);
-      // A handler may read its body by several schemas, so what none of them names is known only now.
-      if (request.method === "PATCH" && text)
-        for (const name of Object.keys(Object(readJson(text))))
-          if (!fieldsRead.has(name)) refuseField("body", name, "The service doesn't know this field");
       const response = responseOf(value);
       // The workspace may be what was deleted.
       if (route.audit && response.ok && service.workspaces.has(workspace.id)) {
@@ -148,15 +147,20 @@ function queryRecord(search: URLSearchParams): Record<string, string | string[]>
   );
 }
 
-/** Notes which of a body's fields are read. */
-function noting(read: Set<string | symbol>, body: unknown): unknown {
-  if (!isRecord(body)) return body;
-  return new Proxy(body, {
+/** Refuses a field that the schema doesn't read, in place of losing it in silence. */
+function parseChange<Schema extends z.ZodType>(schema: Schema, body: unknown): z.output<Schema> {
+  if (!isRecord(body)) return parse(schema, body, "body");
+  const read = new Set<string | symbol>();
+  const noting = new Proxy(body, {
     get(fields, name) {
       read.add(name);
       return Reflect.get(fields, name);
     },
   });
+  const changes = parse(schema, noting, "body");
+  const unknown = Object.keys(body).find((name) => !read.has(name));
+  if (unknown !== undefined) refuseField("body", unknown, "The service doesn't know this field");
+  return changes;
 }
 
 const json = async (request: Request) => readJson(await request.text());

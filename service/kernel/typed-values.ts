@@ -54,7 +54,7 @@ export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unkn
 }
 
 export const typedBody = <Schema extends z.ZodType>({ body }: Pick<Context, "body">, schema: Schema) =>
-  typedValue(schema, body(z.unknown()));
+  body(z.unknown().transform((sent) => typedValue(schema, sent)));
 
 /** An amount of money as people type it, which may not mean 1250 or 1.25. What is stored already was meant. */
 export const typedMoney = <Output, Input>(amounts: z.ZodType<Output, Input>, stored: object | null = null) =>
