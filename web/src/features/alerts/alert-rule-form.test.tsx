@@ -61,13 +61,14 @@ const LONG_LIST = Array.from({ length: 70 }, (_, i) => `B0TEST${1000 + i}`);
 function RulesForLongList() {
   const rules = useAlertRules().data;
   const list = { asins: LONG_LIST, label: "“Q4”", plane: "amazon" } as const;
-  return rules && <AlertRuleForm key={rules.length} bulk={{ ...list, rules }} />;
+  return rules && <AlertRuleForm bulk={{ ...list, rules }} />;
 }
 
 test("a long list is covered in as many actions as it takes, without a second rule of the same kind", async () => {
   const page = await openPart(<RulesForLongList />);
   for (const count of [50, 20]) {
     screen.getByText(new RegExp(`^A rule for ${count} products in “Q4” that had none of this kind\\.`));
+    await page.user.type(field("Rule name"), "Cheap");
     await page.user.type(field("Value"), "10");
     await page.user.click(button(`Create ${count} rules`));
     await page.settled();

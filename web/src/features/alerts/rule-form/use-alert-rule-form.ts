@@ -54,7 +54,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   const choiceOf = (one: AlertConditionType) => metricChoice(one, subject, keepaAvailable);
   const choice = choiceOf(type);
 
-  const [send] = useState(() => ruleSaver(subject));
+  const [send] = useState(() => ruleSaver(rule));
   const form = useForm({
     unsaved: "your alert",
     record: rule?.id,
@@ -108,16 +108,20 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   };
 }
 
-const createForOne = async (values: AlertRuleFormValues) => [
-  await endpoints.createAlertRule(alertRuleFromForm(values)),
-];
+interface NewRule {
+  values: AlertRuleFormValues;
+  /** Of a list, the products that get one. */
+  asins?: string[];
+}
 
-const createForAll = (list: NonNullable<RuleSubject["bulk"]>) => (values: AlertRuleFormValues) => {
-  const { asin: _, ...rule } = alertRuleFromForm(values);
-  return endpoints.createAlertRules({ rule, asins: coverageOf(list, values).asins });
-};
+async function create({ values, asins }: NewRule) {
+  const { asin, ...rule } = alertRuleFromForm(values);
+  return asins
+    ? endpoints.createAlertRules({ rule, asins })
+    : [await endpoints.createAlertRule({ ...rule, asin })];
+}
 
-const changeAll = (rules: AlertRule[], values: AlertRuleFormValues) =>
+const changeAll = (rules: AlertRule[], { values }: NewRule) =>
   inSteps(async (next) => {
     // Rules for many products keep theirs.
     const { asin, ...shared } = alertRulePatchFromForm(values);
@@ -130,15 +134,15 @@ const removeAll = (rules: AlertRule[]) =>
     for (const rule of rules) await next(() => endpoints.deleteAlertRule(rule.id, rulePlane(rule)));
   });
 
-function ruleSaver({ rule, bulk }: RuleSubject) {
-  const create = createOnce(bulk ? createForAll(bulk) : createForOne, changeAll, undefined, {
-    fixedOf: ({ metric }) => alertMetricPlane(metric),
+function ruleSaver(rule?: AlertRule) {
+  const createNew = createOnce(create, changeAll, undefined, {
+    fixedOf: ({ values }) => alertMetricPlane(values.metric),
     remove: removeAll,
   });
   return changeOrCreate(
     rule,
-    async (opened, edit: Edit<AlertRuleFormValues>) => [await update(opened, edit)],
-    ({ edited }) => create(edited),
+    async (opened, edit: Edit<AlertRuleFormValues> & Pick<NewRule, "asins">) => [await update(opened, edit)],
+    ({ edited, asins }) => createNew({ values: edited, asins }),
   );
 }
 
@@ -148,8 +152,8 @@ async function save(
   { rule, bulk }: RuleSubject,
   send: ReturnType<typeof ruleSaver>,
 ): Promise<{ values: AlertRuleFormValues; title: string; description?: string }> {
-  const made = await send(edit);
   const values = edit.edited;
+  const made = await send({ ...edit, asins: bulk && coverageOf(bulk, values).asins });
   if (rule) {
     const saved = alertRuleToForm(made[0]!);
     return { values: saved, title: `Rule “${saved.name}” saved` };
