@@ -156,12 +156,10 @@ export const costLotRoutes = [
             namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
           };
         });
-        const { lots, ...outcome } = sortedOut(account, purchases);
-        const corrected = lots.flatMap(({ sku, id }) => {
-          const held = id && account.lot(id);
-          return held ? { sku, from: lotAnswer(held.lot) } : [];
+        const { lots, replaced, ...outcome } = sortedOut(account, purchases);
+        context.note({
+          details: overwritten(replaced.map(({ sku, lot }) => ({ sku, from: lotAnswer(lot) }))),
         });
-        context.note({ details: overwritten(corrected) });
         if (lots.length > 0) account.addLots(lots);
         followInvoice(context.workspace, lots);
         return { imported: lots.length, ...outcome };

@@ -1,7 +1,7 @@
 /** Purchases from a file. The same list comes again when it has grown or been corrected, and none may count twice. */
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
-import type { Lot, Sku } from "#service/shop/sku.ts";
+import type { Lot } from "#service/shop/sku.ts";
 
 interface Purchase {
   lot: NewLot;
@@ -31,11 +31,9 @@ const FACTS = ["day", "units", "landed", "extra", "supplier", "isDayGuessed"] as
 
 /** The lots to file, those that correct one on record under its id, and what is left out. */
 export function sortedOut(account: Account, purchases: readonly Purchase[]) {
-  const lotsOf = (read: (sku: Sku) => readonly Lot[]) =>
-    new Map(
-      purchases.map(({ lot: { sku } }) => [sku, [account.sku(sku) ?? []].flat().flatMap(read)] as const),
-    );
-  const onRecord = lotsOf(({ lots }) => lots);
+  const lotsOf = (which: "lots" | "removedLots") =>
+    new Map(purchases.map(({ lot: { sku } }) => [sku, [...(account.sku(sku)?.[which] ?? [])]]));
+  const onRecord = lotsOf("lots");
 
   let fresh = purchases;
   /** Each lot stands for one purchase: two equal ones of a day are two. */
@@ -54,10 +52,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     ...pair([...IS_THE_SAME, (lot, held) => lot.extra === held.extra && lot.supplier === held.supplier]),
     ...pair([...IS_THE_SAME, hasItsSupplier]),
   ];
-  const removed = pair(
-    IS_THE_SAME,
-    lotsOf(({ removedLots }) => removedLots),
-  );
+  const removed = pair(IS_THE_SAME, lotsOf("removedLots"));
   const isSameList = [...unchanged, ...removed].some(({ held }) => held.isImported);
   // A receipt of the same day may have as many units of some SKU, but hardly of each.
   const isCorrected =
@@ -78,7 +73,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const invoices = new Set(told.map(({ lot }) => lot.day));
   const pairs = [...known, ...told, ...pair([tellsItsDay, ({ day }) => invoices.has(day)])];
 
-  const corrections = pairs.flatMap(({ lot, namesExtras, held }): NewLot[] => {
+  const corrections = pairs.flatMap(({ lot, namesExtras, held }) => {
     if (!held.isImported && !held.isDayGuessed) return [];
     const extra = namesExtras ? lot.extra : held.extra;
     const corrected: NewLot = {
@@ -90,10 +85,11 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
       supplier: lot.supplier ?? held.supplier,
       isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
     };
-    return FACTS.some((fact) => corrected[fact] !== held[fact]) ? [corrected] : [];
+    return FACTS.some((fact) => corrected[fact] !== held[fact]) ? [{ corrected, held }] : [];
   });
   return {
-    lots: [...fresh.map(({ lot }) => lot), ...corrections],
+    lots: [...fresh.map(({ lot }) => lot), ...corrections.map(({ corrected }) => corrected)],
+    replaced: corrections.map(({ corrected: { sku }, held }) => ({ sku, lot: held })),
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     removed: removed.map(({ lot }) => lot.sku),
