@@ -26,7 +26,7 @@ import { seedSkus } from "./seed.ts";
 import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
 import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
-import { bySku, type Sums, sumGroups, sumLines } from "./sums.ts";
+import { asSent, type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
 
 interface Kept {
@@ -169,8 +169,13 @@ export class Account {
   }
 
   /** Changed lots are worked in at the next reading, in one pass. */
-  get #costed(): Books {
+  #cost(): Int32Array {
     this.#taken ??= this.#books.ledger.cost(this.#books.skus);
+    return this.#taken;
+  }
+
+  get #costed(): Books {
+    this.#cost();
     return this.#books;
   }
 
@@ -199,8 +204,7 @@ export class Account {
 
   /** A buy cost counts from its date in UTC, which is the latest that forms propose. */
   stock(sku: Sku): Stock {
-    this.#taken ??= this.#books.ledger.cost(this.#books.skus);
-    return stockOf(sku, this.#taken[sku.index]!, dayOf(this.#workspace.clock.now()));
+    return stockOf(sku, this.#cost()[sku.index]!, dayOf(this.#workspace.clock.now()));
   }
 
   /** What buyers were asked on a day; 0 where they saw no offer. */
@@ -241,7 +245,7 @@ export class Account {
   }
 
   #sum(from: Day, to: Day, places: number, placeOf: (day: Day) => number, only?: Only): Sums[] {
-    const counts = only && bySku(this.#books, only, false);
+    const counts = only && asSent(this.#books, only, false);
     return sumLines(this.#costed, from, Math.min(to, this.postedThrough), places, (line, day) =>
       !counts || counts(line, day) ? placeOf(day) : -1,
     );

@@ -86,7 +86,7 @@ export function sumLines(
 }
 
 /** What `answer` says of a line's SKU and of how that was sent: what belongs to an order, on the order's day. */
-export function bySku<Answer>(
+export function asSent<Answer>(
   { skus }: Books,
   answer: (sku: Sku, channel: Sku["channel"]) => Answer,
   withoutSku: Answer,
@@ -109,7 +109,7 @@ export function sumGroups<Key>(
   keyOf: (sku: Sku, channel: Sku["channel"]) => Key,
 ): Map<Key | null, Sums> {
   const places = new Map<Key | null, number>([[null, 0]]);
-  const placeOf = bySku(
+  const placeOf = asSent(
     books,
     (sku, channel) => {
       const key = keyOf(sku, channel);
