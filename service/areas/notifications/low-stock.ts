@@ -8,7 +8,7 @@ import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";
 
 /** The last look at the stock. */
-const looks = stateOf("notifications.lowStock", (workspace: Workspace) => {
+const looks = stateOf("notifications.low-stock", (workspace: Workspace) => {
   const { today, skus } = accountOf(workspace);
   return {
     day: today,

@@ -34,8 +34,8 @@ const options = periodFields.extend({
   asins: z.array(z.string().trim().toUpperCase()).default([]),
 });
 
-/** Checks the options, and gives what builds the report from them. */
 type Member = { workspace: Workspace; user: User };
+/** Checks the options, and gives what builds the report from them. */
 type Plan = (member: Member, given: z.output<typeof options>) => () => ReportBody;
 
 const overPeriod =
