@@ -67,11 +67,11 @@ export const lotsShipped = (workspace: Workspace) =>
     ),
   );
 
-/** What is at home, or left with this very shipment, of purchases at an item's cost that are no other shipment's. */
+/** What is at home, or left with this very shipment, of purchases that are no other shipment's. */
 function boughtFor(
   { workspace, plan }: Scene,
   { seller_sku, unit_cost }: Item,
-): { lot: Lot; units: number }[] {
+): { lot: Lot; units: number; isAtCost: boolean }[] {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
   const { left, held, futureLots } = account.stock(sku);
@@ -91,7 +91,7 @@ function boughtFor(
       const units = Math.max(0, Math.min(open, lot.units));
       open -= units;
       const isAtCost = isExpected || lot.landed - lot.extra === centsOf(unit_cost ?? 0);
-      return units > 0 && isAtCost && !shipped.has(lot.id) ? { lot, units } : [];
+      return units > 0 && !shipped.has(lot.id) ? { lot, units, isAtCost } : [];
     });
 }
 
@@ -109,13 +109,15 @@ function unfiledOf(scene: Scene) {
     }
     const isFiled = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
     const purchases = isFiled ? [] : boughtFor(scene, item);
-    if (sumOf(purchases, ({ units }) => units) < quantity) {
+    const atCost = purchases.filter(({ isAtCost }) => isAtCost);
+    // Stock that was bought at several costs goes with one of them.
+    if (atCost.length === 0 || sumOf(purchases, ({ units }) => units) < quantity) {
       costed.push(item);
       continue;
     }
     skipped.push(`${seller_sku}: its purchase is on record already`);
     // A larger one went into several shipments, and would shrink to this one's units.
-    const its = purchases.find(({ lot, units }) => lot.units === quantity && units === quantity);
+    const its = atCost.find(({ lot, units }) => lot.units === quantity && units === quantity);
     if (its) bought.push({ item, lot: its.lot });
   }
   return { costed, bought, skipped };

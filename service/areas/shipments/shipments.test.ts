@@ -449,6 +449,16 @@ test("a purchase that was typed in Inventory isn't booked again by its shipment"
   expect(one.units()).toEqual([20, 20]);
 });
 
+test("stock from purchases at two costs isn't booked again by its shipment at one of them", async () => {
+  const one = await draftOf(20);
+  await buy(one.seller_sku, 15);
+  const account = accountOf(workspace());
+  const lot = { day: account.today, units: 5, landed: 1000, extra: 0, supplier: null };
+  account.addLots([{ sku: one.seller_sku, ...lot }]);
+  expect(await one.file()).toMatchObject({ created: 0 });
+  expect(one.units()).toEqual([15]);
+});
+
 test("a purchase that was typed after its goods had left isn't booked again either", async () => {
   const { path, plan } = await booked("SPD");
   const { id, seller_sku, quantity } = plan.items[0]!;
