@@ -33,10 +33,14 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
   max: cents(max_price),
 });
 
+/** The brand's minimum stands for a SKU until another is named, also in a new offer. */
+const mapOf = (workspace: Workspace, sku: string, { map_price }: OfferPayload) =>
+  cents(map_price) ?? accountOf(workspace).sku(sku)?.offer?.map ?? null;
+
 /** The issues that Amazon finds. What it says about the right to sell is stored, unless its answer is lost. */
 export function judge(
   workspace: Workspace,
-  { kind, payload, asin }: Submission,
+  { kind, payload, asin, sku }: Submission,
   isLost: boolean,
 ): ListingIssue[] {
   if (kind === "delete") return [];
@@ -52,7 +56,7 @@ export function judge(
     const answer = isLost ? atAmazon(product.asin) : check(product.asin, "New offer", { fresh: true });
     issues.push(
       ...gateIssues(answer),
-      price < (cents(payload.map_price) ?? price) && ISSUES.belowMap,
+      price < (mapOf(workspace, sku, payload) ?? price) && ISSUES.belowMap,
       ![null, GENERIC_TYPE, productTypeOf(product)].includes(payload.product_type) && ISSUES.otherType,
       product.hazmat && payload.fulfillment === "FBA" && ISSUES.hazmat,
       payload.condition !== "new_new" && !payload.condition_note && ISSUES.noNote,
@@ -68,14 +72,14 @@ export function carryOut(
 ): void {
   const account = accountOf(workspace);
   if (kind === "create_offer") {
-    const { asin, condition, fulfillment: channel, quantity, map_price, cost, supplier } = payload;
+    const { asin, condition, fulfillment: channel, quantity, cost, supplier } = payload;
     account.list({
       sku,
       asin,
       condition,
       channel,
       ...pricesOf(payload),
-      map: cents(map_price),
+      map: mapOf(workspace, sku, payload),
       quantity: quantity ?? undefined,
     });
     // The units that the seller has are bought already; those for Amazon get their cost with their shipment.

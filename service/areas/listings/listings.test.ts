@@ -87,7 +87,7 @@ test("a SKU stays with its product and its marketplace", async () => {
   ]);
 });
 
-test("the cost of units that the seller has is a buy cost, and the MAP warning follows the price", async () => {
+test("the cost of units that the seller has is a buy cost, and its MAP outlasts the offer and warns by the price", async () => {
   const terms = {
     sku: "OWN-1",
     fulfillment: "FBM",
@@ -106,6 +106,12 @@ test("the cost of units that the seller has is a buy cost, and the MAP warning f
     return (await listed("OWN-1"))[0]!.issues.filter(({ message }) => /advertised/.test(message)).length;
   };
   expect([await warnings(), await warnings("20"), await warnings("19.99")]).toEqual([1, 0, 1]);
+
+  const account = accountOf(workspace());
+  account.remove(account.sku("OWN-1")!);
+  const [warned] = (await submit({ sku: "OWN-1", price: "19" })).issues;
+  expect(warned?.message).toMatch(/advertised/);
+  expect(await listed("OWN-1")).toMatchObject([{ fulfillment: "FBA", map_price: "20.00" }]);
 });
 
 test.each([
