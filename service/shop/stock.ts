@@ -81,7 +81,7 @@ export interface Pace {
   daysLeft: number | null;
   /** Of a unit in the latest order of those days. */
   lastPrice: Cents | null;
-  /** Referral and fulfilment fee, or postage, of a unit sold in those days, as far as posted; positive. */
+  /** Referral and fulfilment fee, or postage, of a unit sold in those days as the SKU is sent now, as far as posted; positive. */
   feesPerUnit: Cents | null;
 }
 
@@ -116,6 +116,7 @@ function ratesOf(onOffer: readonly Day[], through: Day) {
 export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
   const counts = skus.map((sku, index) => ({
     rates: ratesOf(daysOnOffer(sku, shown[index]!, through), through),
+    sentSince: sku.formerly.at(-1)?.until ?? 0,
     pace: 0,
     units3: 0,
     units7: 0,
@@ -130,7 +131,7 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
     // The label of an order that the seller sends.
     const isPostage = kind === "other" && order > 0;
     if (!count || !(isPostage || kind === "sale")) return;
-    if (day <= postedThrough) {
+    if (day <= postedThrough && day >= count.sentSince) {
       count.fees -= referral + fulfilment + (isPostage ? amount : 0);
       count.posted += units;
     }

@@ -369,7 +369,7 @@ test("without Amazon, what a settlement report says was sold is the only invento
   ]);
 });
 
-test("a unit's fees are those of the settlements, in rows of their own too, and the postage", async () => {
+test("a unit's fees are those of the settlements, in rows of their own too, and the postage while it is sent so", async () => {
   const lines = [
     ["ItemPrice,Principal,40.00", 4],
     ["ItemFees,Commission,-6.00", ""],
@@ -384,6 +384,9 @@ test("a unit's fees are those of the settlements, in rows of their own too, and 
   const sent = (await overview()).rows.find((row) => row.channel === "FBM" && row.fees_per_unit !== null)!;
   const postage = postageOf(accountOf(workspace()).sku(sent.seller_sku)!.product!) / 100;
   expect(Number(sent.fees_per_unit) - postage).toBeGreaterThan(Number(sent.price) * 0.05);
+  const offer = { sku: sent.seller_sku, asin: sent.asin!, condition: "new_new", price: 2000 };
+  accountOf(workspace()).list({ ...offer, channel: "FBA" });
+  expect(await rowOf(sent.seller_sku)).toMatchObject({ fees_per_unit: null, profit_per_unit: null });
 });
 
 test("a SKU known from a settlement report alone has a row for its buy cost, and holds what wasn't sold", async () => {
