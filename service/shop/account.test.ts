@@ -106,15 +106,16 @@ test("every grouping adds up to the same cents, also after changes and months", 
   check({ uploaded: -1234 });
 });
 
-test("a month's storage is charged only for units that were there by its end", () => {
+test("a month's storage is charged for what Amazon has had by its end, whoever sends the SKU by then", () => {
   const { account, workspace, pass } = open();
   workspace.postingLagDays = 0;
   const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
-  account.list({ sku: "NEW-1", asin, channel: "FBA", condition: "new_new", price: 99_900 });
+  const offer = { sku: "NEW-1", asin, condition: "new_new", price: 99_900 };
+  account.list({ ...offer, channel: "FBA" });
   const sent = account.send([{ sku: "NEW-1", units: 40 }]);
   const charges = () =>
     account
-      .postings(account.today - 60, account.today)
+      .postings(account.today - 90, account.today)
       .filter(({ kind, sku }) => kind === "storage" && sku?.sku === "NEW-1");
   pass(24);
   account.receive(sent, [{ sku: "NEW-1", units: 40 }], true);
@@ -122,6 +123,9 @@ test("a month's storage is charged only for units that were there by its end", (
   expect(charges()).toEqual([]);
   pass(31);
   expect(charges()).toHaveLength(1);
+  account.list({ ...offer, channel: "FBM", quantity: 0 });
+  pass(31);
+  expect(charges()).toHaveLength(2);
 });
 
 test("bought = sold + held + lost, in units and, where nothing was lost, in cents", () => {

@@ -24,7 +24,7 @@ import type { Cents } from "./money.ts";
 import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
 import { seedSkus } from "./seed.ts";
 import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
-import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
+import type { Consignment, Lot, Prices, Shelf, Sku } from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
 import { asSent, type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
@@ -219,7 +219,7 @@ export class Account {
     return this.#books.counts.get(day);
   }
 
-  ages(sku: Sku): { days: number; units: number }[] {
+  ages(sku: Shelf): { days: number; units: number }[] {
     return agesOf(sku, this.today);
   }
 

@@ -102,6 +102,10 @@ export interface Consignment {
 export const channelOn = ({ formerly, channel }: Sku, day: Day) =>
   formerly.find(({ until }) => day < until)?.channel ?? channel;
 
+/** What Amazon stores: also while the seller sends the SKU himself. */
+export const storedByAmazon = (sku: Sku): Shelf | null =>
+  sku.atAmazon ?? (sku.channel === "FBA" ? sku : null);
+
 export type ListedSku = Sku & { offer: OwnOffer };
 
 /** Has a listing that wasn't removed. */

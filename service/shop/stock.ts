@@ -2,7 +2,7 @@ import { sumOf } from "#ui/arithmetic.ts";
 import type { Books, Shown } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
-import type { Lot, Sku } from "./sku.ts";
+import type { Lot, Shelf, Sku } from "./sku.ts";
 
 export interface Stock {
   /** Available, reserved and inbound, and what Amazon has of a SKU that is FBM by now. */
@@ -58,7 +58,7 @@ function leftOf(lots: readonly Lot[], taken: number): Lot[] {
 }
 
 /** The available units by the days since they arrived, youngest first. */
-export function agesOf({ available, arrivals }: Sku, today: Day): { days: number; units: number }[] {
+export function agesOf({ available, arrivals }: Shelf, today: Day): { days: number; units: number }[] {
   const ages = [];
   let open = available;
   for (let i = arrivals.length - 1; i >= 0 && open > 0; i--) {

@@ -10,6 +10,7 @@ import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { type Cents, money } from "#service/shop/money.ts";
+import { storedByAmazon } from "#service/shop/sku.ts";
 import { storageFee } from "#service/world/fees.ts";
 import { READS_AMAZON } from "./sync.ts";
 
@@ -40,22 +41,24 @@ interface Aging {
 function reportOf(workspace: Workspace, at: number): Aging["report"] {
   const account = accountOf(workspace);
   const nextMonth = new Date(at).setUTCDate(32);
-  const lines = account.skus
-    .filter(({ channel, available }) => channel === "FBA" && available > 0)
-    .map((sku): Line => {
-      const ages: Line["ages"] = {};
-      for (const { days, units } of account.ages(sku)) {
-        const [bucket] = BUCKETS.find(([, upToDays]) => days <= upToDays)!;
-        ages[bucket] = (ages[bucket] ?? 0) + units;
-      }
-      return {
+  const lines = account.skus.flatMap((sku): Line[] => {
+    const shelf = storedByAmazon(sku);
+    if (!shelf?.available) return [];
+    const { available } = shelf;
+    const ages: Line["ages"] = {};
+    for (const { days, units } of account.ages(shelf)) {
+      const [bucket] = BUCKETS.find(([, upToDays]) => days <= upToDays)!;
+      ages[bucket] = (ages[bucket] ?? 0) + units;
+    }
+    return [
+      {
         sku: sku.sku,
-        available: sku.available,
+        available,
         ages: sku.index % 97 === 40 ? null : ages,
-        storage:
-          sku.product && sku.index % 83 !== 30 ? storageFee(sku.product, sku.available, nextMonth) : null,
-      };
-    });
+        storage: sku.product && sku.index % 83 !== 30 ? storageFee(sku.product, available, nextMonth) : null,
+      },
+    ];
+  });
   return { at, lines };
 }
 

@@ -432,6 +432,18 @@ test("the listings report stays pending until a check finds it, and then changes
   expect((await call("POST /inventory/sync", undefined, { in: "demo" })).status).toBe(403);
 });
 
+test("units that Amazon still has of an offer that the seller sends himself by now go on ageing there", async () => {
+  const { rows } = await ask<AgingReport>("GET /inventory/aging");
+  const { seller_sku, asin, available } = rows.find((row) => row.asin && row.available! > 5)!;
+  const offer = { sku: seller_sku, asin: asin!, condition: "new_new", price: 2000 };
+  accountOf(workspace()).list({ ...offer, channel: "FBM", quantity: 1 });
+  await ask("POST /inventory/aging/refresh");
+  control.advance(2 * MINUTE);
+  const report = await ask<AgingReport>("GET /inventory/aging");
+  const row = report.rows.find((it) => it.seller_sku === seller_sku);
+  expect(row?.available).toBeGreaterThanOrEqual(available!);
+});
+
 test("the ages add up to the units, and a failed report keeps the one before", async () => {
   const report = await ask<AgingReport>("GET /inventory/aging");
   const sum = (numbers: (number | null)[]) => numbers.reduce<number>((total, it) => total + (it ?? 0), 0);

@@ -3,6 +3,7 @@ import { AGED_AFTER_DAYS } from "#service/areas/inventory/rows.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { storedByAmazon } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { countOf, humanizeLabel } from "#ui/format.ts";
 import { stockOf } from "../stock.ts";
@@ -19,10 +20,10 @@ export function inventoryReport(workspace: Workspace): ReportBody {
   const { rows, kpis, inStock, medianDays } = stockOf(workspace);
   const stock = { source: "Your Amazon account", currency: workspace.marketplace.currency };
   const aged = rows.flatMap((row) => {
-    const sku = row.channel === "FBA" && account.sku(row.seller_sku);
-    const batches = sku ? account.ages(sku).filter(({ days }) => days > AGED_AFTER_DAYS) : [];
+    const shelf = storedByAmazon(account.sku(row.seller_sku)!);
+    const batches = shelf ? account.ages(shelf).filter(({ days }) => days > AGED_AFTER_DAYS) : [];
     const units = sumOf(batches, (batch) => batch.units);
-    return units > 0 ? { ...row, units, oldest: batches.at(-1)!.days } : [];
+    return units > 0 ? { ...row, available: shelf!.available, units, oldest: batches.at(-1)!.days } : [];
   });
   return {
     title: "Inventory",
