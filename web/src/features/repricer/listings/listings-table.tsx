@@ -29,15 +29,11 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const total = answer?.total ?? 0;
   const { canWrite } = useRepricerRole();
   const navigate = useAppNavigate();
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  /** Of the selected listings, also of those on other pages. */
-  const [picked, setPicked] = useState<readonly RepricerListingRow[]>([]);
   const rows = answer?.items ?? [];
-  const selectedRows = (ids = selected) =>
-    [
-      ...picked.filter((row) => !rows.some(({ settings_id }) => settings_id === row.settings_id)),
-      ...rows,
-    ].filter(({ settings_id }) => ids.has(settings_id));
+  /** The selected listings, also those on other pages. */
+  const [picked, setPicked] = useState<readonly RepricerListingRow[]>([]);
+  const chosen = picked.map((row) => rows.find(({ settings_id }) => settings_id === row.settings_id) ?? row);
+  const selected = new Set(chosen.map(({ settings_id }) => settings_id));
   const [action, setAction] = useState<BulkAction>("assign_strategy");
   const bulk = useRepricerWrite({
     send: sendBulk,
@@ -51,11 +47,10 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   });
   const sorted = REPRICER_COLUMNS.find(({ sortKey }) => sortKey === sort.key);
 
-  const lowPrice = useLowPriceConfirm("highest price among its listings", useCurrency());
+  const lowPrice = useLowPriceConfirm("highest price among the selected listings", useCurrency());
   function apply(request: RepricerBulkRequest) {
-    const rows = selectedRows();
-    const highest = Math.max(...rows.map(({ current_price }) => Number(current_price)));
-    lowPrice.confirm(request.max_price, highest, () => bulk.run({ request, rows }));
+    const highest = Math.max(...chosen.map(({ current_price }) => Number(current_price)));
+    lowPrice.confirm(request.max_price, highest, () => bulk.run({ request, rows: chosen }));
   }
 
   return (
@@ -81,9 +76,9 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
         pagination={{ page: table.page, pageSize: REPRICER_PAGE_SIZE, total, onPage: table.setPage }}
         selection={canWrite ? "multi" : "none"}
         selected={selected}
-        onSelectionChange={(ids) => {
-          setSelected(ids);
-          setPicked(selectedRows(ids));
+        onSelectionChange={(ids, onPage) => {
+          const elsewhere = chosen.filter((row) => !rows.includes(row) && ids.has(row.settings_id));
+          setPicked([...elsewhere, ...onPage]);
           if (ids.size === 0 && !bulk.error) bulk.reset();
         }}
         bulkLabel="Bulk edit"
