@@ -11,7 +11,7 @@ import { toastListingError } from "../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { useStoredBuyBox } from "../data/queries.ts";
 import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";
-import { normalizeAsin } from "../offer-terms.ts";
+import { comparedAsin, normalizeAsin } from "../offer-terms.ts";
 import { isAccepted } from "../parts/statuses.ts";
 import { ANSWER_LOST } from "../parts/words.ts";
 import { useLowPriceConfirm } from "../use-low-price-confirm.tsx";
@@ -55,8 +55,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const checkStatus = useListingsMutation(listingsMutations.checkStatus, { fallback: "Check failed" });
 
   const currency = useCurrency();
-  // Used copies often cost a fifth of a new one.
-  const buyBox = useStoredBuyBox(form.condition === "new_new" ? normalizeAsin(form.asin) : null).data;
+  const buyBox = useStoredBuyBox(comparedAsin(form.asin, form.condition)).data;
   const lowPrice = useLowPriceConfirm("Buy Box price", currency);
 
   const body = buildOfferPayload(form);

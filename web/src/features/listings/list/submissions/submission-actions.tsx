@@ -6,6 +6,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { clearFailures, firstFailure } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
+import { comparedAsin } from "../../offer-terms.ts";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
 import { useLowPriceConfirm } from "../../use-low-price-confirm.tsx";
@@ -74,9 +75,8 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
     steps[name].run(id, { onSuccess });
   }
   async function submit() {
-    // Used copies often cost a fifth of a new one.
-    const isNew = asin && payload?.condition === "new_new";
-    const buyBox = isNew ? await listingsApi.buyBox(asin).catch(() => null) : null;
+    const compared = comparedAsin(asin, payload?.condition);
+    const buyBox = compared ? await listingsApi.buyBox(compared).catch(() => null) : null;
     lowPrice.confirm(payload?.price, buyBox?.price, () => run("submit"));
   }
 
