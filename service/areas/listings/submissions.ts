@@ -35,7 +35,7 @@ export const askAmazon = (workspace: Workspace) => sendToAmazon(workspace, "Prod
 export const findSubmission = (workspace: Workspace, id: string) =>
   found(submissionsOf(workspace).get(id), "This submission doesn't exist.");
 
-export const offersSent = (workspace: Workspace) =>
+const offersSent = (workspace: Workspace) =>
   [...submissionsOf(workspace).values()].filter((it) => it.kind === "create_offer");
 
 /** What may become a listing as it is. What Amazon has refused or an upload left unsent gives its SKU free. */

@@ -20,7 +20,7 @@ const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][
   ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
   ["ISBN", /^(97[89]\d{10}|\d{9}[\dX])$/, "An ISBN has 10 or 13 digits."],
   ["UPC", /^\d{9,12}$/, "A UPC has 12 digits.", 12],
-  ["EAN", /^(\d{8}|\d{9,13})$/, "An EAN has 13 or 8 digits.", 13],
+  ["EAN", /^\d{8,13}$/, "An EAN has 13 or 8 digits.", 13],
 ];
 
 type Identified = Pick<ProductSearchResult, "normalized" | "detected_type">;
