@@ -3,7 +3,7 @@ import { qk } from "#core/api/endpoints.ts";
 import { sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
-import { useChangeCriteria } from "#features/sourcing/use-change-criteria.ts";
+import { changeCriteria } from "#features/sourcing/change-criteria.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeIpRiskSettings } from "../settings.ts";
 
@@ -25,12 +25,15 @@ const withChange = (
  * one queue, and each is laid over the newest record when its turn comes.
  */
 export function useStoredSettings(onFailure: { fails: string | false; onError?: (error: unknown) => void }) {
-  const { isReady, change } = useChangeCriteria();
-  const { data, error, isFetched, refetch } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
-  const record = isReady ? data : undefined;
+  const {
+    data: record,
+    error,
+    isFetched,
+    refetch,
+  } = useQuery({ ...sourcingSettingsQuery, staleTime: 300_000 });
   const { run, running } = useWrite({
     key: [...qk.settings, "change"],
-    send: (choice: Change) => change((stored) => withChange(stored, choice)),
+    send: (change: Change) => changeCriteria((stored) => withChange(stored, change)),
     stores: qk.settings,
     refreshes: [qk.settingsScope, qk.settingsWorkspace],
     ...onFailure,
@@ -38,10 +41,10 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
   return {
     record,
     /** Also after a failed load, so that nothing waits for ever. */
-    ready: isReady && (isFetched || record !== undefined),
+    ready: isFetched || record !== undefined,
     loadError: record ? null : error,
     reload: () => void refetch(),
     waiting: running,
-    save: (choice: Change) => record && run(choice),
+    save: (change: Change) => record && run(change),
   };
 }

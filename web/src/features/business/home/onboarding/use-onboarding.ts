@@ -6,7 +6,7 @@ import { integrationsQuery, sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { useChangeCriteria } from "#features/sourcing/use-change-criteria.ts";
+import { changeCriteria } from "#features/sourcing/change-criteria.ts";
 import { useSettingsTemplates } from "#features/sourcing/use-settings-templates.ts";
 import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -51,10 +51,9 @@ export function useOnboardingActions() {
 function useSourcingTemplate() {
   const { templates = [], fields = [] } = useSettingsTemplates().data ?? {};
   const settings = useQuery(sourcingSettingsQuery);
-  const { change } = useChangeCriteria();
   const apply = useWrite({
     send: ({ id, settings }: SettingsTemplates["templates"][number]) =>
-      change({
+      changeCriteria({
         ...Object.fromEntries(fields.map((field) => [field, settings[field]])),
         settings_template: id,
       }),
