@@ -24,8 +24,8 @@ import { stockSyncedAt, syncedOf, syncRoutes } from "./sync.ts";
 
 const NOTES = [
   "Value at cost covers available, reserved and inbound units. The oldest units sell first, so those you hold are valued from your newest cost lot backwards.",
-  "The sales pace counts orders (Orders API), also those that Amazon hasn't paid yet: 10% of the 3-day rate, 20% of the 7-day, 40% of the 30-day and 30% of the 90-day rate.",
-  "Fees per unit are the average of the last 90 days of settlements (Finances API).",
+  "The sales pace counts orders (Orders API), also those that Amazon hasn't paid yet: 10% of the 3-day rate, 20% of the 7-day, 40% of the 30-day and 30% of the 90-day rate. Days on which buyers couldn't have it don't count.",
+  "Fees per unit are the average of the last 90 days of settlements (Finances API), with the postage of what you send yourself.",
   "Hidden SKUs are left out of every total and of the restock plan.",
 ];
 
@@ -35,14 +35,14 @@ function overviewOf(workspace: Workspace): InventoryOverview & Inventory {
   const { currency } = workspace.marketplace;
   const others = new Set(account.skus.map(({ marketplace }) => marketplace.currency));
   others.delete(currency);
-  const mixed = `Some SKUs sell in ${[...others].join(" or ")}. Their amounts are shown and added up as they are, not converted.`;
+  const foreign = `Some SKUs sell in ${[...others].join(" or ")}. Nothing is converted, so they have no price, fees or profit here.`;
   return {
     rows,
     kpis,
     currency,
     is_demo: workspace.mode === "demo",
     fba_as_of: isoOrNull(stockSyncedAt(workspace)),
-    notes: others.size > 0 ? [...NOTES, mixed] : NOTES,
+    notes: others.size > 0 ? [...NOTES, foreign] : NOTES,
     future_lots: sumOf(account.skus, (sku) => account.stock(sku).futureLots),
     listings_status: syncedOf(workspace).listings,
     preferences: planOf(workspace),
