@@ -3,12 +3,12 @@
  * the same time. It starts with the first and ends by itself when nobody has asked for a while.
  */
 import { spawn } from "node:child_process";
-import { createHash } from "node:crypto";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { portFor } from "./system.ts";
 
 const root = join(import.meta.dirname, "../..");
-const port = 20000 + (createHash("sha256").update(root).digest().readUInt16BE() % 10000);
+const port = portFor(root);
 const url = `http://127.0.0.1:${port}`;
 const IDLE_MS = 10 * 60_000;
 

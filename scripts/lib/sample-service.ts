@@ -1,10 +1,9 @@
 import { spawn } from "node:child_process";
-import { createHash } from "node:crypto";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { STATE_FILE_PATH } from "#service/kernel/own-state.ts";
-import { giveUp } from "./system.ts";
+import { giveUp, portFor } from "./system.ts";
 
 const root = join(import.meta.dirname, "../..");
 
@@ -15,10 +14,7 @@ export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 const STATE_FILE = join(process.env.ZQ_USER_DATA ?? join(root, ".data"), "sample-service.state");
 
 /** The second is for who finds another's service at the first, or a system that keeps that for itself. */
-const PORTS = [
-  SERVICE.port,
-  20_000 + (createHash("sha256").update(STATE_FILE).digest().readUInt16BE() % 10_000),
-];
+const PORTS = [SERVICE.port, portFor(STATE_FILE)];
 
 /** So long may a service that ends take for its last save. */
 const PATIENCE_MS = 10_000;

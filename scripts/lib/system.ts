@@ -1,4 +1,5 @@
 import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
@@ -7,6 +8,10 @@ export function giveUp(sentence: string): never {
   console.error(sentence);
   process.exit(1);
 }
+
+/** A port for what belongs to one folder or file, so that two checkouts don't meet. */
+export const portFor = (path: string) =>
+  20_000 + (createHash("sha256").update(path).digest().readUInt16BE() % 10_000);
 
 /** The program of this name that the command line would run, of those that will do. */
 export const findTool = (name: string, willDo = (_file: string) => true): string | undefined =>
