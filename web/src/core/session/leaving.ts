@@ -55,6 +55,8 @@ interface LeaveQuestion {
 export const leaveQuestion = createStore<LeaveQuestion | null>(null);
 
 const inWords = new Intl.ListFormat("en-US");
+export const unsavedChangesTo = (works: Iterable<string>) =>
+  `You have unsaved changes to ${inWords.format(works)}`;
 
 /**
  * Whether the page, or only some parts of it, may go. Asks the person when unsaved work would go with it. Whoever
@@ -67,10 +69,7 @@ export async function mayLeave(goes?: Going): Promise<boolean> {
   if (saving) await Promise.race([saving, sleep(PATIENCE_MS)]);
   const works = listUnsavedWork(goes);
   if (works.length === 0) return true;
-  const answer = ask(
-    `You have unsaved changes to ${inWords.format(works)}. Leave without saving them?`,
-    goes,
-  );
+  const answer = ask(`${unsavedChangesTo(works)}. Leave without saving them?`, goes);
   const question = leaveQuestion.get();
   if (saving)
     void saving.then(() => {

@@ -1,6 +1,7 @@
 /** What was being typed when the session ended under it. It waits in memory for the same person to come back. */
 import { useEffect, useLayoutEffect, useState } from "react";
 import { toast } from "sonner";
+import { unsavedChangesTo } from "#core/session/leaving.ts";
 import { sessionStore, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
@@ -72,10 +73,9 @@ export function useTypedWork<Work>(
   );
 }
 
-const KEPT = { id: "kept-work" };
+const TOAST_ID = "kept-work";
 /** By then the editors that are open after the new sign-in have taken up theirs. */
 const PAGE_STANDS_MS = 3000;
-const inWords = new Intl.ListFormat("en-US");
 
 /** Work whose editor was closed with the session waits until that is opened again. It is told of, and holds the window. */
 export function useKeptWorkNotice(): void {
@@ -88,19 +88,19 @@ export function useKeptWorkNotice(): void {
     )
     .flatMap(({ unsaved }) => unsaved ?? []);
   useHeldWindow(works.length > 0);
-  const told = host?.signedIn ? inWords.format(new Set(works)) : "";
+  const told = host?.signedIn && works.length > 0 ? unsavedChangesTo(new Set(works)) : undefined;
   useEffect(() => {
     if (!told) return;
     const timer = setTimeout(() => {
-      toast.info(`You have unsaved changes to ${told}`, {
+      toast.info(told, {
+        id: TOAST_ID,
         description: "They were kept as your session ended, and come back when you open it again.",
         duration: Number.POSITIVE_INFINITY,
-        ...KEPT,
       });
     }, PAGE_STANDS_MS);
     return () => {
       clearTimeout(timer);
-      toast.dismiss(KEPT.id);
+      toast.dismiss(TOAST_ID);
     };
   }, [told]);
 }
