@@ -1,8 +1,5 @@
 /**
- * 1. Saves of one record go out in the order in which they were pressed. Saves of other records, new ones included,
- *    don't concern them.
- * 2. What says itself what is to be stored is always sent, and so is a deletion. What acts on what is stored isn't sent
- *    if a save that it waited for failed.
+ * Keeps the two rules in "The way of a save" (ARCHITECTURE.md).
  *
  * A record is known by its path, and a list's path stands for all of its records. A save takes its turn as it is
  * pressed and keeps it to its last request. It waits only for turns before its own, so no two can wait for each other.
