@@ -9,8 +9,8 @@ interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | 
 }
 
 /**
- * A name that is changed in its place: Enter or leaving the field sends it, Escape drops it, and an empty one is none. Any other field
- * that saves itself is a `CommitInput`. A form around it isn't submitted.
+ * A name that is changed in its place: Enter or leaving the field sends it, Escape drops it, and an empty one is none.
+ * Any other field that saves itself is a `CommitInput`. A form around it isn't submitted.
  */
 export function RenameInput({ name, onRename, ...attributes }: RenameInputProps) {
   // Untouched or saved, it follows the name: else leaving it would undo a colleague's renaming.

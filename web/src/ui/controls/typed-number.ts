@@ -1,5 +1,4 @@
 /** Numbers as people type and paste them. Each field says which signs it lets through. */
-
 import { currencyCode, currencySign } from "../format.ts";
 
 export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";

@@ -147,7 +147,7 @@ export const repricerApi = {
   importCosts: (request: CostImportRequest) =>
     apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, {
       form: buildCostImportForm(request),
-      about: "/repricer/listings",
+      about: LISTINGS,
     }),
   walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import", { onlyAsks: true }),
   walmartInsights: (id: string) =>
