@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { isRecord } from "#core/api/api-error.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { boxesToWire } from "../box.ts";
 import type { BoxAutosave, KeptBoxes } from "./box-autosave.ts";
@@ -24,6 +23,8 @@ const KEPT = z.object({
   boxes: BOXES,
   base: BOXES.nullish(),
   sent: z.object({ boxes: BOXES, revision: z.number(), key: z.string() }).nullish(),
+  /** Nobody sends them before their plan is opened again. */
+  waitsForPage: z.boolean().optional(),
 });
 
 /** Keeps the boxes on this computer while the service may not have them, and forgets them once it has. */
@@ -38,14 +39,7 @@ export function keepBoxes(unsent: Unsent | null, planId: string, store: BoxAutos
   unsent?.set(planId, status === "saved" ? null : kept);
 }
 
-export const keptBoxes = (unsent: Unsent | null, planId: string): KeptBoxes | undefined =>
-  KEPT.safeParse(unsent?.get(planId)).data;
+export const keptBoxes = (unsent: Unsent | null, planId: string) => KEPT.safeParse(unsent?.get(planId)).data;
 
-/** Nobody sends them before their plan is opened again. */
 export const letWaitForPage = (unsent: Unsent, planId: string): void =>
-  unsent.set(planId, { ...keptBoxes(unsent, planId), waits: true });
-
-export function waitsForPage(unsent: Unsent, planId: string): boolean {
-  const kept = unsent.get(planId);
-  return isRecord(kept) && kept.waits === true;
-}
+  unsent.set(planId, { ...keptBoxes(unsent, planId), waitsForPage: true });

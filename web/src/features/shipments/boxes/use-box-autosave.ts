@@ -24,7 +24,7 @@ import {
   type BoxSaveStatus,
   type NewNumbers,
 } from "./box-autosave.ts";
-import { keepBoxes, keptBoxes, letWaitForPage, waitsForPage } from "./kept-boxes.ts";
+import { keepBoxes, keptBoxes, letWaitForPage } from "./kept-boxes.ts";
 import { ofItems } from "./merge-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
@@ -207,7 +207,8 @@ export function useLeftBoxes(planId: string): void {
     const isCurrent = rememberSession();
     let isElsewhere = true;
     async function send() {
-      if (!unsent || !keptBoxes(unsent, planId) || waitsForPage(unsent, planId)) return;
+      const found = keptBoxes(unsent, planId);
+      if (!unsent || !found || found.waitsForPage) return;
       const plan = await entry.fetchAfresh().catch(forgetIfGone(() => unsent.set(planId, null)));
       const kept = keptBoxes(unsent, planId);
       const isSending = left.get().some((it) => it.planId === planId);
