@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Input } from "#ui/controls/input.tsx";
@@ -26,7 +26,6 @@ export function RetentionSection() {
   const stored = useQuery({ queryKey: qk.retention, queryFn: endpoints.getRetention }).data
     ?.retention_days_observations;
   const [asked, setAsked] = useState<number | null>(null);
-  const agreed = useRef<number>(null);
   const form = useForm({
     unsaved: "the workspace's history",
     record: stored === undefined ? stored : "retention",
@@ -35,9 +34,7 @@ export function RetentionSection() {
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),
     maySend() {
       const days = Number(form.getValues("days"));
-      const isAgreed = agreed.current === days;
-      agreed.current = null;
-      if (isAgreed || days >= (stored ?? 0)) return true;
+      if (days === asked || days >= (stored ?? 0)) return true;
       setAsked(days);
       return false;
     },
@@ -83,10 +80,7 @@ export function RetentionSection() {
             title={`Delete all history older than ${countOf(asked, "day")}?`}
             description="It goes at once, for the whole workspace, and a longer time doesn't bring it back."
             confirmLabel="Delete older history"
-            onConfirm={() => {
-              agreed.current = asked;
-              return form.submit();
-            }}
+            onConfirm={form.submit}
             onClose={() => setAsked(null)}
           />
         )}
