@@ -4,7 +4,7 @@ import { random } from "#service/kernel/random.ts";
 import { US } from "#service/kernel/samples.ts";
 import { createService, type Service, WORKSPACES, writeState } from "#service/kernel/service.ts";
 import { type Account, accountOf } from "./account.ts";
-import type { ImportedLine } from "./changes.ts";
+import { type ImportedLine, lineKey } from "./changes.ts";
 import { calendarOf, dayText, FIRST_DAY, parseDay } from "./days.ts";
 import { sellerIdOf } from "./offers.ts";
 import { isListed, type Sku, type Story } from "./sku.ts";
@@ -323,6 +323,23 @@ test("a purchase that hasn't come yet changes neither what the stock cost nor wh
   account.addLots([lot(sku.sku, account.today, 1000, 1)]);
   expect(account.stock(sku)).toMatchObject({ value, lot: { landed: 1 } });
   expect(account.stock(sku).left.slice(0, -1)).toEqual(left);
+});
+
+test("an uploaded sale is in Amazon's count already, but on days that Amazon didn't bring", () => {
+  const { account, workspace, pass } = open();
+  const sku = bestSellers(account)[0]!;
+  const held = sku.available;
+  const upload = (day: number) => {
+    const line = charge("", day, { kind: "sale", sku: sku.sku, units: 2, amount: 4000 });
+    account.importLines([{ ...line, key: `${lineKey("7", "Principal", line)} 1` }]);
+  };
+  upload(account.today - 300);
+  expect(sku.available).toBe(held);
+  workspace.mode = "setup";
+  accountOf(workspace);
+  pass(5);
+  upload(account.today - 2);
+  expect(sku.available).toBe(held - 2);
 });
 
 test("an import adds no second copies", () => {

@@ -270,8 +270,8 @@ function post(books: Books, lines: readonly ImportedLine[]): void {
       books.imported.add(key);
       const sku = name === null ? null : books.skuFor(name);
       if (sku && kind === "sale") {
-        // What was sold has left the shelf.
-        sku.available -= Math.min(units, sku.available);
+        // What was sold has left the shelf, and Amazon's count knows it for as long as it is connected.
+        if (!books.hasAmazon || day > books.until) sku.available -= Math.min(units, sku.available);
         sku.reportedSold += units;
       }
       // An upload is known again by its keys, which name a reserve's kind as "other".
