@@ -224,7 +224,8 @@ test("a SKU that a spreadsheet damaged is refused by name, and one that nobody k
   const offer = { asin: EXAMPLE.asin, price: "20", sku: "0012345", mode: "submit" };
   const { id } = await ask<ListingSubmission>("POST /listings/offers", offer);
   await ask(`POST /listings/submissions/${id}/check`);
-  const rows = (sku: string) => new File([`sku;units;unit_cost;"notes, own"\n${sku};1;1;x`], "a.csv");
+  const rows = (sku: string) =>
+    new File([`sku;units;unit_cost;lead_days;"notes, own"\n${sku};1;1;1;x`], "a.csv");
   for (const path of ["/finance/cost-lots", "/inventory/restock"]) {
     expect(await inventoryImport(path, rows("12345"))).toBe(
       "sku: You have no “12345”, but “0012345”. Put its leading zeros back.",

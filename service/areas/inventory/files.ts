@@ -141,18 +141,22 @@ export const fileRoutes = [
   ),
 
   post("/inventory/restock/import", { right: "inventory.edit", audit: "inventory.import" }, (context) =>
-    importRows(context, { columns: RESTOCK_COLUMNS, required: ["sku"], row: restockRow }, (rows) => {
-      const outcomes = rows.map(({ sku, exported_at, ...cells }) => {
-        const own = { hidden: false, ...skuSettingsOf(context.workspace).get(sku) };
-        const edited = SETTINGS.filter((it) => plain(it, cells[it]) !== plain(it, own[it]));
-        const change = Object.fromEntries(edited.map((it) => [it, cells[it]]));
-        return changeSkuSettings(context.workspace, sku, change, exported_at);
-      });
-      context.note({ details: overwritten(outcomes.map(({ change }) => change)) });
-      return {
-        imported: rows.length,
-        overtaken: outcomes.flatMap(({ change, isOvertaken }) => (isOvertaken ? change.sku : [])),
-      };
-    }),
+    importRows(
+      context,
+      { columns: RESTOCK_COLUMNS, required: ["sku"], figures: VIEWS.restock.figures, row: restockRow },
+      (rows) => {
+        const outcomes = rows.map(({ sku, exported_at, ...cells }) => {
+          const own = { hidden: false, ...skuSettingsOf(context.workspace).get(sku) };
+          const edited = SETTINGS.filter((it) => plain(it, cells[it]) !== plain(it, own[it]));
+          const change = Object.fromEntries(edited.map((it) => [it, cells[it]]));
+          return changeSkuSettings(context.workspace, sku, change, exported_at);
+        });
+        context.note({ details: overwritten(outcomes.map(({ change }) => change)) });
+        return {
+          imported: rows.length,
+          overtaken: outcomes.flatMap(({ change, isOvertaken }) => (isOvertaken ? change.sku : [])),
+        };
+      },
+    ),
   ),
 ];

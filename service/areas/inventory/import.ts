@@ -1,5 +1,6 @@
 /** What the two imports share: every row is checked before any is taken. */
 import { z } from "zod";
+import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
@@ -39,12 +40,15 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
     columns,
     required,
     dated,
+    figures = [],
     row,
   }: {
     columns: Record<Name | "sku", Column>;
     required: readonly (Name | "sku")[];
     /** May be missing, but not overlooked under another name. */
     dated?: Name;
+    /** Columns of an export that only inform. */
+    figures?: readonly string[];
     row: Row;
   },
   take: (rows: z.output<Row>[]) => Omit<InventoryImportResult, "errors">,
@@ -58,6 +62,8 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   const missing = required.filter((column) => !headings[column]);
   if (missing.length > 0)
     errors.push({ line: 1, error: `The header row has no column ${missing.join(", ")}.` });
+  else if (Object.keys(headings).length === 1)
+    errors.push({ line: 1, error: "Only the SKUs can be read. Name the other columns as in the template." });
 
   const today = dayText(accountOf(workspace).today);
   const overlooked = dated && !headings[dated] && unread.find(({ cells }) => holdsPastDay(cells(), today));
@@ -94,7 +100,9 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   }
   const account = accountOf(workspace);
   const unknown = account.hasBusiness ? rows.flatMap(({ sku }) => (account.sku(sku) ? [] : sku)) : [];
+  const informing = new Set(figures.map(plainHeading));
+  const ignored = unread.flatMap(({ heading }) => (informing.has(plainHeading(heading)) ? [] : heading));
   const outcome = take(rows);
   note({ target: file.name, details: { imported: outcome.imported, refused: 0 } });
-  return { ...outcome, unknown: [...new Set(unknown)], errors };
+  return { ...outcome, unknown: [...new Set(unknown)], ignored, errors };
 }

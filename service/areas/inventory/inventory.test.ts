@@ -165,6 +165,7 @@ test("the restock export imports as it is, and pins no SKU to the plan", async (
     imported: before.rows.length,
     overtaken: [],
     unknown: [],
+    ignored: [],
     errors: [],
   });
   expect(await overview()).toEqual(before);
@@ -205,6 +206,16 @@ test("both templates import, and a bad row keeps all from it", async () => {
   expect(await ask("POST /inventory/restock/import", inventoryCsvTemplate("restock"))).toMatchObject(one);
   expect(await ask("POST /finance/cost-lots/import", inventoryCsvTemplate("lots"))).toMatchObject(one);
   expect(await rowOf("MY-SKU-001")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
+});
+
+test("an import names the columns that it doesn't know, and of SKUs alone it takes nothing", async () => {
+  const { seller_sku } = await stocked();
+  expect(await upload("/inventory/restock", `SKU,Supplier,Lead time\n${seller_sku},Cedar,14`)).toEqual({
+    imported: 0,
+    errors: [{ line: 1, error: expect.stringContaining("Only the SKUs can be read.") }],
+  });
+  const cost = `SKU,Units,Unit cost,Shipping\n${seller_sku},1,5,2`;
+  expect(await upload("/finance/cost-lots", cost)).toMatchObject({ imported: 1, ignored: ["Shipping"] });
 });
 
 test("of a list that comes again, grown or corrected, each purchase counts once", async () => {

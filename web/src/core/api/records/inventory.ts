@@ -170,6 +170,8 @@ export interface InventoryImportResult {
   overtaken?: string[];
   /** SKUs that the account doesn't have yet. Their rows are imported. */
   unknown?: string[];
+  /** The columns that the import doesn't know. */
+  ignored?: string[];
   /** When there is one, nothing was imported. */
   errors: { line: number; error: string }[];
 }

@@ -103,6 +103,7 @@ function importNotes({
   removed = [],
   overtaken = [],
   unknown = [],
+  ignored = [],
 }: InventoryImportResult): string[] {
   const notes = [
     corrected > 0 && `${countOf(corrected, "row")} corrected a purchase on record.`,
@@ -113,7 +114,10 @@ function importNotes({
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
     overtaken.length > 0 &&
       `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
-    unknown.length > 0 && `You have no listing of these yet, so check their SKUs: ${named(unknown)}.`,
+    unknown.length > 0 &&
+      `You have no listing of these, so check their SKUs: ${named(unknown)}. What you bought of them counts as stock: hide in Inventory what is sold out.`,
+    ignored.length > 0 &&
+      `Columns that weren't read: ${named(ignored)}. If they count, name them as in the template.`,
   ];
   return notes.filter((note) => note !== false);
 }

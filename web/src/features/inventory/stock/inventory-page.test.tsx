@@ -202,6 +202,7 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   await upload("A,1,2");
   await screen.findByText("Imported 1 row.");
   screen.getByText(/^1 row dated today/);
+  screen.getByText(/^You have no listing of these.*: A\. .* counts as stock/);
   await upload("A,1,2");
   await screen.findByText("1 row left out: already on record.");
 
