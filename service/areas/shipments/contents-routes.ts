@@ -110,16 +110,18 @@ export const contentsRoutes = [
       scene.plan,
       Object.keys(all).every((field) => COST_FIELDS.includes(field)) ? "own" : "editable_items",
     );
-    if (supplier_id) {
-      const { name } = found(
+    const supplier =
+      supplier_id &&
+      found(
         suppliersOf(scene.workspace).find(({ id }) => id === supplier_id),
         "There is no such supplier.",
       );
-      Object.assign(item, { supplier_id, supplier_name: name });
-    }
-    if (clear_supplier) Object.assign(item, { supplier_id: null, supplier_name: null });
-    if (clear_expiration) item.expiration = null;
-    context.edit(item, fields);
+    context.edit(item, {
+      ...(supplier && { supplier_id, supplier_name: supplier.name }),
+      ...(clear_supplier && { supplier_id: null, supplier_name: null }),
+      ...(clear_expiration && { expiration: null }),
+      ...fields,
+    });
     return changed(scene);
   }),
 

@@ -114,7 +114,7 @@ export const shipmentRoutes = [
       scene.plan,
       changes.ship_from ? "editable_items" : changes.box_content_source ? "editable_boxes" : "own",
     );
-    Object.assign(scene.plan, changes);
+    context.edit(scene.plan, changes);
     if (changes.name) record(scene, `Renamed to “${changes.name}”`);
     if (changes.ship_from) record(scene, "Ship-from address changed");
     return changed(scene);
