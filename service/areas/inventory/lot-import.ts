@@ -62,11 +62,15 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
         .sku(lot.sku)
         ?.lots.some((held) => held.isImported && isOfItsDay(lot, held) && hasItsUnits(lot, held)),
     );
+  const days = purchases.map(({ lot }) => lot.day).sort((a, b) => a - b);
+  /** What the same list no longer names, though it covers that day, has another day by now. */
+  const isWithinList: Likeness = (_, held) => held.day >= days[0]! && held.day <= days.at(-1)!;
   const known = [
     ...unchanged,
     ...(isCorrected ? pair([isFromFile, isOfItsDay, hasItsUnits, hasItsSupplier]) : []),
     ...pair(isCorrected ? IS_THE_SAME : [isFromNoFile, ...IS_THE_SAME]),
     ...(isSameList ? pair([isFromFile, isOfItsDay, hasItsSupplier]) : []),
+    ...(isSameList ? pair([isFromFile, isWithinList, hasItsUnits, hasItsCost, hasItsSupplier]) : []),
   ];
   const told = pair([tellsItsDay, hasItsUnits, hasItsCost]);
   // The same invoice may name other prices than were expected, and units that never came.
