@@ -68,7 +68,7 @@ test.each([
 
 test("typed amounts", () => {
   const texts = ["", "$1,250.00", "-0", "10 %", "1e3", ".5", "5.", "abc", "-1", "100001", "8,50", "1.250,00"];
-  expect(texts.filter((text) => isNumberInRange(text, "USD"))).toEqual(["", "$1,250.00", "-0", "10 %"]);
+  expect(texts.filter((text) => isNumberInRange(text))).toEqual(["", "$1,250.00", "-0", "10 %"]);
 });
 
 test.each([

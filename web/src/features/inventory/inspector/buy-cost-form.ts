@@ -4,7 +4,7 @@ import { sumOf } from "#ui/arithmetic.ts";
 import { dayFromNow } from "#ui/filter/date-range.ts";
 import { toMoneyText } from "#ui/form/number-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { cleanNumberInput, optionalText, typedMoney } from "./typed-numbers.ts";
+import { optionalText, typedMoney } from "./typed-numbers.ts";
 
 export const EXTRA_COST_FIELDS = [
   { key: "prep", label: "Prep" },
@@ -58,7 +58,7 @@ export function landedCost(
   { unit_cost, extra_costs }: z.input<ReturnType<typeof buyCostSchema>>,
   currency?: string | null,
 ) {
-  const amountOf = (text: string) => toNumberOrNull(cleanNumberInput(text, currency));
+  const amountOf = (text: string) => toNumberOrNull(typedMoney(currency).safeParse(text).data);
   const extras = sumOf(Object.values(extra_costs), (text) => amountOf(text) ?? 0);
   const unit = amountOf(unit_cost);
   return { extras, landed: unit === null ? null : unit + extras };

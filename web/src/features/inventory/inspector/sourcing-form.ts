@@ -24,18 +24,16 @@ export const sourcingSchema = (currency?: string | null) =>
         "Start the link with https://",
       ),
       source_price: typedMoney(currency),
-      coupon_pct: typedNumber(currency, 100),
-      cashback_pct: typedNumber(currency, 100),
-      gift_card_pct: typedNumber(currency, 100),
-      roi_target_pct: z.string().transform((text) => cleanNumberInput(text, currency)),
+      coupon_pct: typedNumber(100),
+      cashback_pct: typedNumber(100),
+      gift_card_pct: typedNumber(100),
+      roi_target_pct: z.string().transform(cleanNumberInput),
       lead_days: validateDayField("lead_days"),
       target_days: validateDayField("target_days"),
       alert_days: validateDayField("alert_days"),
       notes: optionalText,
     })
-    .refine(({ roi_target_pct }) =>
-      isNumberInRange(roi_target_pct ?? "", currency, { min: -100, max: 10_000 }),
-    );
+    .refine(({ roi_target_pct }) => isNumberInRange(roi_target_pct ?? "", { min: -100, max: 10_000 }));
 
 export function sourcingValues(
   row: InventoryRow,

@@ -1,37 +1,34 @@
 import { z } from "zod";
-import { foreignMoney, withoutCurrency, withoutSigns } from "#ui/controls/typed-number.ts";
+import { foreignMoney, withoutSigns } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { ONE_MEANING } from "#ui/form/number-text.ts";
 import { formatInteger } from "#ui/format.ts";
 
-type Currency = string | null | undefined;
-
-/** "$1,250.00" is "1250.00" where one pays in dollars, and "10%" is "10". */
-export const cleanNumberInput = (text: string, currency: Currency) =>
-  withoutSigns(withoutCurrency(text, currency), "%", ",") || null;
+/** "$1,250.00" is "1250.00", and "10%" is "10". */
+export const cleanNumberInput = (text: string) => withoutSigns(text, " ", "¤", "%", ",") || null;
 
 /** Nothing typed is in range. */
-export function isNumberInRange(text: string, currency: Currency, { min = 0, max = 100_000 } = {}): boolean {
-  const cleaned = cleanNumberInput(text, currency);
+export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): boolean {
+  const cleaned = cleanNumberInput(text);
   return (
     cleaned === null || (/^-?\d+(\.\d+)?$/.test(cleaned) && Number(cleaned) >= min && Number(cleaned) <= max)
   );
 }
 
 /** Gives the cleaned text, or null for none. */
-export const typedNumber = (currency: Currency, max = 100_000) =>
+export const typedNumber = (max = 100_000) =>
   z
     .string()
-    .refine((text) => isNumberInRange(text, currency, { max }), `A number, 0 to ${formatInteger(max)}`)
-    .transform((text) => cleanNumberInput(text, currency));
+    .refine((text) => isNumberInRange(text, { max }), `A number, 0 to ${formatInteger(max)}`)
+    .transform(cleanNumberInput);
 
-export const typedMoney = (currency: Currency) =>
+export const typedMoney = (currency?: string | null) =>
   z
     .string()
     .refine(...ONE_MEANING)
     .refine((text) => !foreignMoney(text, currency), {
       error: ({ input }) => foreignMoney(String(input), currency),
     })
-    .pipe(typedNumber(currency));
+    .pipe(typedNumber());
 
 export const optionalText = z.string().transform(blankToNull);
