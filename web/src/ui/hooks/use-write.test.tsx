@@ -104,6 +104,14 @@ test("what a write stores is read anew after it failed, as it may have been stor
   expect(reads).toHaveLength(2);
 });
 
+test("a list that two keys name is read anew once", async () => {
+  const { press, writes, reads } = open({ refreshes: [["list"], []] });
+  await act(async () => reads[0]!.resolve("before"));
+  await press(1);
+  await act(async () => writes[0]!.resolve("done"));
+  expect(reads).toHaveLength(2);
+});
+
 test("a read that began before the write doesn't replace its answer", async () => {
   const { result, press, writes, reads } = open({ stores: ["list"] });
   await press(1);

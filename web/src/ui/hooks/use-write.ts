@@ -227,14 +227,18 @@ export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unkn
 }
 
 export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise<void> {
+  const queries = cache.getQueryCache();
+  const left = new Set(queries.getAll());
   await Promise.all(
     refreshed.map((entry) => {
       const filters: QueryFilters = isKey(entry) ? { queryKey: entry } : entry;
+      // What several entries name is read once.
+      const named = queries.findAll(filters).filter((query) => left.delete(query));
       // A first read that is under way, or one of a page that was left, would go on and bring the state from before.
-      for (const query of cache.getQueryCache().findAll(filters))
+      for (const query of named)
         if (!query.meta?.costs && (query.state.data === undefined || !query.isActive()))
           void query.cancel({ revert: true });
-      return cache.invalidateQueries(filters);
+      return cache.invalidateQueries({ ...filters, predicate: (query) => named.includes(query) });
     }),
   );
 }
