@@ -2,8 +2,9 @@ import { subscribe, unsubscribe } from "node:diagnostics_channel";
 import type { Socket } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
+import { devAccess } from "#service/identity/sessions.ts";
 import { DAY } from "#service/kernel/clock.ts";
-import { PEOPLE } from "#service/kernel/service.ts";
+import { PEOPLE, userByEmail } from "#service/kernel/service.ts";
 import type { RunningService } from "#service/server.ts";
 import type { Measured } from "../bench.ts";
 import { signedInWindow } from "../lib/signed-in-window.ts";
@@ -78,22 +79,21 @@ async function bytesDuring(work: () => Promise<void>): Promise<number> {
   return bytes;
 }
 
-async function apiOf({ origin }: RunningService) {
-  const send = async (path: string, body?: object, token?: string) => {
+function apiOf({ origin, control }: RunningService) {
+  const { access_token } = devAccess(userByEmail(control.service, PEOPLE.owner.email)!);
+  return async (path: string, body?: object) => {
     const answer = await fetch(`${origin}/api/v1${path}`, {
-      headers: { "content-type": "application/json", ...(token && { authorization: `Bearer ${token}` }) },
+      headers: { "content-type": "application/json", authorization: `Bearer ${access_token}` },
       ...(body && { method: "POST", body: JSON.stringify(body) }),
     });
     if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
     return answer.json();
   };
-  const { access_token } = await send("/auth/dev-token", PEOPLE.owner);
-  return (path: string, body?: object) => send(path, body, access_token);
 }
 
 async function inventoryOf(size: "small" | "large") {
   const { page, service, close } = await signedInWindow(size);
-  const api = await apiOf(service);
+  const api = apiOf(service);
   const { rows } = await api("/inventory/overview");
   await page.locator('a[href="/inventory"]').first().click({ timeout: 60_000 });
   await page.locator("main [data-row-index]").first().waitFor();
@@ -118,7 +118,7 @@ async function inventoryOf(size: "small" | "large") {
 /** Rules for a lowest price, and folders, of which there are ten times as many the second time. */
 async function additionsOf() {
   const { page, service, close } = await signedInWindow();
-  const api = await apiOf(service);
+  const api = apiOf(service);
   const low = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
   const measured = [];
   let made = 0;
