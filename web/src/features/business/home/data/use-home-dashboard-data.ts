@@ -1,7 +1,6 @@
 import { type QueryKey, type UseQueryOptions, useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { PLANES } from "#core/api/plane.ts";
 import { businessOverviewQuery, integrationsQuery, leadsQuery, watchlistsQuery } from "#core/api/queries.ts";
 import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
@@ -9,7 +8,7 @@ import type { Notification } from "#core/api/records/notifications.ts";
 import { useNotificationSummaries, useUnreadNotificationCount } from "#frame/notification-bell.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
-import { byCharacterCode } from "#ui/table/sort-missing-last.ts";
+import { mergePlaneLists } from "#ui/product/record-planes.ts";
 import { homeDaysOf, pendingRun } from "./days.ts";
 import { figureOf, type HomeMetricFigure } from "./figures.ts";
 import { pipelineOf } from "./pipeline.ts";
@@ -37,14 +36,13 @@ export type HomeAlert = Notification & { plane: DataPlane };
 
 /** Those of Amazon data and of Keepa together, the newest first. While one of the two fails, the other's stand alone. */
 async function latestAlerts(): Promise<HomeAlert[]> {
-  const reads = PLANES.map(async (plane) =>
-    (await endpoints.notifications(50, {}, plane)).items.map((item) => ({ ...item, plane })),
-  );
-  const answers = await Promise.allSettled(reads);
-  if (answers.every(({ status }) => status === "rejected")) await reads[0];
-  return answers
-    .flatMap((answer) => (answer.status === "fulfilled" ? answer.value : []))
-    .sort((a, b) => byCharacterCode(b.created_at, a.created_at));
+  const [amazon, keepa] = await Promise.allSettled([
+    endpoints.notifications(50),
+    endpoints.notifications(50, {}, "keepa"),
+  ]);
+  if (amazon.status === "rejected" && keepa.status === "rejected") throw amazon.reason;
+  const itemsOf = (answer: typeof amazon) => (answer.status === "fulfilled" ? answer.value.items : []);
+  return mergePlaneLists({ amazon: itemsOf(amazon), keepa: itemsOf(keepa) }, ({ created_at }) => created_at);
 }
 
 /** Read anew once the counts move, so that both tell of the same alerts. */
