@@ -7,10 +7,11 @@ import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Cents } from "#service/shop/money.ts";
+import { countOf } from "#ui/format.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { demandMarketplace, settle, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
-import { costsOf } from "./pricing/limits.ts";
+import { costsOf, lossAtMin } from "./pricing/limits.ts";
 import { type Decision, latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { competitionOf, observedAt } from "./pricing/market.ts";
 import { amazonSettings } from "./settings.ts";
@@ -47,6 +48,16 @@ const automation = stateOf(
 function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
   if (workspace.mode === "demo") return "A Demo Workspace has sample data only, so no price can be sent.";
   return isAtAmazon ? amazonObstacle(workspace) : null;
+}
+
+/** What whoever turns it on has to know: a cost that came or rose since changes no min that was entered. */
+export function lossesNote(workspace: Workspace): string | null {
+  const losing = listingsOf(workspace).filter(
+    (it) => it.settings.enabled && it.prices.min !== null && lossAtMin(it) > 0,
+  );
+  if (losing.length === 0) return null;
+  const skus = losing.slice(0, 3).map(({ settings }) => settings.sku);
+  return `Going by their costs, ${countOf(losing.length, "repriced listing")} can sell at a loss, as the min allows it: ${skus.join(", ")}${losing.length > 3 ? "…" : "."}`;
 }
 
 /** Of the workspace, or of a listing that isn't at Amazon. */

@@ -9,7 +9,7 @@ import { lookSoon } from "./automation.ts";
 import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { recalculate } from "./pricing/decisions.ts";
-import { economicsOf, limitsOf } from "./pricing/limits.ts";
+import { limitsOf, lossAtMin } from "./pricing/limits.ts";
 import { written } from "./pricing/targets.ts";
 import { allSettings, type FixedPrice, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
@@ -125,9 +125,9 @@ export function harmOf(listing: Listing, changes: Changes): { code: string; sent
     const limits = `The min (${written(listing, min)}) would exceed the max (${written(listing, max)})`;
     return { code: "not_repriced", sentence: `${limits}, so it wouldn't be repriced` };
   }
-  const profit = (min !== null && economicsOf(future)?.profit(min)) || 0;
-  if (profit >= 0) return undefined;
-  return { code: "min_loses_money", sentence: `A sale at the min loses ${written(listing, -profit)}` };
+  const loss = lossAtMin(future);
+  if (loss === 0) return undefined;
+  return { code: "min_loses_money", sentence: `A sale at the min loses ${written(listing, loss)}` };
 }
 
 const LEAVES_PRICE = ["notes", "priority", "enabled"];

@@ -11,6 +11,7 @@ import type {
   RepricerCsvPreview,
   RepricerDashboard,
   RepricerDecision,
+  RepricerIntegrations,
   RepricerListingDetail,
   RepricerListingRow,
 } from "#core/api/records/repricer.ts";
@@ -449,6 +450,20 @@ test("of the costs of several files the newest stays, and one that makes the min
   expect(await upload("1.5,2027-01-01")).toEqual([]);
   expect(await upload("1.25,2024-01-01")).toEqual([]);
   expect(await cost()).toBe("1.25");
+});
+
+test("where repricing is turned on it is told which listings' min loses money, also by a later cost", async () => {
+  await ask("POST /repricer/listings/sync", undefined, { in: "europe" });
+  const told = async () =>
+    (await ask<RepricerIntegrations>("GET /repricer/integrations", undefined, { in: "europe" })).automation
+      .note;
+  const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard", undefined, { in: "europe" });
+  const { settings_id: id, sku } = items.find(({ currency }) => currency === "EUR")!;
+  const save = (change: object) => ask(`PATCH /repricer/listings/${id}`, change, { in: "europe" });
+  await save({ enabled: true, min_price: "15", max_price: "90", buy_cost_override: "0" });
+  expect(await told()).not.toContain("loss");
+  await save({ buy_cost_override: "14.50" });
+  expect(await told()).toContain(`1 repriced listing can sell at a loss, as the min allows it: ${sku}.`);
 });
 
 test("a file that would sell at a loss or stop a listing's repricing says so", async () => {

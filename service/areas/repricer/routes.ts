@@ -6,7 +6,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { get, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { analyticsOf } from "./analytics.ts";
-import { automationOf, setAutomation } from "./automation.ts";
+import { automationOf, lossesNote, setAutomation } from "./automation.ts";
 import { bulkRoutes } from "./bulk.ts";
 import { COST_IMPORT_SOURCES, costImportRoutes } from "./cost-imports.ts";
 import { dashboardRoutes } from "./dashboard.ts";
@@ -18,8 +18,9 @@ import { workflowRoutes } from "./workflows/routes.ts";
 
 function integrationsOf(workspace: Workspace): RepricerIntegrations {
   const status = workspace.mode === "demo" ? "demo" : hasAmazon(workspace) ? "connected" : "not_connected";
+  const automation = automationOf(workspace);
   return {
-    automation: automationOf(workspace),
+    automation: { ...automation, note: [automation.note, lossesNote(workspace)].filter(Boolean).join(" ") },
     amazon: {
       status,
       roles: ["Pricing", "Product Listing"].filter(

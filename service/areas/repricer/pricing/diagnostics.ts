@@ -2,7 +2,7 @@ import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
-import { economicsOf, limitsOf } from "./limits.ts";
+import { economicsOf, limitsOf, lossAtMin } from "./limits.ts";
 import { isObserved } from "./market.ts";
 import { written } from "./targets.ts";
 
@@ -28,6 +28,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const { min, max, map } = limitsOf(listing);
   const { price } = listing.prices;
   const economics = economicsOf(listing);
+  const loss = lossAtMin(listing);
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
@@ -73,12 +74,10 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
             ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
             : "Enter a buy cost under Settings.",
       ),
-    economics &&
-      min !== null &&
-      economics.profit(min) < 0 &&
+    loss > 0 &&
       warning(
         "min_loses_money",
-        `A sale at the min loses ${written(listing, -economics.profit(min))}.`,
+        `A sale at the min loses ${written(listing, loss)}.`,
         "Raise the min, or take it from a profit target.",
       ),
     strategyOf(listing)?.config.kind === "liquidation" &&

@@ -109,6 +109,13 @@ export function limitsOf(listing: Listing) {
   };
 }
 
+/** What a sale at the min loses: 0 where it earns, and where nobody can tell. */
+export function lossAtMin(listing: Listing): Cents {
+  const { min } = limitsOf(listing);
+  const profit = min === null ? 0 : (economicsOf(listing)?.profit(min) ?? 0);
+  return Math.max(0, -profit);
+}
+
 function breakdown(
   economics: Economics,
   { fulfillment }: Listing,
