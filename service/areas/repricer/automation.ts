@@ -9,7 +9,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Cents } from "#service/shop/money.ts";
 import { countOf } from "#ui/format.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
-import { demandMarketplace, settle, submit, weigh } from "./pricing/decisions.ts";
+import { adoptKeptPrice, demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { costsOf, lossAtMin } from "./pricing/limits.ts";
 import { type Decision, latestDecision, log, wasApplied } from "./pricing/log.ts";
@@ -114,7 +114,7 @@ function reprice(listing: Listing, since: number, at: number): void {
   if (isSame && last?.status === "failed" && !hasNews) return;
   if (isWaiting && isSame) decision = Object.assign(last, { status: "computed", error: null });
   else if (hasNews || isWaiting || decision.price !== null) log(listing, decision);
-  settle(listing, decision);
+  adoptKeptPrice(listing, decision);
   if (decision.price === null) return;
   try {
     demandMarketplace(listing);

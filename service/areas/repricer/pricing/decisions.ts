@@ -91,13 +91,13 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
 }
 
 /** What keeps a price as it stands goes on from this one. */
-export function settle({ settings }: Listing, { price }: Decision): void {
+export function adoptKeptPrice({ settings }: Listing, { price }: Decision): void {
   if (price === null && !settings.fixed?.until) settings.usual = null;
 }
 
 export function recalculate(listing: Listing, trigger: string, at: number): Decision {
   const decision = log(listing, weigh(listing, trigger, at));
-  settle(listing, decision);
+  adoptKeptPrice(listing, decision);
   return decision;
 }
 
