@@ -105,3 +105,15 @@ test("keys pass the options of a role without sending any, until Enter chooses",
   await page.getByText("Role updated").waitFor();
   await expect.poll(() => role.inputValue()).toBe("viewer");
 });
+
+test("an arrow that should only scroll leaves a lead's stage as it was chosen", async () => {
+  const { page } = demo;
+  await open("/leads");
+  await page.locator("#main tr[data-row-index='1']").press("Enter");
+  const stage = page.getByRole("form", { name: "Edit lead" }).getByLabel("Stage");
+  await stage.focus();
+  for (const key of ["Enter", "Home", "ArrowDown", "Enter"]) await page.keyboard.press(key);
+  expect(await stage.inputValue()).toBe("researching");
+  for (const key of ["ArrowDown", "s"]) await page.keyboard.press(key);
+  expect(await stage.inputValue()).toBe("researching");
+});

@@ -2,7 +2,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-form";
 import { Checkbox } from "../controls/checkbox.tsx";
-import { NativeSelect, Options } from "../controls/native-select.tsx";
+import { InstantSelect, NativeSelect, Options } from "../controls/native-select.tsx";
 import { Switch } from "../controls/switch.tsx";
 import { useDisabled } from "../controls/use-disabled.ts";
 import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
@@ -21,18 +21,24 @@ export interface ChoiceProps<Values extends FieldValues, Name extends ChoiceName
 export function SelectField<Values extends FieldValues, Name extends ChoiceName<Values>>({
   options,
   placeholder = "",
+  instant,
   ...props
-}: ChoiceProps<Values, Name> & { placeholder?: string }) {
+}: ChoiceProps<Values, Name> & {
+  placeholder?: string;
+  /** In a form that saves by itself. */
+  instant?: boolean;
+}) {
   const { value, onChange, frame, control } = useField(props);
+  const Control = instant ? InstantSelect : NativeSelect;
   return (
     <FormField {...frame}>
-      <NativeSelect {...control} value={value} onChange={onChange}>
+      <Control {...control} value={value} onChange={onChange}>
         {/* Without it, a value that is none of the options would show as the first. */}
         {!options.some((option) => option.value === value) && (
           <option value={value}>{value || placeholder}</option>
         )}
         <Options of={options} />
-      </NativeSelect>
+      </Control>
     </FormField>
   );
 }

@@ -44,7 +44,13 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
       }}
     >
       <fieldset disabled={readOnly} className="contents">
-        <SelectField {...field("status")} label="Stage" options={LEAD_STAGE_OPTIONS} className={WIDE} />
+        <SelectField
+          {...field("status")}
+          instant
+          label="Stage"
+          options={LEAD_STAGE_OPTIONS}
+          className={WIDE}
+        />
         <TextField
           {...field(
             "acquisition_cost",
