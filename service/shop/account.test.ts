@@ -316,6 +316,20 @@ test("what was sold stays as it was sent when a SKU changes its way, and so do i
   expect([refunded(true), refunded(false) > 0]).toEqual([0, true]);
 });
 
+test.each([0, 5])(
+  "of 5 units that the seller offers himself by now, those beyond %i at home have left Amazon",
+  (atHome) => {
+    const { account } = open();
+    const sku = bestSellers(account)[0]!;
+    const { held } = account.stock(sku);
+    if (atHome) account.addLots([lot(sku.sku, account.today - 1, atHome, 400)]);
+    const { price } = sku.offer!;
+    account.remove(sku);
+    account.list({ sku: sku.sku, asin: sku.asin!, condition: "new_new", price, channel: "FBM", quantity: 5 });
+    expect([sku.available, account.stock(sku).held]).toEqual([5, held + atHome]);
+  },
+);
+
 test("a purchase that hasn't come yet changes neither what the stock cost nor what sells next", () => {
   const { account } = open();
   const sku = bestSellers(account).find((it) => account.stock(it).left.length > 1)!;

@@ -24,7 +24,7 @@ import type { Cents } from "./money.ts";
 import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
 import { seedSkus } from "./seed.ts";
 import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
-import type { Consignment, Lot, Prices, Shelf, Sku } from "./sku.ts";
+import { type Consignment, type Lot, type Prices, type Shelf, type Sku, storedByAmazon } from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
 import { asSent, type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
@@ -347,8 +347,20 @@ export class Account {
   }
 
   list(listing: NewListing): Sku {
-    this.#change({ type: "listing", listing: { ...listing }, keepsApart: true });
+    const back = this.#comingBack(listing);
+    this.#change({ type: "listing", listing: { ...listing }, keepsApart: true, back });
     return this.sku(listing.sku)!;
+  }
+
+  /** Units that the seller offers himself, and can't have at home, have come back from Amazon. */
+  #comingBack({ sku: name, channel, quantity = 0 }: NewListing): number {
+    const sku = this.sku(name);
+    const stored = sku && storedByAmazon(sku);
+    if (!stored || channel === "FBA") return 0;
+    const { left, held } = this.stock(sku);
+    const atHome = Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
+    const offered = stored === sku ? 0 : sku.available;
+    return Math.max(0, Math.min(quantity - offered - atHome, stored.available));
   }
 
   /** What is left out stays, null clears a limit. From now on the price moves only when people move it. */

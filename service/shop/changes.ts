@@ -54,12 +54,12 @@ export interface Repricing {
 
 /**
  * `keepsApart`: what Amazon holds and what the seller has at home is told apart. Changes from before that do what they
- * did then, or the past would change with them.
+ * did then, or the past would change with them. `back`: so many of Amazon's units have come home to be offered.
  */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
-  | { type: "listing"; listing: NewListing; keepsApart?: true }
+  | { type: "listing"; listing: NewListing; keepsApart?: true; back?: number }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
   | { type: "removal"; sku: string; keepsApart?: true }
@@ -87,7 +87,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     }
     case "listing":
-      list(books, change.listing, day, change.keepsApart);
+      list(books, change.listing, day, change.keepsApart, change.back);
       return;
     case "prices":
       setPrices(books, change.sku, change.prices, day);
@@ -157,10 +157,11 @@ function merged(items: Units): Map<string, number> {
   return all;
 }
 
-function list(books: Books, listing: NewListing, day: Day, keepsApart = false): void {
+function list(books: Books, listing: NewListing, day: Day, keepsApart = false, back = 0): void {
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
   changeShelf(sku, listing.channel, keepsApart);
+  if (sku.atAmazon) sku.atAmazon.available -= back;
   books.setAsin(sku, listing.asin);
   books.setChannel(sku, listing.channel, day);
   sku.condition = listing.condition;

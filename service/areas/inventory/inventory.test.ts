@@ -449,7 +449,7 @@ test("units that Amazon still has of an offer that the seller sends himself by n
   const { rows } = await ask<AgingReport>("GET /inventory/aging");
   const { seller_sku, asin, available } = rows.find((row) => row.asin && row.available! > 5)!;
   const offer = { sku: seller_sku, asin: asin!, condition: "new_new", price: 2000 };
-  accountOf(workspace()).list({ ...offer, channel: "FBM", quantity: 1 });
+  accountOf(workspace()).list({ ...offer, channel: "FBM", quantity: 0 });
   await ask("POST /inventory/aging/refresh");
   control.advance(2 * MINUTE);
   const report = await ask<AgingReport>("GET /inventory/aging");
