@@ -274,6 +274,12 @@ test.each([
   expect(lots.map(({ units, unit_cost }) => `${units} at ${unit_cost}`).reverse()).toEqual(purchases);
 });
 
+test("purchases from before the first known sales are told, once", async () => {
+  const list = "sku,units,unit_cost,purchase_date\nA,10,5,2023-12-31\nA,10,6,2024-01-01";
+  expect(await upload("/finance/cost-lots", list)).toMatchObject({ imported: 2, early: 1 });
+  expect(await upload("/finance/cost-lots", list)).toMatchObject({ known: 2, early: 0 });
+});
+
 test("a deleted purchase doesn't come back with the grown list, and can be typed again", async () => {
   const list = ["sku,purchase_date,units,unit_cost", "A,2025-01-02,10,5", "B,2025-01-02,5,3"];
   const lots = () => ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");

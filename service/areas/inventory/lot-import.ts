@@ -1,6 +1,7 @@
 /** Purchases from a file. The same list comes again when it has grown or been corrected, and none may count twice. */
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
+import { FIRST_DAY } from "#service/shop/days.ts";
 import type { Lot } from "#service/shop/sku.ts";
 
 interface Purchase {
@@ -98,5 +99,6 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     known: pairs.length - corrections.length,
     removed: removed.map(({ lot }) => lot.sku),
     undated: fresh.filter(({ lot }) => lot.isDayGuessed).length,
+    early: fresh.filter(({ lot }) => lot.day < FIRST_DAY).length,
   };
 }

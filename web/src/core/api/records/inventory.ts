@@ -164,6 +164,8 @@ export interface InventoryImportResult {
   known?: number;
   /** Of the imported purchases, those that name no day: they count from today. */
   undated?: number;
+  /** Of the imported purchases, those from before the first sales that are known. */
+  early?: number;
   /** SKUs of the purchases that are left out, as they were deleted or corrected here. */
   removed?: string[];
   /** SKUs with settings that were changed since the file was exported. These stay. */

@@ -100,6 +100,7 @@ function importNotes({
   corrected = 0,
   known = 0,
   undated = 0,
+  early = 0,
   removed = [],
   overtaken = [],
   unknown = [],
@@ -110,6 +111,8 @@ function importNotes({
     known > 0 && `${countOf(known, "row")} left out: already on record.`,
     undated > 0 &&
       `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost.`,
+    early > 0 &&
+      `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
     removed.length > 0 &&
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
     overtaken.length > 0 &&
