@@ -1,5 +1,6 @@
-import { fireEvent, render, screen } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { act, fireEvent, render, screen } from "@testing-library/react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { MINUTE_MS } from "../durations.ts";
 import { ANY_DATE, type DateRange, presetDateRange } from "./date-range.ts";
 import { DateRangeFilter } from "./date-range-filter.tsx";
 
@@ -39,4 +40,13 @@ test("a range can be cleared", () => {
   const { onChange } = open({ from: "2025-03-01", to: null });
   fireEvent.click(screen.getByRole("button", { name: "Any date" }));
   expect(onChange).toHaveBeenCalledWith(ANY_DATE);
+});
+
+test("a range that was the last 7 days yesterday is named by its days today", () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 11, 23, 59, 30) });
+  onTestFinished(() => void vi.useRealTimers());
+  render(<DateRangeFilter value={presetDateRange("7d")} onChange={() => {}} />);
+  screen.getByRole("button", { name: "Date: Last 7 days" });
+  act(() => void vi.advanceTimersByTime(MINUTE_MS));
+  screen.getByRole("button", { name: "Date: Mar 5 – Mar 11" });
 });

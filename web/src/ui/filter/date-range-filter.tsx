@@ -1,6 +1,7 @@
 import { CalendarDays } from "lucide-react";
 import { useState } from "react";
 import { Button, type ButtonSize } from "../controls/button.tsx";
+import { useToday } from "../hooks/use-age.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "../overlay/popover.tsx";
 import { type DateRange, dateRangeLabel } from "./date-range.ts";
@@ -25,7 +26,7 @@ export function DateRangeFilter({
   ...picker
 }: DateRangeFilterProps) {
   const [open, setOpen] = useState(false);
-  const text = dateRangeLabel(value, emptyLabel);
+  const text = dateRangeLabel(value, emptyLabel, useToday());
   return (
     <Popover open={open} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
