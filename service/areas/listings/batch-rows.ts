@@ -14,6 +14,7 @@ import {
   PREP_CATEGORIES,
   PREP_TYPES,
 } from "#features/listings/offer-terms.ts";
+import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
 import type { Column, TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -47,11 +48,11 @@ export const BATCH_COLUMNS = {
   fulfillment: {},
   quantity: { holds: "count" },
   handling_time: { holds: "count" },
-  cost: { holds: "amount" },
+  cost: { named: COST_COLUMN_NAMES.buy_cost, holds: "amount" },
   supplier: {},
-  map_price: { holds: "amount" },
-  min_price: { holds: "amount" },
-  max_price: { holds: "amount" },
+  map_price: { named: COST_COLUMN_NAMES.map_price, holds: "amount" },
+  min_price: { named: COST_COLUMN_NAMES.min_price, holds: "amount" },
+  max_price: { named: COST_COLUMN_NAMES.max_price, holds: "amount" },
   shipping_group: {},
   condition_note: {},
   product_type: {},

@@ -247,6 +247,12 @@ test("a demo workspace reads at Amazon and sends nothing", async () => {
   );
 });
 
+test("an upload takes limits and cost under the names that spreadsheets give them", async () => {
+  const { rows } = await upload("ASIN,Price,Buy cost,Min,Max", `${OFFER.asin},25,26,30,20`);
+  expect(rows[0]!.errors.join()).toMatch(/min/);
+  expect(rows[0]!.warnings).toContain("The price is below this cost.");
+});
+
 test("an upload names each mistake at its row, and those rows first", async () => {
   const { asin } = OFFER;
   const { rows, counts } = await upload(
