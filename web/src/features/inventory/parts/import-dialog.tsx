@@ -110,7 +110,7 @@ function importNotes({
     corrected > 0 && `${countOf(corrected, "row")} corrected a purchase on record.`,
     known > 0 && `${countOf(known, "row")} left out: already on record.`,
     undated > 0 &&
-      `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost.`,
+      `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost, and stock is valued by it first.`,
     early > 0 &&
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
     removed.length > 0 &&
