@@ -113,6 +113,14 @@ export const productApprovals = (workspace: Workspace) =>
       .reverse(),
   );
 
+/** Whether an application for one of these has been approved. A brand's name may be typed in any case. */
+export function isApproved(workspace: Workspace, subjects: string[]): boolean {
+  const names = subjects.map((it) => it.toLowerCase());
+  return approvals(workspace).some(
+    ({ state, scope_value }) => state === "approved" && names.includes(scope_value.toLowerCase()),
+  );
+}
+
 const right = "ungating.approvals";
 
 export const approvalRoutes = [

@@ -7,8 +7,9 @@ import { iso } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { calendarOf } from "#service/shop/days.ts";
+import { isApproved } from "./approvals.ts";
 import { type Check, PRODUCT_ANALYSIS, pastChecks } from "./past.ts";
-import { approvalUrl, secondApproval, VERDICTS, verdictOf } from "./restrictions.ts";
+import { approvalUrl, secondApproval, VERDICTS, type Verdict, verdictOf } from "./restrictions.ts";
 
 const CHECKS_KEPT = 30;
 
@@ -35,6 +36,14 @@ export function answerOf(
     approval_url: state === "approval_required" ? approvalUrl(workspace, asin) : null,
     checked_at: iso(check.at),
   };
+}
+
+/** What Amazon says when it is asked: it opens the gates for which a record calls the application approved. */
+function askedAt(workspace: Workspace, asin: string, at: number): Verdict {
+  const verdict = verdictOf(workspace, asin, at);
+  if (VERDICTS[verdict].state !== "approval_required") return verdict;
+  const { brand, subcategory } = workspace.world.product(asin)!;
+  return isApproved(workspace, [asin, verdict === "brand-gated" ? brand : subcategory]) ? "open" : verdict;
 }
 
 /** May this workspace sell a product? The one answer that every area gives. ASINs are in capitals. */
@@ -74,7 +83,7 @@ export function eligibilityOf(workspace: Workspace) {
 
     /** What Amazon would say now, as when it refuses a listing. Nothing is stored. */
     atAmazon: (asin: string) =>
-      answerOf(workspace, asin, { verdict: verdictOf(workspace, asin, now), at: now }),
+      answerOf(workspace, asin, { verdict: askedAt(workspace, asin, now), at: now }),
 
     /**
      * Asks Amazon and stores the answer; without `fresh` one of the same day will do. Without an account it gives
@@ -83,7 +92,7 @@ export function eligibilityOf(workspace: Workspace) {
     check(asin: string, source: string, { fresh = false, at = now } = {}): EligibilityItem {
       if (isConnected && (fresh || !isFresh(latest(asin), at))) {
         const made = checksMade(workspace);
-        const check = { verdict: verdictOf(workspace, asin, at), at, source };
+        const check = { verdict: askedAt(workspace, asin, at), at, source };
         made.set(asin, [...(made.get(asin) ?? []), check].slice(-CHECKS_KEPT));
       }
       return stored(asin);

@@ -9,6 +9,7 @@ import type {
   EligibilityCheckResult,
   InventoryEligibilityList,
 } from "#core/api/records/eligibility.ts";
+import type { ListingSubmission } from "#core/api/records/listings.ts";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
 import { ELIGIBILITY_STATES } from "#features/eligibility/vocabulary.ts";
 import { DAY } from "#service/kernel/clock.ts";
@@ -97,6 +98,31 @@ test("an inventory item follows its approval record from the first call to its d
   expect(await item()).toMatchObject({ approval_record_id: record_id, approval_state: "submitted" });
   await ask(`DELETE /approvals/${record_id}`);
   expect(await item()).toMatchObject({ approval_record_id: null, approval_state: null });
+});
+
+test("an approved application opens its brand to checks and offers, until it is lost", async () => {
+  const { atAmazon } = eligibilityOf(workspace());
+  const { asin, brand } = world().products.find(
+    ({ asin, brand }) => atAmazon(asin).reason === `You need approval to list ${brand} products.`,
+  )!;
+  const { id } = await ask<ApprovalRecord>("POST /approvals", {
+    scope: "brand",
+    scope_value: brand.toUpperCase(),
+  });
+  const offer = async () =>
+    (await ask<ListingSubmission>("POST /listings/offers", { asin, price: "9.99", mode: "validate" }))
+      .preview_status;
+  const answers: unknown[] = [];
+  for (const state of ["submitted", "approved", "expired"]) {
+    await ask(`PATCH /approvals/${id}`, { state });
+    const { items } = await ask<EligibilityCheckResult>(CHECK, { asins: [asin], fresh: true });
+    answers.push([items[0]?.state, await offer()]);
+  }
+  expect(answers).toEqual([
+    ["approval_required", "INVALID"],
+    ["eligible", "VALID"],
+    ["approval_required", "INVALID"],
+  ]);
 });
 
 test("a document comes back byte for byte, also after a restart", async () => {
