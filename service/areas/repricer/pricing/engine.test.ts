@@ -4,7 +4,8 @@ import { decide } from "./engine.ts";
 import type { Rival } from "./market.ts";
 import type { Situation } from "./targets.ts";
 
-const rival = (price: number, type: Rival["type"] = "fba"): Rival => ({
+const rival = (price: number, type: Rival["type"] = "fba", grade?: Rival["grade"]): Rival => ({
+  grade,
   id: `A${price}`,
   type,
   price,
@@ -30,10 +31,7 @@ const USUAL = {
 
 const USED: Partial<Situation> = {
   grade: "mint",
-  rivals: [
-    { ...rival(1800), grade: "good" },
-    { ...rival(1900), grade: "mint" },
-  ],
+  rivals: [rival(1800, "fba", "good"), rival(1900, "fba", "mint")],
 };
 
 /** Fees are higher from $10.00 up. */
@@ -54,6 +52,13 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
     USED,
     1799,
     "follow_target",
+  ],
+  [
+    "asks no more than a better copy costs, where none of its grade is offered",
+    {},
+    { grade: "good", rivals: [rival(1700, "fba", "acceptable"), rival(2100, "fba", "mint")] },
+    2100,
+    "no_competition",
   ],
   ["stops at the price of a new one", {}, { ...USED, rivals: [], newPrice: 2100 }, 2100, "held_at_new_price"],
   ["but not below min for it", {}, { ...USED, newPrice: 1400 }, 1500, "held_at_min"],

@@ -4,7 +4,7 @@ import type {
   StrategyConfig,
 } from "#core/api/records/repricer-strategies.ts";
 import { type Cents, centsOf } from "#service/shop/money.ts";
-import type { Grade } from "#service/world/market.ts";
+import { GRADES, type Grade } from "#service/world/market.ts";
 import { formatCurrency } from "#ui/format.ts";
 import type { Competition, Rival } from "./market.ts";
 
@@ -55,8 +55,8 @@ const share = (price: Cents, pct: string | null) => Math.round((price * Number(p
 export const stepsOf = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
   [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
 
-/** The offers that the strategy competes with, at the prices that it sees in them. */
-function countedRivals({ config: { competitors: rules }, rivals, isFba, grade, price }: Situation): Rival[] {
+/** The offers that the strategy looks at, in whichever grade, at the prices that it sees in them. */
+function seenRivals({ config: { competitors: rules }, rivals, isFba, price }: Situation): Rival[] {
   const { fbm, amazon } = rules;
   const gaps = isFba ? stepsOf(price, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct) : [];
   const byType = (rival: Rival) =>
@@ -74,21 +74,22 @@ function countedRivals({ config: { competitors: rules }, rivals, isFba, grade, p
     feedback
       ? feedback.pct >= (rules.min_feedback_pct ?? 0) && feedback.count >= (rules.min_feedback_count ?? 0)
       : !rules.exclude_unknown_feedback;
-  const byGrade = (rival: Rival) =>
-    rival.grade && rules.sub_conditions.length > 0
-      ? rules.sub_conditions.includes(rival.grade)
-      : rival.grade === grade;
   return rivals
-    .filter(
-      (rival) =>
-        byGrade(rival) && byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id),
-    )
+    .filter((rival) => byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id))
     .map((rival) =>
       rival.type === "amazon" && amazon.mode === "stay_above_pct"
         ? { ...rival, price: rival.price + share(rival.price, amazon.pct) }
         : rival,
     )
     .sort((a, b) => a.price - b.price);
+}
+
+/** Those that it competes with. */
+function countedRivals(situation: Situation): Rival[] {
+  const { sub_conditions } = situation.config.competitors;
+  return seenRivals(situation).filter(({ grade }) =>
+    grade && sub_conditions.length > 0 ? sub_conditions.includes(grade) : grade === situation.grade,
+  );
 }
 
 const isPrime = ({ type }: Rival) => type !== "fbm";
@@ -107,7 +108,20 @@ function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
   return mode.startsWith("undercut") ? price - step : price + step;
 }
 
-function alone({ config: { no_competition: rule }, max }: Situation): Verdict {
+/** Nobody buys a used copy for more than a better one costs. */
+function alone(situation: Situation): Verdict {
+  const {
+    config: { no_competition: rule },
+    max,
+    grade: own,
+  } = situation;
+  const better = seenRivals(situation).find(({ grade }) => own && grade && GRADES[grade] > GRADES[own]);
+  if (rule.mode === "max" && better && better.price < max)
+    return verdict(
+      better.price,
+      "no_competition",
+      `No competitor counts, but a better copy costs ${written(situation, better.price)}.`,
+    );
   const price = { max, custom: centsOf(rule.custom_price ?? 0) }[rule.mode] ?? null;
   return verdict(price, "no_competition", "No competitor counts.");
 }
