@@ -13,6 +13,9 @@ export const asin = z
   .toUpperCase()
   .regex(/^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits.");
 
+/** Of a cell in a file. A book's ASIN is its ISBN-10, whose first zero a spreadsheet drops. */
+export const wholeAsin = (cell: string) => (/^\d{8}[\dX]$/i.test(cell) ? `0${cell}` : cell);
+
 /** A number, sent as one or as a text, kept as a decimal text. */
 export const decimal = z
   .union([z.string().trim(), z.number()], "Enter a number")

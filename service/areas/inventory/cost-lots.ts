@@ -4,7 +4,7 @@ import { z } from "zod";
 import type { CostLot } from "#core/api/records/inventory.ts";
 import { followInvoice } from "#service/areas/shipments/cost-lots.ts";
 import { overwritten } from "#service/kernel/audit.ts";
-import { asin, purchaseDate } from "#service/kernel/fields.ts";
+import { asin, purchaseDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
@@ -75,7 +75,7 @@ const lotRow = (currency: string) =>
       )
       .optional(),
     supplier,
-    asin: asin.optional(),
+    asin: z.string().transform(wholeAsin).pipe(asin).optional(),
   });
 
 type Purchase = Pick<z.output<typeof lotFields>, "asin" | "units" | "unit_cost" | "supplier">;

@@ -15,6 +15,7 @@ import {
   PREP_TYPES,
 } from "#features/listings/offer-terms.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
+import { wholeAsin } from "#service/kernel/fields.ts";
 import type { Column, TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -93,7 +94,7 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
   if ((cells.condition_note?.length ?? 0) > 1000) errors.push("condition_note: At most 1,000 characters.");
 
   return {
-    ...emptyOfferDraft(cells.asin),
+    ...emptyOfferDraft(wholeAsin(cells.asin ?? "")),
     sku: cells.sku ?? "",
     condition: condition?.value ?? named,
     fulfillment: channel === "FBM" ? "FBM" : "FBA",

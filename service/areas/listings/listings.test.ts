@@ -253,6 +253,14 @@ test("an upload takes limits and cost under the names that spreadsheets give the
   expect(rows[0]!.warnings).toContain("The price is below this cost.");
 });
 
+test("an upload takes the ISBN of a book as a spreadsheet leaves it", async () => {
+  const { rows } = await upload("asin,price,condition", "306406152,9,Used - Good", "30640615,9,Used - Good");
+  expect(rows.map(({ asin, errors }) => [asin, errors.length])).toEqual([
+    ["30640615", 1],
+    ["0306406152", 0],
+  ]);
+});
+
 test("an upload names each mistake at its row, and those rows first", async () => {
   const { asin } = OFFER;
   const { rows, counts } = await upload(

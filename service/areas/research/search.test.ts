@@ -34,11 +34,9 @@ test("a text is taken for what it looks like", async () => {
     normalized: EXAMPLE.upc,
     items: [{ asin: EXAMPLE.asin }],
   });
-  // The example of the ISBN standard.
-  expect((await search("0-306-40615-2")).body).toMatchObject({
-    detected_type: "ISBN",
-    normalized: "9780306406157",
-  });
+  // The example of the ISBN standard, as it is printed and as a spreadsheet leaves it.
+  for (const isbn of ["0-306-40615-2", "306406152"])
+    expect((await search(isbn)).body).toMatchObject({ detected_type: "ISBN", normalized: "9780306406157" });
   expect((await search("lamp", "UPC")).status).toBe(422);
 });
 

@@ -18,7 +18,7 @@ type Search = z.output<typeof search>;
 /** What each kind of identifier looks like, and its usual length. A spreadsheet may have dropped its first zeros. */
 const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][] = [
   ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
-  ["ISBN", /^(97[89]\d{10}|\d{9}[\dX])$/, "An ISBN has 10 or 13 digits."],
+  ["ISBN", /^(97[89]\d{10}|\d{8,9}[\dX])$/, "An ISBN has 10 or 13 digits.", 10],
   ["UPC", /^\d{9,12}$/, "A UPC has 12 digits.", 12],
   ["EAN", /^\d{8,13}$/, "An EAN has 13 or 8 digits.", 13],
 ];
@@ -35,9 +35,9 @@ function readingsOf({ q, id_type }: Search): Identified[] {
   if (forms.length === 0) return [{ normalized: q, detected_type: "KEYWORD" }];
   return forms.map(([type, form, rule, length = 0]) => {
     if (!form.test(code)) refuse(422, rule);
-    const isShortIsbn = type === "ISBN" && code.length === 10;
     const whole = code.length === 8 ? code : code.padStart(length, "0");
-    return { normalized: isShortIsbn ? longIsbn(code) : whole, detected_type: type };
+    const isShortIsbn = type === "ISBN" && whole.length === 10;
+    return { normalized: isShortIsbn ? longIsbn(whole) : whole, detected_type: type };
   });
 }
 
