@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ListPage } from "#core/api/records/common.ts";
+import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
@@ -76,6 +77,12 @@ test("what a mistake overwrites or removes stays in the log", async () => {
     target: name,
     details: { removed: items.map(({ asin, target_buy_cost }) => ({ asin, target_buy_cost })) },
   });
+
+  const [approval] = (await ask<ApprovalRecord[]>("GET /approvals")) as [ApprovalRecord];
+  await ask(`PATCH /approvals/${approval.id}`, { notes: "Slip" });
+  expect(await latest()).toEqual({ from: { notes: approval.notes }, to: { notes: "Slip" } });
+  await ask(`DELETE /approvals/${approval.id}`);
+  expect(await latest()).toMatchObject({ removed: { notes: "Slip", checklist: approval.checklist } });
 
   const [seller] = await ask<TrackedSeller[]>("GET /keepa/competitors");
   await ask("POST /keepa/competitors/bulk", { ids: [seller!.id], action: "remove" });
