@@ -471,6 +471,25 @@ test("of the costs of several files the newest stays, and one that makes the min
   expect(await cost()).toBe("1.25");
 });
 
+test("a listing that is priced by an entered cost says so once its units cost more", async () => {
+  const { settings_id: id, sku, unit_cost } = await losing();
+  const told = async () =>
+    (await detailOf(id)).diagnostics.filter(({ code }) => code === "cost_outdated").map((it) => it.message);
+  const costs = new File([`sku,cost,additional costs\n${sku},${unit_cost},0`], "costs.csv");
+  await ask("POST /repricer/imports/generic", costs);
+  expect(await told()).toEqual([]);
+
+  for (const { id: lot } of await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`))
+    await ask(`DELETE /finance/cost-lots/${lot}`);
+  const dearer = { seller_sku: sku, units: 5000, unit_cost: "19.40", acquired_on: "2024-06-01" };
+  await ask("POST /finance/cost-lots", { ...dearer, extra_costs: {} });
+  expect(await told()).toEqual([
+    `The costs entered here come to $${unit_cost} a unit, but the units that sell next cost $19.40 in Inventory.`,
+  ]);
+  await ask(`PATCH /repricer/listings/${id}`, { buy_cost_override: null, additional_costs_override: null });
+  expect(await told()).toEqual([]);
+});
+
 test("where repricing is turned on it is told which listings' min loses money, also by a later cost", async () => {
   await ask("POST /repricer/listings/sync", undefined, { in: "europe" });
   const told = async () =>

@@ -2,7 +2,7 @@ import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
-import { economicsOf, limitsOf, lossAtMin } from "./limits.ts";
+import { costsOf, economicsOf, limitsOf, lossAtMin } from "./limits.ts";
 import { isObserved } from "./market.ts";
 import { written } from "./targets.ts";
 
@@ -29,6 +29,8 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const { price } = listing.prices;
   const economics = economicsOf(listing);
   const loss = lossAtMin(listing);
+  const entered = costsOf(listing).unit;
+  const booked = costsOf(listing, { buyCost: null, additionalCosts: null }).unit;
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
@@ -73,6 +75,14 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
           : listing.own
             ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
             : "Enter a buy cost under Settings.",
+      ),
+    entered !== null &&
+      booked !== null &&
+      entered < booked &&
+      warning(
+        "cost_outdated",
+        `The costs entered here come to ${written(listing, entered)} a unit, but the units that sell next cost ${written(listing, booked)} in Inventory.`,
+        "Change the costs under Settings, or clear them there to go by Inventory.",
       ),
     loss > 0 &&
       warning(

@@ -18,7 +18,7 @@ interface Overrides {
 /** What was entered for the listing, else the cost of the unit that sells next. Lots are in the workspace's currency. */
 export function costsOf(
   { workspace, own, settings, currency }: Listing,
-  { buyCost, additionalCosts }: Overrides = settings,
+  { buyCost, additionalCosts }: Omit<Overrides, "fees"> = settings,
 ) {
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
   const lot = stock && (stock.left[0] ?? stock.lot);
