@@ -7,6 +7,7 @@ import type {
   KeepaPriceDropScan,
   KeepaProductAnalysis,
   KeepaRowList,
+  KeepaSimulation,
   KeepaStorefrontReport,
 } from "#core/api/records/keepa.ts";
 import type { ProductHistory } from "#core/api/records/research.ts";
@@ -142,6 +143,18 @@ it("finds only price drops that are as deep and as dear as asked", async () => {
   });
   expect(rows.length).toBeGreaterThan(0);
   expect(rows.filter((row) => row.drop_pct! < 15 || row.current_price! < 20)).toEqual([]);
+});
+
+it("simulates the sale of a used copy at the prices of used ones", async () => {
+  const world = service.world();
+  const { asin } = world.products.find((it) => world.price(it) && world.usedOffers(it).length > 4)!;
+  const simulated = () => ask<KeepaSimulation>(`POST /keepa/products/${asin}/simulate`, { cost: "5" });
+  const { scenarios } = await simulated();
+  await ask("PUT /settings/sourcing", {
+    ...(await ask<object>("GET /settings/sourcing")),
+    analysis_condition: "used",
+  });
+  expect((await simulated()).scenarios.optimistic!.price).toBeLessThan(scenarios.expected!.price!);
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { KeepaScenario, KeepaSimulation } from "#core/api/records/keepa.ts";
+import { settingsOf } from "#service/areas/sourcing/criteria.ts";
 import { amount, decimal } from "#service/kernel/fields.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { percentileOf, statisticsOf } from "#service/kernel/statistics.ts";
@@ -21,10 +22,12 @@ const terms = z.object({
 const FEE_LEVELS = { "−10%": 0.9, "+10%": 1.1, "+20%": 1.2 };
 const UNKNOWN: KeepaScenario = { price: null, fees: null, profit: null, roi_pct: null, margin_pct: null };
 
-/** What a unit would have earned at the Buy Box prices of the past. */
+/** What a unit would have earned at the past prices of the condition that is chosen in the member's buying criteria. */
 export function simulationOf(member: Context, product: Product): KeepaSimulation {
   const asked = typedBody(member, terms);
-  const prices = valuesOf(SERIES.BUY_BOX_SHIPPING, lastDays(member, product, asked.days ?? undefined));
+  const isUsed = settingsOf(member).analysis_condition === "used";
+  const series = isUsed ? SERIES.USED : SERIES.BUY_BOX_SHIPPING;
+  const prices = valuesOf(series, lastDays(member, product, asked.days ?? undefined));
   const rate = Number(asked.referral_pct ?? referralPct(product)) / 100;
   const fbaFee = Number(asked.fba_fee ?? keepaFbaFee(new Day(member, product)) / 100);
   const outlay = asked.cost + asked.other_costs;
@@ -50,6 +53,6 @@ export function simulationOf(member: Context, product: Product): KeepaSimulation
         { profit: scenario(0.5, level).profit },
       ]),
     ),
-    note: `Replays the Buy Box prices of ${prices.length} days with today's fees. Storage, returns and tax are left out.`,
+    note: `Replays the ${isUsed ? "lowest used" : "Buy Box"} prices of ${prices.length} days with today's fees. Storage, returns and tax are left out.`,
   };
 }
