@@ -52,7 +52,7 @@ export function runCheck(order: CheckOrder): Change[] {
   const shop = world.seller(seller.sellerId);
   const listed = shop ? world.storefront(shop, at) : [];
   const isFirst = seller.baselineAt === null;
-  const isCutShort = !isFirst && trigger === "schedule" && hash(`${seller.id} ${dayOf(at)}`) % 45 === 0;
+  const isCutShort = !isFirst && trigger === "schedule" && hash(`${seller.sellerId} ${dayOf(at)}`) % 45 === 0;
 
   const lacking = isCutShort ? [] : listed.map(({ asin }) => asin).filter((it) => !tracking.detailed.has(it));
   const unseen = new Set(
