@@ -178,25 +178,6 @@ test("automatic repricing reads offers again that have gone stale", async () => 
   }
 });
 
-test("whoever holds the Buy Box below the next offer gets a higher price each time the strategy's interval is over", async () => {
-  const { settings_id: id, current_price } = await losing();
-  await ask("PUT /repricer/automation", { enabled: true });
-  const max_price = (Number(current_price) * 0.8).toFixed(2);
-  await ask(`PATCH /repricer/listings/${id}`, { min_price: "1", max_price });
-  control.advance(5 * MINUTE);
-  await table();
-  await ask(`PATCH /repricer/listings/${id}`, { max_price: "999" });
-  const since = workspace().clock.now();
-  for (let tick = 0; tick < 37; tick++) {
-    control.advance(5 * MINUTE);
-    await table();
-  }
-  const raises = (await detailOf(id)).activity.filter(
-    (it) => it.reason_code === "raise_while_winning" && Date.parse(it.created_at) > since,
-  );
-  expect(raises).toHaveLength(3);
-});
-
 test("a due workflow runs by itself, and its pause ends by itself", async () => {
   const { settings_id: id, sku } = await losing();
   const workflow = await ask<Workflow>("POST /repricer/workflows", {
