@@ -1,4 +1,5 @@
 import type { KeepaSeriesMap, SeriesUnit } from "#core/api/records/keepa.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
 import { dayOf, iso } from "#service/kernel/clock.ts";
 import { averageOfDays, statisticsOf } from "#service/kernel/statistics.ts";
@@ -42,6 +43,10 @@ export const SERIES = {
 export type SeriesKey = keyof typeof SERIES;
 
 export const PRICE_KEYS = ["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "NEW_FBM", "USED"] as const;
+
+/** The Buy Box of the condition that somebody buys: used offers have one of their own. */
+export const buyBoxFor = ({ analysis_condition }: SourcingSettings): Series =>
+  analysis_condition === "used" ? SERIES.USED : SERIES.BUY_BOX_SHIPPING;
 
 /** Days without a value are left out. */
 export const valuesOf = (series: Series, days: readonly Day[]) =>

@@ -154,6 +154,8 @@ test("the condition used prices a product by its used offers alone", async () =>
   const used = await analyse(having(2).asin);
   const { price } = world.usedOffers(having(2))[0]!;
   expect([Number(used.quick_info.sale_price), used.offers?.featured_offer_price]).toEqual([price, price]);
+  const { series } = await ask<ProductHistory>(`GET /products/${having(2).asin}/history`);
+  expect(series.buy_box_price?.at(-1)?.v).toBe(price);
   expect((await analyse(having(0).asin, { cost: "1" })).quick_info).toMatchObject({
     sale_price: null,
     profit: null,

@@ -1,7 +1,8 @@
 import { z } from "zod";
 import type { HistoryPoint, ProductHistory, SalesEstimate } from "#core/api/records/research.ts";
 import { Day, lastDays } from "#service/areas/keepa/days.ts";
-import { SERIES } from "#service/areas/keepa/series.ts";
+import { buyBoxFor, SERIES } from "#service/areas/keepa/series.ts";
+import { settingsOf } from "#service/areas/sourcing/criteria.ts";
 import { DAY, dayOf, iso } from "#service/kernel/clock.ts";
 import { get } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -66,13 +67,14 @@ export function salesEstimateOf(workspace: Workspace, product: Product, at: numb
 const range = z.object({ days: z.coerce.number().int().min(1).max(365).default(90) });
 
 export const historyRoutes = [
-  get("/products/:asin/history", "member", ({ workspace, params, query, now }): ProductHistory => {
+  get("/products/:asin/history", "member", (member): ProductHistory => {
+    const { workspace, params, query, now } = member;
     const days = recordedDays(workspace, catalogProduct(workspace, params.asin), query(range).days);
     const provenance = provenanceOf(workspace, now);
     const seriesOf = (figure: (day: Day) => number | null) => changesOf(days, workspace.hasKeepa, figure);
     return {
       series: {
-        buy_box_price: seriesOf(SERIES.BUY_BOX_SHIPPING.on),
+        buy_box_price: seriesOf(buyBoxFor(settingsOf(member)).on),
         new_price: seriesOf(({ offers }) => offers[0]?.price ?? null),
         bsr: seriesOf(SERIES.SALES.on),
         offer_count: seriesOf(SERIES.COUNT_NEW.on),

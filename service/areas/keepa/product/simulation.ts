@@ -8,7 +8,7 @@ import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Product } from "#service/world/world.ts";
 import { rounded } from "#ui/arithmetic.ts";
 import { Day, lastDays } from "../days.ts";
-import { SERIES, valuesOf } from "../series.ts";
+import { buyBoxFor, SERIES, valuesOf } from "../series.ts";
 import { keepaFbaFee, referralPct } from "./analysis.ts";
 
 const terms = z.object({
@@ -25,8 +25,7 @@ const UNKNOWN: KeepaScenario = { price: null, fees: null, profit: null, roi_pct:
 /** What a unit would have earned at the past prices of the condition that is chosen in the member's buying criteria. */
 export function simulationOf(member: Context, product: Product): KeepaSimulation {
   const asked = typedBody(member, terms);
-  const isUsed = settingsOf(member).analysis_condition === "used";
-  const series = isUsed ? SERIES.USED : SERIES.BUY_BOX_SHIPPING;
+  const series = buyBoxFor(settingsOf(member));
   const prices = valuesOf(series, lastDays(member, product, asked.days ?? undefined));
   const rate = Number(asked.referral_pct ?? referralPct(product)) / 100;
   const fbaFee = Number(asked.fba_fee ?? keepaFbaFee(new Day(member, product)) / 100);
@@ -53,6 +52,6 @@ export function simulationOf(member: Context, product: Product): KeepaSimulation
         { profit: scenario(0.5, level).profit },
       ]),
     ),
-    note: `Replays the ${isUsed ? "lowest used" : "Buy Box"} prices of ${prices.length} days with today's fees. Storage, returns and tax are left out.`,
+    note: `Replays the ${series === SERIES.USED ? "lowest used" : "Buy Box"} prices of ${prices.length} days with today's fees. Storage, returns and tax are left out.`,
   };
 }
