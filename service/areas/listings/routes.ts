@@ -1,9 +1,10 @@
 import { z } from "zod";
 import type { Listing, ListingList, SubmissionList } from "#core/api/records/listings.ts";
 import { isAutomatic } from "#service/areas/repricer/automation.ts";
+import { amazonSettings } from "#service/areas/repricer/settings.ts";
 import { demand, need } from "#service/kernel/access.ts";
 import { overwrites } from "#service/kernel/audit.ts";
-import { SECOND } from "#service/kernel/clock.ts";
+import { isoOrNull, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { offsetPage, offsetQuery, searched, sorted } from "#service/kernel/lists.ts";
 import { refuse, refuseField } from "#service/kernel/refusal.ts";
@@ -206,6 +207,7 @@ const submissionRoutes = [
 const pricedRecord = (workspace: Workspace, entry: ListingEntry): Listing => ({
   ...listingRecord(workspace, entry),
   repriced: isAutomatic(workspace, entry.sku.sku),
+  temporary_until: isoOrNull(amazonSettings(workspace, entry.sku.sku)?.fixed?.until),
 });
 
 export const listingRoutes = [

@@ -44,6 +44,8 @@ export interface Listing {
   issues: ListingIssue[];
   /** The repricer sets its price by itself. */
   repriced?: boolean;
+  /** When the repricer's temporary price ends, if it holds one. */
+  temporary_until?: string | null;
   min_price: Decimal | null;
   max_price: Decimal | null;
   map_price: Decimal | null;

@@ -120,6 +120,31 @@ test("whoever changes a price that the repricer sets is told that it may not sta
   expect(told()).not.toBeNull();
 });
 
+test("whoever changes a temporary price under Listings is told that theirs stays after it, as it does", async () => {
+  const page = await openPage("/listings");
+  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?limit=500&channel=amazon");
+  const { sku, settings_id, current_price } = items.find(
+    ({ enabled, mode }) => !enabled && mode === "automatic",
+  )!;
+  const listed = async () => (await page.ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
+  const { id, min_price, max_price } = await listed();
+  const told = () => panel().queryByText(/^The repricer holds a temporary price until Mar 12, 2026/);
+  await page.go(`/listings?listing=${id}`);
+  expect(told()).toBeNull();
+  await page.ask("PUT /repricer/automation", { enabled: true });
+  const sale = { price: (Number(current_price) * 0.8).toFixed(2), until: "2026-03-12T15:00:00Z" };
+  await page.ask(`POST /repricer/listings/${settings_id}/manual-price`, sale);
+  page.cache.clear();
+  await page.go("/calculator");
+  await page.go(`/listings?listing=${id}`);
+  expect(told()).not.toBeNull();
+
+  const price = (Number(current_price) * 0.9).toFixed(2);
+  await page.ask(`POST /listings/items/${id}/price`, { price, min_price, max_price });
+  page.control.setTime("2026-03-13T15:00:00Z");
+  expect((await listed()).price).toBe(price);
+});
+
 test("a price that Amazon has taken isn't sent again with a later limit, and a refused one stays typed", async () => {
   const page = await openPage("/listings");
   const { id } = await openListing(page);

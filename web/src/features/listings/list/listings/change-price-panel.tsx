@@ -8,6 +8,7 @@ import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { sendSeen } from "#ui/form/read-then-write.ts";
 import { editsOf, isSame } from "#ui/form/values.ts";
+import { formatDateTime } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
@@ -151,6 +152,13 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
         <p className="text-ink-2 text-label">
           The repricer sets this listing's price and may change yours within minutes. To hold a price, fix it
           in the repricer.
+        </p>
+      )}
+      {listing.temporary_until && (
+        <p className="text-ink-2 text-label">
+          The repricer holds a temporary price until {formatDateTime(listing.temporary_until)}. A price that
+          you set here stays after that: the one from before doesn't come back. To change only the temporary
+          price, fix another in the repricer.
         </p>
       )}
       <ButtonRow>
