@@ -62,15 +62,17 @@ export function eligibilityOf(workspace: Workspace) {
       (a, b) => a.at - b.at,
     );
   const latest = (asin: string) => checks(asin).at(-1);
-  const isFresh = (check: Check | undefined, at = now) =>
+  /** An answer of the day will do, unless an approval came or went since. */
+  const isFresh = (asin: string, check: Check | undefined, at = now) =>
     check !== undefined &&
     VERDICTS[check.verdict].state !== "unknown" &&
-    calendarOf(workspace).dayAt(check.at) === calendarOf(workspace).dayAt(at);
+    calendarOf(workspace).dayAt(check.at) === calendarOf(workspace).dayAt(at) &&
+    askedAt(workspace, asin, check.at) === check.verdict;
 
   /** The latest answer, without asking Amazon. */
   function stored(asin: string): EligibilityItem {
     const check = latest(asin);
-    return { ...answerOf(workspace, asin, check), fresh: isFresh(check) };
+    return { ...answerOf(workspace, asin, check), fresh: isFresh(asin, check) };
   }
 
   return {
@@ -90,7 +92,7 @@ export function eligibilityOf(workspace: Workspace) {
      * what is stored. `source` shows in the product's history.
      */
     check(asin: string, source: string, { fresh = false, at = now } = {}): EligibilityItem {
-      if (isConnected && (fresh || !isFresh(latest(asin), at))) {
+      if (isConnected && (fresh || !isFresh(asin, latest(asin), at))) {
         const made = checksMade(workspace);
         const check = { verdict: askedAt(workspace, asin, at), at, source };
         made.set(asin, [...(made.get(asin) ?? []), check].slice(-CHECKS_KEPT));

@@ -115,7 +115,7 @@ test("an approved application opens its brand to checks and offers, until it is 
   const answers: unknown[] = [];
   for (const state of ["submitted", "approved", "expired"]) {
     await ask(`PATCH /approvals/${id}`, { state });
-    const { items } = await ask<EligibilityCheckResult>(CHECK, { asins: [asin], fresh: true });
+    const { items } = await ask<EligibilityCheckResult>(CHECK, { asins: [asin] });
     answers.push([items[0]?.state, await offer()]);
   }
   expect(answers).toEqual([
