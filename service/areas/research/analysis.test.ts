@@ -7,6 +7,7 @@ import type {
 } from "#core/api/records/research.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
+import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { primePrice } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
@@ -160,6 +161,22 @@ test("the condition used prices a product by its used offers alone", async () =>
     sale_price: null,
     profit: null,
   });
+});
+
+test("used copies whose price has moved are told of, though the price of new ones stood", async () => {
+  const { world, clock } = workspace();
+  const before = clock.now() - 90 * DAY;
+  const book = world.products.find((it) => {
+    const usedThen = world.usedOffers(it, before)[0]?.price ?? Infinity;
+    const usedNow = world.usedOffers(it)[0]?.price ?? 0;
+    const stood = Math.abs(world.price(it, before)! / world.price(it)! - 1) < 0.1;
+    return !quirkOf(it) && stood && usedNow > 1.4 * usedThen;
+  })!;
+  const isTold = async () =>
+    JSON.stringify((await analyse(book.asin)).risk_flags).includes("price_volatility");
+  expect(await isTold()).toBe(false);
+  await change({ analysis_condition: "used" });
+  expect(await isTold()).toBe(true);
 });
 
 test("analysed products are compared and found without asking Amazon", async () => {

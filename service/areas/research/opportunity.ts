@@ -6,7 +6,7 @@ import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { clamp, sumOf } from "#ui/arithmetic.ts";
-import { daysOf } from "./pricing.ts";
+import { buyBoxAt, daysOf } from "./pricing.ts";
 import { quirkOf } from "./quirks.ts";
 
 /** A product as an analysis found it. */
@@ -30,7 +30,7 @@ function priceSwing(world: World, { product, at, criteria }: Judged): number | n
   if (quirkOf(product) === "no-history") return null;
   const span = daysOf(criteria.buybox_timeframe) * DAY;
   const prices = [0, 0.25, 0.5, 0.75, 1].flatMap(
-    (back) => world.market(product, at - back * span).price ?? [],
+    (back) => buyBoxAt(world, product, criteria, at - back * span) ?? [],
   );
   return prices.length < 2 ? null : 1 - Math.min(...prices) / Math.max(...prices);
 }

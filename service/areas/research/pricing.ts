@@ -31,14 +31,18 @@ export interface FeeQuote {
 /** The days of a time frame such as "avg90". */
 export const daysOf = (timeframe: `avg${number}`) => Number(timeframe.slice(3));
 
+const isForUsed = ({ analysis_condition }: SourcingSettings) => analysis_condition === "used";
+
+/** What the Buy Box of the chosen condition asks. */
+export const buyBoxAt = (world: World, product: Product, criteria: SourcingSettings, at: number) =>
+  isForUsed(criteria) ? (world.usedOffers(product, at)[0]?.price ?? null) : world.price(product, at);
+
 /** The price that the figures assume while nobody names one, and the others that there are. */
 export function salePriceOf(world: World, product: Product, criteria: SourcingSettings, at: number) {
-  const isUsed = criteria.analysis_condition === "used";
-  const priceAt = (then: number) =>
-    isUsed ? (world.usedOffers(product, then)[0]?.price ?? null) : world.price(product, then);
+  const priceAt = (then: number) => buyBoxAt(world, product, criteria, then);
   const price = priceAt(at);
   const featured = price?.toFixed(2) ?? null;
-  const prime = isUsed ? null : (primePrice(product, price)?.toFixed(2) ?? null);
+  const prime = isForUsed(criteria) ? null : (primePrice(product, price)?.toFixed(2) ?? null);
   const timeframe = criteria.ranks_prices_timeframe;
 
   if (timeframe !== "current") {
