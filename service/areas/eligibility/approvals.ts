@@ -14,7 +14,7 @@ import { found, parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { calendarOf, dayText } from "#service/shop/days.ts";
+import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { formatDate } from "#ui/format.ts";
 import { FILE_DROP_MAX_BYTES } from "#ui/limits.ts";
 import { type Approval, seedApprovals } from "./approval-seed.ts";
@@ -66,13 +66,18 @@ function checkDates({ expires_on, remind_on }: Approval): void {
     refuseField("body", "remind_on", "Set the reminder before the expiry date");
 }
 
+/** Without a day of its own, a record reminds a week before it expires. */
+const reminderDay = ({ remind_on, expires_on }: Approval) =>
+  remind_on ?? (expires_on && dayText(parseDay(expires_on) - 7));
+
 /** The day of which each record last reminded. */
 const reminded = stateOf("eligibility.reminded", (_: Workspace) => new Map<string, string>());
 
 routine("eligibility.remind", { every: 6 * HOUR, most: 1600 }, (workspace, at) => {
   const today = dayText(calendarOf(workspace).dayAt(at));
-  for (const { id, scope_value, remind_on, expires_on } of approvals(workspace)) {
-    if (remind_on !== today || reminded(workspace).get(id) === today) continue;
+  for (const approval of approvals(workspace)) {
+    const { id, scope_value, expires_on } = approval;
+    if (reminderDay(approval) !== today || reminded(workspace).get(id) === today) continue;
     reminded(workspace).set(id, today);
     notify(workspace, {
       plane: "amazon",

@@ -153,13 +153,16 @@ test.each([
   expect(regatingOf(history).label).toBe(label);
 });
 
-test("a record reminds once, on its day, whether or not anybody looks", async () => {
+test.each([
+  ["on its day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }],
+  ["a week before it expires", { expires_on: "2026-03-16" }],
+])("a record reminds once, %s, whether or not anybody looks", async (_, dates) => {
   const reminders = async () => {
     const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
     return items.filter(({ title }) => title.includes("Lumen Trail"));
   };
   const record = { scope: "brand", scope_value: "Lumen Trail" };
-  const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, remind_on: "2026-03-09" });
+  const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, ...dates });
   await ask("POST /approvals", record);
   control.advance(7 * DAY);
   expect(await reminders()).toEqual([]);
