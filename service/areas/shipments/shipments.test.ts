@@ -103,6 +103,17 @@ test.each([
   expect(inbound() > before).toBe(staysInbound);
 });
 
+test("a cancellation in time counts though its answer comes when the void window has closed", async () => {
+  const before = inbound();
+  const { path } = await booked("LTL");
+  control.advance(HOUR / 2);
+  control.flip({ amazon: "unknown" });
+  await ask(`POST ${path}/amazon/cancel`);
+  control.advance(2 * HOUR);
+  expect(await ask<ShipmentPlan>(`GET ${path}`)).toMatchObject({ stage: "cancelled" });
+  expect(inbound()).toBe(before);
+});
+
 /** The parcels of a plan whose shipments are made. */
 async function openParcels() {
   const opened = await open("Seasonal");

@@ -136,10 +136,13 @@ export function refreshPlan(scene: Scene): AmazonStepOutcome {
     const { operation, prepare } = found(STEPS.get(awaited.step));
     if (--awaited.refreshes > 0)
       return outcome("in_progress", `Amazon is still working on the ${operationLabel(operation)}.`);
-    // It is over also if it no longer fits, so that a person can do it anew.
-    plan.awaited = null;
     setOperation(scene, operation, "FAILED");
-    return succeed(scene, operation, prepare(scene, awaited.body));
+    try {
+      return succeed(scene, operation, prepare(scene, awaited.body));
+    } finally {
+      // It is over also if it no longer fits, so that a person can do it anew.
+      plan.awaited = null;
+    }
   }
   if (!plan.amazon_plan_id) refuse(409, "This draft isn't at Amazon yet.");
 
