@@ -318,6 +318,13 @@ test("a list without days counts once, also when it comes again on another day",
   ]);
 });
 
+test("two suppliers' lists without days, of one morning, are two", async () => {
+  const send = (...rows: string[]) =>
+    upload("/finance/cost-lots", ["sku,units,unit_cost,supplier", ...rows].join("\n"));
+  await send("A,10,5,Depot", "B,5,3,Depot");
+  expect(await send("A,10,5,Outlet", "B,7,4,Outlet")).toMatchObject({ imported: 2, corrected: 0, known: 0 });
+});
+
 test("an invoice tells the day of one purchase that was recorded without it", async () => {
   await upload("/finance/cost-lots", "sku,units,unit_cost\nA,10,5");
   const corrected = [];

@@ -26,7 +26,8 @@ const mayBeOfItsDay: Likeness = (lot, held) =>
 
 const IS_THE_SAME = [mayBeOfItsDay, hasItsUnits, hasItsCost];
 /** Its day was only guessed, when it was listed or sent: it can't have been bought later. */
-const tellsItsDay: Likeness = (lot, held) => held.isDayGuessed === true && lot.day <= held.day;
+const tellsItsDay: Likeness = (lot, held) =>
+  !lot.isDayGuessed && held.isDayGuessed === true && lot.day <= held.day;
 
 const FACTS = ["day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
 
@@ -72,11 +73,11 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     ...pair(isCorrected ? IS_THE_SAME : [isFromNoFile, ...IS_THE_SAME]),
     ...(isSameList ? pair([isFromFile, isOfItsDay, hasItsSupplier]) : []),
     ...(isSameList ? pair([isFromFile, isWithinList, hasItsUnits, hasItsCost, hasItsSupplier]) : []),
+    ...pair([tellsItsDay, hasItsUnits, hasItsCost]),
   ];
-  const told = pair([tellsItsDay, hasItsUnits, hasItsCost]);
   // The same invoice may name other prices than were expected, and units that never came.
-  const invoices = new Set(told.map(({ lot }) => lot.day));
-  const pairs = [...known, ...told, ...pair([tellsItsDay, ({ day }) => invoices.has(day)])];
+  const invoices = new Set(known.flatMap(({ lot, held }) => (tellsItsDay(lot, held) ? lot.day : [])));
+  const pairs = [...known, ...pair([tellsItsDay, ({ day }) => invoices.has(day)])];
 
   const corrections = pairs.flatMap(({ lot, namesExtras, held }) => {
     if (!held.isImported && !held.isDayGuessed) return [];

@@ -509,9 +509,13 @@ test("a shipment's purchase takes its day and supplier from the invoice that is 
   expect((await one.file()).cost_lot).toMatchObject({ status: "in_sync" });
 });
 
-test.each(["before", "after"])(
-  "a price that rose until the invoice came, %s its shipment's costs were filed, is one purchase",
-  async (order) => {
+test.each([
+  ["before", "2026-02-20"],
+  ["after", "2026-02-20"],
+  ["after", "2026-03-01"],
+])(
+  "a price that rose until the invoice came, %s its shipment's costs were filed, is one purchase of %s",
+  async (order, day) => {
     const offer = { asin: EXAMPLE.asin, price: "24.99", cost: "9.5", mode: "submit" };
     const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", offer);
     await ask(`POST /listings/submissions/${id}/check`);
@@ -522,7 +526,7 @@ test.each(["before", "after"])(
       await other.file();
       return ask<CostLotsAnswer>(`POST /shipments/${plan.id}/cost-lots`);
     };
-    const rows = [`${sku},20,10.2,2026-02-20`, `${other.seller_sku},20,1234.5,2026-02-20`];
+    const rows = [`${sku},20,10.2,${day}`, `${other.seller_sku},20,1234.5,${day}`];
     const invoice = new File([["sku,units,unit_cost,purchase_date", ...rows].join("\n")], "a.csv");
 
     if (order === "after") await file();
