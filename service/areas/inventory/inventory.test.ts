@@ -259,6 +259,7 @@ test.each([
   ],
   ["a corrected day", ["A 2 10 5, B 1 5 3, B 9 5 3", "A 3 10 5, B 1 5 3, B 9 5 3"], ["10 at 5.00"]],
   ["the next weeks of a report", ["A 2 10 5, B 4 5 3", "B 4 5 3, A 6 10 5"], ["10 at 5.00", "10 at 5.00"]],
+  ["a corrected supplier", ["A 2 10 5 Depot, B 2 5 3", "A 2 10 5 Outlet, B 2 5 3"], ["10 at 5.00"]],
   ["costs corrected in each row", ["A 2 10 5, B 2 5 3", "A 2 10 6, B 2 5 4"], ["10 at 6.00"]],
   [
     "another supplier's receipt of the day",
