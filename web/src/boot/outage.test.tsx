@@ -286,6 +286,22 @@ test("a switch that was pressed as the session ended is told of after the new si
   expect(page.toasts()).toEqual([]);
 });
 
+test("a lead's edit that the session's end cut off is sent after the new sign-in, and not called lost", async () => {
+  const page = await openLead();
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 401 });
+  const save = page.hold("PATCH /leads/*/fields");
+  await page.user.type(field("Notes"), "Call Bob");
+  await page.pass(400);
+  expect(page.sent("PATCH *")).toHaveLength(1);
+  await signInAgain(page, async () => {
+    await save.release();
+    page.control.clearFaults();
+  });
+  await page.pass(ASK_AGAIN_MS);
+  expect(page.toasts()).toEqual([]);
+  expect((await page.ask<LeadListPage>("GET /leads?limit=1")).items[0]!.notes).toBe("Call Bob");
+});
+
 test("a form in a sheet that the session's end closed is told of and holds the window until it is open again", async () => {
   const page = await openPage("/alerts");
   const isHeld = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));

@@ -75,6 +75,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     send: ({ patch, key }: Parameters<LeadService["save"]>[0]) =>
       endpoints.autosaveLead(id, patch, key, plane).then(onPlane(plane)),
     ...writing,
+    isKept: true,
     fails,
   });
 
