@@ -57,11 +57,14 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
   });
   const messages = rangeMessages(draft.filters);
   const lowPrice = useLowPriceConfirm("highest price among its listings", useCurrency());
+  const [isComparing, setComparing] = useState(false);
 
   async function saveAsked() {
     const prices = pricesIn(draft.actions);
     if (prices.length === 0) return submit();
+    setComparing(true);
     const preview = await repricerApi.previewWorkflow(draft.filters).catch(() => null);
+    setComparing(false);
     lowPrice.confirm(Math.min(...prices), preview?.highest_price, submit);
   }
 
@@ -82,7 +85,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
       ))}
       changed={textOf(draft) !== textOf(opening)}
       canSave={draft.name.trim() !== "" && messages.length === 0}
-      save={save}
+      save={{ pending: save.pending || isComparing, error: save.error }}
       onSave={saveAsked}
       onDone={onDone}
     >

@@ -90,8 +90,10 @@ test.each([
   await page.user.selectOptions(screen.getByLabelText("Action 1"), type);
   await page.user.type(screen.getByLabelText(label), "0.50");
   if (type === "pause") await page.user.type(screen.getByLabelText(/^For/), "60");
+  const compared = page.hold("POST /repricer/workflows/preview");
   await page.user.click(screen.getByText("Create workflow"));
-  await page.settled();
+  screen.getByRole("button", { name: "Create workflow", busy: true });
+  await compared.release();
   expect(page.sent("POST /repricer/workflows")).toEqual([]);
   await page.user.click(screen.getByText("Set $0.50"));
   await page.settled();
