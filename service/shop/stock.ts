@@ -81,7 +81,10 @@ export interface Pace {
   daysLeft: number | null;
   /** Of a unit in the latest order of those days. */
   lastPrice: Cents | null;
-  /** Referral and fulfilment fee, or postage, of a unit sold in those days as the SKU is sent now, as far as posted; positive. */
+  /**
+   * Referral and fulfilment fee, or postage, of a unit sold in those days as the SKU is sent now, as far as posted;
+   * positive.
+   */
   feesPerUnit: Cents | null;
 }
 

@@ -102,14 +102,18 @@ test("a viewer changes nothing", async () => {
   expect(page.main.queryAllByRole("textbox")).toEqual([]);
 });
 
+/** Finds a product that the plan doesn't have yet, as a scanner does, and gives its SKU. */
+async function scanNewProduct({ ask, plan, user, pass }: Awaited<ReturnType<typeof openPlan>>) {
+  const hits = await ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
+  const { fnsku, seller_sku } = hits.find((hit) => !plan.items.some((item) => item.fnsku === hit.fnsku))!;
+  await user.keyboard(`${fnsku}{Enter}`);
+  await pass(220);
+  return seller_sku;
+}
+
 test("a scanned product is added, and the field is ready for the next; a failed search says so", async () => {
   const page = await openPlan("Weekend");
-  const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
-  const { fnsku, seller_sku } = hits.find(
-    (hit) => !page.plan.items.some((item) => item.fnsku === hit.fnsku),
-  )!;
-  await page.user.keyboard(`${fnsku}{Enter}`);
-  await page.pass(220);
+  const seller_sku = await scanNewProduct(page);
   await page.user.keyboard("{Tab}2.9{Enter}");
   await page.settled();
   expect(page.sent("POST */items").map(({ body }) => body)).toEqual([[{ seller_sku, quantity: 2 }]]);
@@ -124,12 +128,7 @@ test("a scanned product is added, and the field is ready for the next; a failed 
 
 test("two people who add the same product are told how many units that makes", async () => {
   const page = await openPlan("Weekend");
-  const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
-  const { fnsku, seller_sku } = hits.find(
-    (hit) => !page.plan.items.some((item) => item.fnsku === hit.fnsku),
-  )!;
-  await page.user.keyboard(`${fnsku}{Enter}`);
-  await page.pass(220);
+  const seller_sku = await scanNewProduct(page);
   await page.ask(`POST ${page.path}/items`, [{ seller_sku, quantity: 12 }]);
   await page.user.keyboard("{Tab}12{Enter}");
   await page.settled();
