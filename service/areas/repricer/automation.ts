@@ -102,12 +102,16 @@ export const awaitsRetry = (listing: Listing) =>
   isRepriced(listing) &&
   isUnanswered(latestDecision(listing));
 
+/** Why a price stays only until one of the strategy's intervals is over. */
+const PACED = ["holding_buy_box", "waiting", "cooldown"];
+
 function reprice(listing: Listing, since: number, at: number): void {
   const { priority, updatedAt } = listing.settings;
   const last = latestDecision(listing);
   const isWaiting = isUnanswered(last);
   const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
-  if (!isRepriced(listing) || !(hasNews || priority || isWaiting)) return;
+  const isPaced = last !== undefined && PACED.includes(last.reason);
+  if (!isRepriced(listing) || !(hasNews || priority || isWaiting || isPaced)) return;
   let decision = weigh(listing, priority ? "hyperdrive" : "event", at);
   const isSame = decision.price === last?.price && decision.from === last?.from;
   // A refused price waits for news, or it would soon be all that the log holds.

@@ -178,6 +178,26 @@ test("automatic repricing reads offers again that have gone stale", async () => 
   }
 });
 
+test("after a sale the price rises at each interval up to the next offer, and keeps the Buy Box", async () => {
+  const { settings_id: id } = await losing();
+  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(5 * MINUTE);
+  const usual = Number((await detailOf(id)).settings.current_price);
+  await ask(`PATCH /repricer/listings/${id}`, { max_price: (usual - 0.25).toFixed(2) });
+  control.advance(5 * MINUTE);
+  await ask(`PATCH /repricer/listings/${id}`, { max_price: "999" });
+  const below = new Set<number>();
+  for (let tick = 0; tick < 60; tick++) {
+    const { settings, buy_box_status } = await detailOf(id);
+    expect(buy_box_status).toBe("winning");
+    below.add(Math.round((usual - Number(settings.current_price)) * 100));
+    control.advance(5 * MINUTE);
+  }
+  expect([...below]).toEqual([25, 15, 5, 0]);
+});
+
 test("a due workflow runs by itself, and its pause ends by itself", async () => {
   const { settings_id: id, sku } = await losing();
   const workflow = await ask<Workflow>("POST /repricer/workflows", {

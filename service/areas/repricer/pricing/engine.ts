@@ -51,9 +51,10 @@ export function decide(situation: Situation): Verdict {
       `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`,
     );
   const { reachedAgainAt } = situation;
+  const goal = Math.min(target.upTo ?? target.price ?? price, max);
   if (reachedAgainAt !== null && next >= LOW_PRICE && next < reachedAgainAt)
     hold(
-      next > price && reachedAgainAt <= max ? reachedAgainAt : LOW_PRICE - 1,
+      reachedAgainAt <= goal ? reachedAgainAt : LOW_PRICE - 1,
       "held_by_fees",
       `Fees rise at ${written(situation, LOW_PRICE)}, so that would miss the profit target.`,
     );

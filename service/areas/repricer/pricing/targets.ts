@@ -37,6 +37,8 @@ export interface Verdict {
   price: Cents | null;
   reason: string;
   explanation: string;
+  /** Where the next steps may lead, if this is one. */
+  upTo?: Cents;
 }
 
 export const verdict = (price: Cents | null, reason: string, explanation: string): Verdict => ({
@@ -194,15 +196,11 @@ function whileWinning(situation: Situation, next: Rival): Verdict {
   const { config, price, minutesSinceChange } = situation;
   const { maintain } = config.buy_box;
   const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
-  const gap = maintain.stay_below_next_competitor_by;
-  const ceiling = gap === null ? Infinity : next.price - centsOf(gap);
+  const ceiling = next.price - centsOf(maintain.stay_below_next_competitor_by ?? "0.01");
   if (!maintain.enabled || !step || ceiling <= price || minutesSinceChange < maintain.interval_minutes)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
-  return verdict(
-    Math.min(price + step, ceiling),
-    "raise_while_winning",
-    `You hold the Buy Box, and the next offer is ${written(situation, next.price)}.`,
-  );
+  const sentence = `You hold the Buy Box, and the next offer is ${written(situation, next.price)}.`;
+  return { ...verdict(Math.min(price + step, ceiling), "raise_while_winning", sentence), upTo: ceiling };
 }
 
 function byRules(situation: Situation, counted: Rival[]): Verdict {
