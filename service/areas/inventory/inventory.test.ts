@@ -132,6 +132,17 @@ test("what is on its way to Amazon doesn't fill the shelf of an offer that the s
   expect([inbound, reorder_qty]).toEqual([null, Math.ceil(daily_rate! * 81)]);
 });
 
+test("what runs low is to be reordered unless enough is on its way", async () => {
+  const { seller_sku, reorder_qty } = (await overview()).rows.find(
+    (row) => row.reorder_now && row.channel === "FBA",
+  )!;
+  const send = (units: number) => accountOf(workspace()).send([{ sku: seller_sku, units }]);
+  send(reorder_qty! - 1);
+  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: true, reorder_qty: 1 });
+  send(1);
+  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false, reorder_qty: 0 });
+});
+
 test("a price in another currency counts as none", async () => {
   const abroad = accountOf(workspace()).skus.find(({ story }) => story === "abroad")!;
   expect(await rowOf(abroad.sku)).toMatchObject({

@@ -48,6 +48,7 @@ export function rowOf(
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
   const alert = own.alert_days ?? plan.alert_days;
+  const missing = perDay && unitsFor(perDay, lead + target) - sku.available - (inbound ?? 0);
   const price = isForeign ? null : isListed(sku) ? sku.offer.price : lastPrice;
   const proceeds = price === null || feesPerUnit === null ? null : price - feesPerUnit;
   const profit = proceeds === null || !lot ? null : proceeds - lot.landed;
@@ -94,8 +95,8 @@ export function rowOf(
     daily_rate: perDay,
     status: status(),
     days_left: daysLeft,
-    reorder_now: daysLeft !== null && daysLeft <= lead + alert,
-    reorder_qty: perDay && unitsFor(perDay, lead + target) - sku.available - (inbound ?? 0),
+    reorder_now: daysLeft !== null && daysLeft <= lead + alert && Number(missing) > 0,
+    reorder_qty: missing,
     lead_days: lead,
     target_days: target,
     alert_days: alert,
