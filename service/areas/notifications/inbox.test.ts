@@ -100,6 +100,17 @@ test("a SKU that drops to a member's threshold is told once, to that member, eve
   expect(await toldOfCandles("analyst")).toEqual([]);
 });
 
+test("a SKU that was hidden from restock runs out without a warning", async () => {
+  await ask("PUT /me/notifications", { low_stock_units: 5000 });
+  await summary();
+  stockCandles(5001);
+  control.advance(DAY);
+  await ask("POST /inventory/hide", { skus: ["CANDLE"], hidden: true });
+  stockCandles(4000);
+  control.advance(DAY);
+  expect(await toldOfCandles("owner")).toEqual([]);
+});
+
 test("a raised threshold tells what it takes in, each shortage once, and all SKUs by name", async () => {
   const days: [threshold: number, quantity: number, told: number][] = [
     [2000, 6000, 0],

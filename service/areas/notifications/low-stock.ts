@@ -1,3 +1,4 @@
+import { skuSettingsOf } from "#service/areas/inventory/settings.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -58,13 +59,15 @@ function takeDrops(
   const known = last.known.get(id)!;
   const threshold = thresholdOf(workspace, id);
   const skus = accountOf(workspace).skus.slice(0, units.length);
+  const settings = skuSettingsOf(workspace);
+  const isMissed = (it: Sku) => isListed(it) && !settings.get(it.sku)?.hidden;
   return skus.flatMap((it) => {
     const left = units[it.index]!;
     const before = known.get(it.index) ?? Infinity;
     if (restocked.has(it)) known.delete(it.index);
     if (left > threshold) return [];
     known.set(it.index, Math.min(left, known.get(it.index) ?? left));
-    return before > threshold && it.index < last.skus && isListed(it) ? [{ sku: it.sku, left }] : [];
+    return before > threshold && it.index < last.skus && isMissed(it) ? [{ sku: it.sku, left }] : [];
   });
 }
 
