@@ -16,16 +16,20 @@ const change = async (changes: Partial<SourcingSettings>, scope = "personal") =>
 const hasCopy = async () =>
   (await ask<SourcingScope>(`GET ${CRITERIA}/scope`, undefined, { as: "analyst" })).personal;
 
-test("a period chosen while looking at a product leaves the team's costs in force, a cost of one's own doesn't", async () => {
-  await change({ seller_history_days: 180 });
-  await change({ prep_cost: "2.5" }, "workspace");
-  expect(await criteria()).toMatchObject({ seller_history_days: 180, prep_cost: "2.5" });
-  expect(await criteria("owner")).toMatchObject({ seller_history_days: 90 });
+test.each<Partial<SourcingSettings>>([
+  { seller_history_days: 180 },
+  { sheets_columns: ["asin", "max_cost"] },
+])("choosing %o leaves what the team sets in force, a cost of one's own doesn't", async (choice) => {
+  await change(choice);
+  const sheets_formulas = [{ header: "Room", template: "=L{row}-K{row}" }];
+  await change({ prep_cost: "2.5", sheets_formulas }, "workspace");
+  expect(await criteria()).toMatchObject({ ...choice, prep_cost: "2.5", sheets_formulas });
+  expect(await criteria("owner")).not.toMatchObject(choice);
   expect(await hasCopy()).toBe(false);
 
   await change({ prep_cost: "1" });
   await change({ prep_cost: "3" }, "workspace");
-  expect(await criteria()).toMatchObject({ seller_history_days: 180, prep_cost: "1" });
+  expect(await criteria()).toMatchObject({ ...choice, prep_cost: "1" });
   expect(await hasCopy()).toBe(true);
 });
 

@@ -89,8 +89,9 @@ const defaults = stateOf("sourcing.criteria", (workspace: Workspace): { settings
   };
 });
 
-/** What is chosen while looking at products. It makes no copy of the criteria, so the workspace's costs go on counting. */
-type Choices = Pick<SourcingSettings, "seller_history_days" | "ip_risk">;
+/** Choosing one of these makes no copy of the criteria, so the workspace's targets and costs go on counting. */
+const CHOICES = ["seller_history_days", "ip_risk", "sheets_columns", "sheets_formulas"] as const;
+type Choices = Partial<Pick<SourcingSettings, (typeof CHOICES)[number]>>;
 interface OwnCriteria {
   settings: SourcingSettings | undefined;
   /** Over the workspace's, for those without an own copy. */
@@ -98,11 +99,13 @@ interface OwnCriteria {
 }
 const personal = memberStateOf("sourcing.own-criteria", (): OwnCriteria => ({ settings: undefined }));
 
-const choicesOf = ({ seller_history_days, ip_risk }: Choices): Choices => ({ seller_history_days, ip_risk });
-const ownCriteria = (settings: SourcingSettings, defaults: SourcingSettings): OwnCriteria =>
-  isDeepStrictEqual({ ...defaults, ...choicesOf(settings) }, settings)
-    ? { settings: undefined, choices: choicesOf(settings) }
+function ownCriteria(settings: SourcingSettings, defaults: SourcingSettings): OwnCriteria {
+  const chosen = CHOICES.filter((name) => !isDeepStrictEqual(settings[name], defaults[name]));
+  const choices: Choices = Object.fromEntries(chosen.map((name) => [name, settings[name]]));
+  return isDeepStrictEqual({ ...defaults, ...choices }, settings)
+    ? { settings: undefined, choices }
     : { settings, choices: undefined };
+}
 
 /** For members without an own copy, and for scheduled work. */
 export const workspaceSettingsOf = (workspace: Workspace) => defaults(workspace).settings;
