@@ -33,6 +33,7 @@ export function leadsReport(reader: Reader): ReportBody {
           ["Sale price", "usd", (lead) => earningsOf(reader, lead).price],
           ["Profit / unit", "usd", (lead) => inHundredths(earningsOf(reader, lead).profit)],
           ["ROI", "pct", (lead) => inHundredths(earningsOf(reader, lead).roi)],
+          ["Fulfillment", "text", (lead) => earningsOf(reader, lead).fulfillment],
           ["Eligibility", "text", (lead) => capitalize(leadEligibility(workspace, lead))],
           ["Supplier", "text", (lead) => lead.supplier_name, "None"],
           ["Research", "text", ({ plane }) => capitalize(plane)],

@@ -82,8 +82,9 @@ function viewOf(reader: Reader, lead: LeadRecord) {
 }
 
 export function earningsOf(reader: Reader, lead: LeadRecord) {
-  const { price = typedPriceOf(lead), profit = null, roi = null } = viewOf(reader, lead)?.figures ?? {};
-  return { price, profit, roi };
+  const figures = viewOf(reader, lead)?.figures;
+  const { price = typedPriceOf(lead), profit = null, roi = null, fulfillment = null } = figures ?? {};
+  return { price, profit, roi, fulfillment };
 }
 
 /** Amazon's latest answer, wherever it was asked for. */

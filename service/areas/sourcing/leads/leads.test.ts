@@ -123,6 +123,15 @@ test("the file has no three decimals, which a German spreadsheet takes for thous
   expect(file).not.toMatch(/,-?\d+\.\d{3},/);
 });
 
+test.each(["GET /leads/export.csv", "POST /reports/sourcing/export"])(
+  "%s says by which way of sending a lead earns its profit",
+  async (request) => {
+    await add({ fulfillment: "FBM" });
+    const lines = (await ask<string>(request)).split("\r\n");
+    expect(lines.find((line) => line.startsWith(asin))).toContain(",FBM");
+  },
+);
+
 test("counts and the average cover all matches; the stages ignore their own filter", async () => {
   const { items } = await list("sort=roi_pct");
   const rois = items.flatMap(({ roi_pct }) => (roi_pct === null ? [] : Number(roi_pct)));

@@ -94,6 +94,7 @@ const COLUMNS: Record<string, (lead: Lead) => CsvValue> = {
   Notes: (it) => it.notes,
   Discovered: (it) => it.discovered_at,
   Refreshed: (it) => it.refreshed_at,
+  Fulfillment: (it) => it.fee_assumptions?.fulfillment,
 };
 
 export function leadFile(member: Context): Response {
