@@ -5,7 +5,7 @@ import { exactUnit, mainFigures } from "#service/areas/profit/profit.ts";
 import { salesEstimateOf } from "#service/areas/research/history.ts";
 import { type Kept, keptAnalysis } from "#service/areas/research/kept-analyses.ts";
 import { type Judged, opportunityOf, riskFlagsOf } from "#service/areas/research/opportunity.ts";
-import { profitInputs, salePriceOf } from "#service/areas/research/pricing.ts";
+import { buyBoxAt, profitInputs, salePriceOf } from "#service/areas/research/pricing.ts";
 import { DAY, dayOf, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -72,7 +72,8 @@ function viewOf(reader: Reader, lead: LeadRecord) {
   if (!look) return undefined;
   const hasFees = Number(look.quote?.price) === Number(lead.sale_price);
   const isStale = lead.plane === "amazon" && (lead.pricedAt ?? 0) >= look.at && !hasFees;
-  const basis = JSON.stringify(look);
+  // One's own price of the day still moves the Buy Box after the look.
+  const basis = JSON.stringify([look, buyBoxAt(workspace.world, product, criteria, look.at)]);
   let figures = known(criteria).get(lead);
   if (!isStale && figures?.basis !== basis) {
     figures = { basis, ...workOut(reader, lead, product, look) };

@@ -15,6 +15,7 @@ import { productLinkFor } from "#features/research/product-links.ts";
 import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { describedFilters } from "./described.ts";
 import { isLead } from "./leads.ts";
@@ -38,7 +39,17 @@ const COURSES: [lead: Partial<NewLead>, later?: (lead: Lead) => Promise<unknown>
   [{}, (lead) => retype(`/leads/${lead.id}`, "31").then(() => analyse(lead.asin))],
   [{ sale_price: "60", fulfillment: "FBA" }, (lead) => analyse(lead.asin, { fulfillment: "FBM" })],
   [{ sale_price: "60" }, (lead) => retype(`/leads/${lead.id}`, null)],
+  [{}, undercut],
 ];
+
+/** By an own offer, after the leads were looked at on the same day. */
+async function undercut({ asin }: Lead) {
+  const account = accountOf(workspace());
+  account.list({ sku: asin, asin, channel: "FBM", condition: "new_new", price: 300, quantity: 9 });
+  await analyse(asin);
+  await list();
+  account.setPrices(account.sku(asin)!, { price: 200 });
+}
 
 test("a lead shows what its product's page and a comparison show, whatever has happened since", async () => {
   const products = world().products.filter((it) => !isLead(workspace(), it.asin) && quirkOf(it) !== "fails");
