@@ -179,6 +179,13 @@ export class Account {
     return this.#books;
   }
 
+  /** How far Amazon has been read: to now, or to the day on which its connection ended. */
+  get readAt(): number | null {
+    if (!this.hasBusiness) return null;
+    const { until } = this.#books;
+    return until === Infinity ? this.#workspace.clock.now() : this.calendar.startOf(until + 1);
+  }
+
   // SKUs and stock
 
   get skus(): readonly Sku[] {

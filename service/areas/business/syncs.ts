@@ -1,9 +1,9 @@
 /** The account follows Amazon by itself, so a sync asks whether Amazon still answers and tells what is on file. */
 import { z } from "zod";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { hasAmazon, missingRoles } from "#service/kernel/access.ts";
+import { missingRoles } from "#service/kernel/access.ts";
 import type { AuditAction } from "#service/kernel/audit.ts";
-import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
+import { HOUR, isoOrNull, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -22,10 +22,10 @@ const range = z.object({ days: z.number().int().min(1).max(730) });
 const lastSync = stateOf("business.synced", (_: Workspace) => ({ at: 0 }));
 
 /** Orders also come in by themselves, on the hour. */
-export const ordersSyncedAt = (workspace: Workspace) =>
-  hasAmazon(workspace)
-    ? iso(Math.max(lastSync(workspace).at, Math.floor(workspace.clock.now() / HOUR) * HOUR))
-    : null;
+export function ordersSyncedAt(workspace: Workspace): string | null {
+  const { readAt } = accountOf(workspace);
+  return isoOrNull(readAt && Math.max(lastSync(workspace).at, Math.floor(readAt / HOUR) * HOUR));
+}
 
 const sync = job(
   "business.sync",

@@ -3,11 +3,14 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import type { AuthorizeLink, SpapiCheck } from "#core/api/records/integrations.ts";
-import { HOUR, MINUTE, SECOND } from "#service/kernel/clock.ts";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { ReviewOverview } from "#core/api/records/reviews.ts";
+import { DAY, HOUR, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { dayText, parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
+import { connectAmazon } from "./amazon.ts";
 
 const { ask, call, control, workspace } = testService();
 
@@ -90,6 +93,28 @@ test("an account that was just connected has fresh stock, and has asked no buyer
   const { fba_as_of } = await ask<{ fba_as_of: string }>("GET /inventory/overview", undefined, SETUP);
   expect(control.service.clock.now() - Date.parse(fba_as_of)).toBeLessThan(MINUTE);
   expect(await ask("GET /reviews/campaigns", undefined, SETUP)).toEqual([]);
+});
+
+test("stock and orders are as old as what was last read, also while the next connection lacks a role", async () => {
+  const readAt = async () => {
+    const { fba_as_of } = await ask<InventoryOverview>("GET /inventory/overview");
+    const { orders_synced_at } = await ask<ReviewOverview>("GET /reviews/overview");
+    return [fba_as_of, orders_synced_at].map((at) => Date.parse(at!));
+  };
+  await readAt();
+  control.advance(60 * DAY);
+  const left = control.service.clock.now();
+  await ask(`POST ${AMAZON}/revoke`);
+  const last = await readAt();
+  expect(Math.min(...last)).toBeGreaterThan(left - DAY);
+
+  control.flip({ "integrations.roles": "required_missing" });
+  connectAmazon(workspace(), left);
+  control.advance(10 * DAY);
+  expect(await readAt()).toEqual(last);
+  control.flip({ "integrations.roles": "granted" });
+  control.advance(2 * HOUR);
+  expect(Math.min(...(await readAt()))).toBeGreaterThan(left + 10 * DAY);
 });
 
 test("disconnecting ends the checks under way", async () => {

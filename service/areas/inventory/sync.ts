@@ -1,6 +1,5 @@
 /** Reading the stock from Amazon, and the listings report that follows it. */
 
-import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { random } from "#service/kernel/random.ts";
@@ -32,8 +31,8 @@ export const syncedOf = stateOf(
 /** The stock also comes in by itself, with each day that ends. */
 export function stockSyncedAt(workspace: Workspace): number | null {
   const { at } = syncedOf(workspace);
-  const { calendar, today } = accountOf(workspace);
-  return hasAmazon(workspace) ? Math.max(at ?? 0, calendar.startOf(today)) : at;
+  const { calendar, readAt } = accountOf(workspace);
+  return readAt && Math.max(at ?? 0, calendar.startOf(calendar.dayAt(readAt)));
 }
 
 /** "refused": Amazon doesn't take the request for the report. */
