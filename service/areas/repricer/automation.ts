@@ -1,4 +1,5 @@
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
+import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
 import { isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
@@ -190,4 +191,13 @@ export function stopForNewAccount(workspace: Workspace): void {
   state.enabledAt = null;
   state.stoppedFor =
     "It was turned off when Amazon was connected again: the member who turned it on has left the workspace. Turn it on again to go on repricing.";
+  notify(workspace, {
+    plane: "amazon",
+    to: membersFrom(workspace, "admin"),
+    category: "account",
+    severity: "warning",
+    title: "Automatic repricing is off",
+    body: state.stoppedFor,
+    link: "/settings/repricer",
+  });
 }

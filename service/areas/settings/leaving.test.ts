@@ -13,6 +13,8 @@ const { ask, call, control, workspace } = testService();
 const idOf = (person: Person) => userByEmail(control.service, PEOPLE[person].email)!.id;
 const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns", undefined, { as: "admin" });
 const automation = () => ask<RepricerAutomation>("GET /repricer/automation", undefined, { as: "admin" });
+const news = async () =>
+  (await ask<NotificationPage>("GET /notifications", undefined, { as: "admin" })).items;
 const reconnect = () => connectAmazon(workspace(), workspace().clock.now());
 
 test.each<[string, () => unknown]>([
@@ -28,8 +30,7 @@ test.each<[string, () => unknown]>([
   await leave();
 
   expect((await campaigns()).filter(({ authorized }) => authorized)).toEqual([]);
-  const { items } = await ask<NotificationPage>("GET /notifications", undefined, { as: "admin" });
-  expect(items.map(({ body }) => body)).toContainEqual(expect.stringMatching(/^Stopped: .*Google/));
+  expect((await news()).map(({ body }) => body)).toContainEqual(expect.stringMatching(/^Stopped: .*Google/));
 
   const linked = await ask<Integration[]>("GET /integrations", undefined, { as: "admin" });
   expect(linked.find(({ key }) => key === "google_sheets")?.status).toBe("available");
@@ -39,7 +40,9 @@ test.each<[string, () => unknown]>([
 
   expect((await automation()).enabled).toBe(true);
   reconnect();
-  expect(await automation()).toMatchObject({ enabled: false, note: expect.stringMatching(/has left/) });
+  const { enabled, note } = await automation();
+  expect([enabled, note]).toEqual([false, expect.stringMatching(/has left/)]);
+  expect(await news()).toContainEqual(expect.objectContaining({ body: note, link: "/settings/repricer" }));
 });
 
 test("repricing goes on with a new connection while whoever turned it on is there", async () => {
