@@ -132,3 +132,12 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
     reason,
   });
 });
+
+test.each([
+  ["winning", 2000, "the next offer is $22.66 (3% above Amazon's $22.00)"],
+  ["not_winning", 2400, "The best offer that counts is $22.66 (3% above Amazon's $22.00)"],
+] as const)("while %s, what Amazon counts as is told beside its price", (status, price, sentence) => {
+  const config = normalizeStrategyConfig({ competitors: { amazon: { mode: "stay_above_pct", pct: "3" } } });
+  const rivals = [rival(2200, "amazon")];
+  expect(decide({ ...USUAL, status, price, rivals, config }).explanation).toContain(sentence);
+});

@@ -13,6 +13,8 @@ export interface Rival {
   id: string;
   type: "you" | "amazon" | "fba" | "fbm";
   price: Cents;
+  /** What it really costs, where a strategy counts it as dearer. */
+  asked?: Cents;
   /** Null where the marketplace tells nothing of the seller's feedback. */
   feedback: { pct: number; count: number } | null;
   handlingDays: number;

@@ -80,10 +80,17 @@ function seenRivals({ config: { competitors: rules }, rivals, isFba, price }: Si
     .filter((rival) => byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id))
     .map((rival) =>
       rival.type === "amazon" && amazon.mode === "stay_above_pct"
-        ? { ...rival, price: rival.price + share(rival.price, amazon.pct) }
+        ? { ...rival, price: rival.price + share(rival.price, amazon.pct), asked: rival.price }
         : rival,
     )
     .sort((a, b) => a.price - b.price);
+}
+
+/** Names Amazon's own price too, as that is the one among the offers. */
+function priceOf(situation: Situation, { price, asked }: Rival): string {
+  if (asked === undefined) return written(situation, price);
+  const pct = Number(situation.config.competitors.amazon.pct);
+  return `${written(situation, price)} (${pct}% above Amazon's ${written(situation, asked)})`;
 }
 
 /** Those that it competes with. */
@@ -140,7 +147,7 @@ function towards(
   return verdict(
     price,
     "follow_target",
-    `${name} is ${written(situation, rival.price)}, so the target is ${written(situation, price)}.`,
+    `${name} is ${priceOf(situation, rival)}, so the target is ${written(situation, price)}.`,
   );
 }
 
@@ -199,7 +206,7 @@ function whileWinning(situation: Situation, next: Rival): Verdict {
   const ceiling = next.price - centsOf(maintain.stay_below_next_competitor_by ?? "0.01");
   if (!maintain.enabled || !step || ceiling <= price || minutesSinceChange < maintain.interval_minutes)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
-  const sentence = `You hold the Buy Box, and the next offer is ${written(situation, next.price)}.`;
+  const sentence = `You hold the Buy Box, and the next offer is ${priceOf(situation, next)}.`;
   return { ...verdict(Math.min(price + step, ceiling), "raise_while_winning", sentence), upTo: ceiling };
 }
 
@@ -264,7 +271,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   return verdict(
     best!,
     "best_expected_profit",
-    `With the lowest competitor at ${written(situation, lowest)}, ${written(situation, best!)} earns the most per day (${written(situation, profit(best!))} a unit).`,
+    `With the lowest competitor at ${priceOf(situation, counted[0])}, ${written(situation, best!)} earns the most per day (${written(situation, profit(best!))} a unit).`,
   );
 }
 
