@@ -19,7 +19,7 @@ import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { REPORT_TYPE_FIELDS } from "#features/business/report-definition.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
-import { MINUTE } from "#service/kernel/clock.ts";
+import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
 import { addUp, figuresOf } from "#service/shop/sums.ts";
@@ -135,6 +135,14 @@ test("the repricer's results are the business's, less the SKUs that it says it l
   const leftOut = /another \$([\d,.]+);/.exec(notes.join())?.[1]?.replaceAll(",", "");
   const whole = await profit<ProfitDashboard>("dashboard", QUARTER);
   expect(cents(totals.revenue, leftOut)).toBe(cents(whole.totals.revenue));
+});
+
+test("the repricer's profit is what its revenue, fees, COGS and notes come to", async () => {
+  control.advance(60 * DAY);
+  const { totals, notes } = await ask<RepricerAnalytics>("GET /repricer/analytics?period=30d");
+  const { revenue, fees, cogs, net_profit } = totals;
+  const others = /together -\$([\d,.]+)\.$/m.exec(notes.join("\n"))?.[1]?.replaceAll(",", "");
+  expect(cents(net_profit, others, cogs, fees)).toBe(cents(revenue));
 });
 
 test("an answer is kept for two minutes, but not past a buy cost that completes the profit", async () => {

@@ -6,7 +6,7 @@ import { sorted } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf, type Day, dayText } from "#service/shop/days.ts";
-import { money, percent } from "#service/shop/money.ts";
+import { type Cents, money, percent } from "#service/shop/money.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import { addUp, figuresOf, type Sums } from "#service/shop/sums.ts";
 import { formatCurrency } from "#ui/format.ts";
@@ -110,7 +110,10 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     decisions.flatMap((decision) => (decision.price === null ? [] : { decision, listing })),
   );
   const sums = addUp(daily);
-  const leftOut = account.total(from, to).revenue - sums.revenue;
+  const { revenue, fees, posted, marginPct } = figuresOf(sums);
+  const neitherSaleNorFee = posted - revenue - fees;
+  const inMoney = (cents: Cents) => formatCurrency(cents / 100, workspace.marketplace.currency);
+  const leftOut = account.total(from, to).revenue - revenue;
   const stock = Object.entries(Object.groupBy(listings, stockStatusOf));
 
   return {
@@ -120,7 +123,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
       ...resultsOf(sums, total),
       skus_missing_cost: sold.filter((row) => row.sums.withoutCost > 0).length,
       decisions: total.decisions,
-      margin_pct: figuresOf(sums).marginPct,
+      margin_pct: marginPct,
     },
     series: days.map((activity, i) => {
       const { revenue, net_profit, price_updates, buy_box_pct } = resultsOf(daily[i]!, activity);
@@ -158,7 +161,9 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     notes: [
       `Amazon has posted sales and fees through ${dayText(account.postedThrough)}.`,
       leftOut > 0 &&
-        `SKUs that aren't among these listings sold for another ${formatCurrency(leftOut / 100, workspace.marketplace.currency)}; Profit Analytics counts them too.`,
+        `SKUs that aren't among these listings sold for another ${inMoney(leftOut)}; Profit Analytics counts them too.`,
+      neitherSaleNorFee !== 0 &&
+        `Estimated profit also counts refunds, promotions, advertising, FBM postage and reimbursements, together ${inMoney(neitherSaleNorFee)}.`,
       "Estimated profit leaves out charges that belong to no SKU.",
       sums.storage !== 0 && "A month's storage fees count on the one day that Amazon bills them.",
       sold.length > MOST_PRODUCTS &&
