@@ -2,6 +2,7 @@ import type { RepricerAutomation } from "#core/api/records/repricer.ts";
 import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
 import { isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
+import { sorted } from "#service/kernel/lists.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -51,14 +52,17 @@ function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
   return isAtAmazon ? amazonObstacle(workspace) : null;
 }
 
+const MOST_NAMED = 20;
+
 /** What whoever turns it on has to know: a cost that came or rose since changes no min that was entered. */
 export function lossesNote(workspace: Workspace): string | null {
   const losing = listingsOf(workspace).filter(
     (it) => it.settings.enabled && it.prices.min !== null && lossAtMin(it) > 0,
   );
   if (losing.length === 0) return null;
-  const skus = losing.slice(0, 3).map(({ settings }) => settings.sku);
-  return `Going by their costs, ${countOf(losing.length, "repriced listing")} can sell at a loss, as the min allows it: ${skus.join(", ")}${losing.length > 3 ? "…" : "."}`;
+  const skus = sorted(losing, lossAtMin, "desc").map(({ settings }) => settings.sku);
+  const others = skus.length > MOST_NAMED ? "…" : ".";
+  return `Going by their costs, ${countOf(skus.length, "repriced listing")} can sell at a loss, as the min allows it: ${skus.slice(0, MOST_NAMED).join(", ")}${others}`;
 }
 
 /** Of the workspace, or of a listing that isn't at Amazon. */

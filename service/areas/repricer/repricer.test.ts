@@ -497,12 +497,18 @@ test("where repricing is turned on it is told which listings' min loses money, a
     (await ask<RepricerIntegrations>("GET /repricer/integrations", undefined, { in: "europe" })).automation
       .note;
   const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard", undefined, { in: "europe" });
-  const { settings_id: id, sku } = items.find(({ currency }) => currency === "EUR")!;
-  const save = (change: object) => ask(`PATCH /repricer/listings/${id}`, change, { in: "europe" });
-  await save({ enabled: true, min_price: "15", max_price: "90", buy_cost_override: "0" });
+  const [one, ...others] = items.filter(({ currency }) => currency === "EUR").slice(0, 5);
+  const save = (change: object, { settings_id } = one!) =>
+    ask(`PATCH /repricer/listings/${settings_id}`, change, { in: "europe" });
+  const limits = { enabled: true, min_price: "15", max_price: "90" };
+  await save({ ...limits, buy_cost_override: "0" });
   expect(await told()).not.toContain("loss");
   await save({ buy_cost_override: "14.50" });
-  expect(await told()).toContain(`1 repriced listing can sell at a loss, as the min allows it: ${sku}.`);
+  expect(await told()).toContain(`1 repriced listing can sell at a loss, as the min allows it: ${one!.sku}.`);
+
+  for (const [i, it] of others.entries()) await save({ ...limits, buy_cost_override: `${i + 1}00` }, it);
+  const largestFirst = [one!, ...others].map(({ sku }) => sku).toReversed();
+  expect(await told()).toContain(`as the min allows it: ${largestFirst.join(", ")}.`);
 });
 
 test("a file that would sell at a loss or stop a listing's repricing says so", async () => {
