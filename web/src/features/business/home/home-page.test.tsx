@@ -167,6 +167,17 @@ test("the template picker keeps the focus through a save, and the other settings
   expect((await stored()).excluded_brands).toEqual(["Acme"]);
 });
 
+test("whoever has targets and costs of their own isn't offered typical ones while Amazon is disconnected", async () => {
+  const page = await openPage("/", {
+    async before({ ask }) {
+      await ask("PUT /settings/sourcing", { min_roi_pct: "62" });
+      await ask("POST /integrations/amazon_spapi/revoke");
+    },
+  });
+  page.main.getByText("Authorize Zanquill in Seller Central");
+  expect(page.main.queryByText("How do you source?")).toBeNull();
+});
+
 const openConnecting = (path: string) =>
   openPage(path, {
     workspace: "setup",

@@ -50,7 +50,10 @@ export function useOnboardingActions() {
 
 function useSourcingTemplate() {
   const { templates = [], fields = [] } = useSettingsTemplates().data ?? {};
-  const settings = useQuery(sourcingSettingsQuery);
+  const criteria = useQuery(sourcingSettingsQuery).data;
+  const isTypical = templates.some(({ settings }) =>
+    fields.every((field) => settings[field] === criteria?.[field]),
+  );
   const apply = useWrite({
     send: ({ id, settings }: SettingsTemplates["templates"][number]) =>
       changeCriteria({
@@ -61,5 +64,10 @@ function useSourcingTemplate() {
     refreshes: [...after.criteria, qk.settingsWorkspace],
     says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
   });
-  return { templates, current: settings.data?.settings_template ?? "oa", apply };
+  return {
+    // One press would replace what somebody has entered.
+    templates: isTypical ? templates : [],
+    current: criteria?.settings_template ?? "oa",
+    apply,
+  };
 }
