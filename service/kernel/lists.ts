@@ -114,5 +114,6 @@ export function cursorPage<T>(
 export const newestFirst = ({ created_at, id }: { created_at: string; id: string }) => `${created_at} ${id}`;
 
 /** Of thousands of checked rows, people want to see those that need their hand. The others keep their order. */
-export const faultyFirst = <Row extends { errors: readonly unknown[] }>(rows: readonly Row[]): Row[] =>
-  rows.toSorted((a, b) => Number(b.errors.length > 0) - Number(a.errors.length > 0));
+export const faultyFirst = <Row extends Record<"errors" | "warnings", readonly unknown[]>>(
+  rows: readonly Row[],
+): Row[] => sorted(rows, ({ errors, warnings }) => (errors.length > 0 ? 0 : warnings.length > 0 ? 1 : 2));

@@ -511,13 +511,15 @@ test("where repricing is turned on it is told which listings' min loses money, a
   expect(await told()).toContain(`as the min allows it: ${largestFirst.join(", ")}.`);
 });
 
-test("a file that would sell at a loss or stop a listing's repricing says so", async () => {
+test("a file that would sell at a loss or stop a listing's repricing says so, before the rows that are fine", async () => {
   const { settings_id: id, sku } = await losing();
+  const fine = (await table()).items.find((it) => it.sku !== sku)!;
   await ask(`PATCH /repricer/listings/${id}`, { buy_cost_override: "17", additional_costs_override: "0" });
   const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
-    csv: `sku,min,cost\n${sku},1.00,`,
+    csv: `sku,min,cost\n${fine.sku},,\n${sku},1.00,\nNONE,1.00,`,
   });
-  expect(rows[0]?.warnings.join()).toMatch(/A sale at the min loses \$/);
+  expect(rows.map(({ row }) => row)).toEqual([4, 3, 2]);
+  expect(rows[1]?.warnings.join()).toMatch(/A sale at the min loses \$/);
 
   const rule = { min_kind: "roi", min_value: "20", max_kind: "none", max_value: null };
   await ask(`PATCH /repricer/listings/${id}`, {
