@@ -2,7 +2,6 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
-import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
@@ -74,26 +73,22 @@ export const isWatched = (workspace: Workspace, asin: string, plane?: DataPlane)
 function sightingOf(workspace: Workspace, plane: DataPlane, asin: string) {
   const product = workspace.world.product(asin);
   if (!product) return undefined;
-  const seen = (source: string, at: number, eligibility: string) => ({
+  const seen = (source: string, at: number) => ({
     product,
     at,
-    eligibility,
     source: workspace.mode === "demo" ? "sample" : source,
   });
-  if (plane === "keepa" && workspace.hasKeepa)
-    return seen("keepa", workspace.world.market(product).at, "unknown");
+  if (plane === "keepa" && workspace.hasKeepa) return seen("keepa", workspace.world.market(product).at);
 
   const lead = findLead(workspace, asin, plane);
   const analysed = plane === "amazon" ? analysedAt(workspace, asin) : undefined;
-  if (lead?.analysis && lead.analysis.at > (analysed ?? 0))
-    return seen("lead", lead.analysis.at, leadEligibility(workspace, lead));
-  return analysed === undefined
-    ? undefined
-    : seen("amazon_spapi", analysed, eligibilityOf(workspace).status(asin));
+  if (lead?.analysis && lead.analysis.at > (analysed ?? 0)) return seen("lead", lead.analysis.at);
+  return analysed === undefined ? undefined : seen("amazon_spapi", analysed);
 }
 
 function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): WatchItem {
-  const seen = sightingOf(workspace, plane, item.asin);
+  const { asin } = item;
+  const seen = sightingOf(workspace, plane, asin);
   const price = seen ? workspace.world.market(seen.product, seen.at).price : null;
   if (seen && price !== null && price !== item.lastPrice) {
     if (item.lastPrice !== null)
@@ -106,7 +101,7 @@ function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): Watc
     title: seen?.product.title ?? null,
     image_url: seen?.product.image ?? null,
     price,
-    eligibility: seen?.eligibility ?? null,
+    eligibility: leadEligibility(workspace, findLead(workspace, asin) ?? { asin, analysis: null }),
     figures_source: seen?.source ?? null,
     observed_at: isoOrNull(seen?.at),
   };

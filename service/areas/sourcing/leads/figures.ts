@@ -89,7 +89,10 @@ export function earningsOf(reader: Reader, lead: LeadRecord) {
 }
 
 /** Amazon's latest answer, wherever it was asked for. */
-export function leadEligibility(workspace: Workspace, { asin, analysis }: LeadRecord): LeadEligibility {
+export function leadEligibility(
+  workspace: Workspace,
+  { asin, analysis }: Pick<LeadRecord, "asin" | "analysis">,
+): LeadEligibility {
   const eligibility = eligibilityOf(workspace);
   return eligibility.latest(asin) ? eligibility.status(asin) : (analysis?.eligibility ?? "unknown");
 }

@@ -209,6 +209,16 @@ test("a typed-in product has figures only once the workspace has analysed it", a
   });
 });
 
+test.each(["", "/keepa"])(
+  "a list under %s/watchlists knows what Amazon last said of selling a product",
+  async (plane) => {
+    await ask("POST /products/eligibility/check", { asins: [asin] });
+    const { id } = await ask<Watchlist>(`POST ${plane}/watchlists`, { name: "New" });
+    const watched = await ask<WatchItem>(`POST ${plane}/watchlists/${id}/items`, { asin });
+    expect(watched.eligibility).toBe("eligible");
+  },
+);
+
 test("a formula that fetches is refused", async () => {
   const sheets_formulas = [{ header: "A", template: '=importxml("x")' }];
   expect((await call("PUT /settings/sourcing", { sheets_formulas })).status).toBe(422);
