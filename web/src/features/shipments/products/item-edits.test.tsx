@@ -129,6 +129,16 @@ test("Escape takes back what was typed, and nothing is saved", async () => {
   expect(page.sent("PATCH */items/*")).toEqual([]);
 });
 
+test("labels are printed for the units that were just typed, before and after these are saved", async () => {
+  const page = await openProducts();
+  const save = page.hold("PATCH */items/*");
+  await page.typeUnits("70");
+  await page.press(/^Print \d+ FNSKU labels for /);
+  screen.getByRole("dialog", { name: "Print 70 FNSKU labels?" });
+  await save.release();
+  screen.getByRole("dialog", { name: "Print 70 FNSKU labels?" });
+});
+
 test("a field that goes with the caret in it is saved", async () => {
   const page = await openProducts();
   await page.typeUnits("70");

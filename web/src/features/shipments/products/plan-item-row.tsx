@@ -1,6 +1,6 @@
 import { ChevronDown, Printer, Trash2 } from "lucide-react";
 import { memo, useId, useState } from "react";
-import type { CostLotState, ItemPrep, PlanItem } from "#core/api/records/shipments.ts";
+import type { CostLotState, ItemPrep } from "#core/api/records/shipments.ts";
 import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
@@ -22,7 +22,7 @@ import { editOf, ItemDetails, type ItemProps } from "./item-details.tsx";
 interface PlanItemRowProps extends Omit<ItemProps, "onChange"> {
   planId: string;
   canEditCosts: boolean;
-  onPrint(items: PlanItem[]): void;
+  onPrint(itemIds: string[]): void;
 }
 
 export const PlanItemRow = memo(function PlanItemRow({
@@ -75,7 +75,7 @@ export const PlanItemRow = memo(function PlanItemRow({
             aria-label={`Print ${quantity} FNSKU labels for ${sku}`}
             title="Print FNSKU labels"
             disabled={!item.fnsku}
-            onClick={() => onPrint([item])}
+            onClick={() => onPrint([item.id])}
           >
             <Printer aria-hidden="true" />
           </Button>

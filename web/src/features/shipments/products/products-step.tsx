@@ -1,6 +1,6 @@
 import { Printer } from "lucide-react";
 import { useState } from "react";
-import type { PlanItem, PrepCoverage, ShipmentPlan } from "#core/api/records/shipments.ts";
+import type { PrepCoverage, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
@@ -18,7 +18,7 @@ import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { plannedUnits } from "../plan-stages.ts";
 import { AddProductsPanel } from "./add-products-panel.tsx";
 import { PlanItemRow } from "./plan-item-row.tsx";
-import type { ItemEdits } from "./use-item-edits.ts";
+import { asTyped, type ItemEdits } from "./use-item-edits.ts";
 
 interface ProductsStepProps {
   plan: ShipmentPlan;
@@ -30,10 +30,13 @@ export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
   const { items } = plan;
   const { canDraft, isDemo } = useShipmentRoles();
   const runner = useAmazonStep(plan.id);
-  const [printed, setPrinted] = useState<readonly PlanItem[] | null>(null);
+  const [printing, setPrinting] = useState<readonly string[]>([]);
   const canEditItems = canDraft && plan.editable_items;
   const isOwnPlan = canDraft && plan.origin === "draft";
-  const printable = items.filter((item) => item.fnsku);
+  const printable = items.flatMap(({ id, fnsku }) => (fnsku ? id : []));
+  const printed = items
+    .filter(({ id }) => printing.includes(id))
+    .map((item) => asTyped(item, edits.waiting[item.id]));
 
   return (
     <>
@@ -60,7 +63,7 @@ export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
                 Check prep requirements
               </AmazonActionButton>
             )}
-            <Button size="sm" disabled={printable.length === 0} onClick={() => setPrinted(printable)}>
+            <Button size="sm" disabled={printable.length === 0} onClick={() => setPrinting(printable)}>
               <Printer aria-hidden="true" />
               Print FNSKU labels
             </Button>
@@ -99,16 +102,16 @@ export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
                 canEditItem={canEditItems}
                 canEditCosts={isOwnPlan}
                 onEdit={edits.save}
-                onPrint={setPrinted}
+                onPrint={setPrinting}
               />
             ))}
           </ul>
         )}
       </Panel>
       <PrintFnskuLabelsDialog
-        labels={printed?.flatMap((item) => fnskuLabelsFor(item, item.quantity)) ?? null}
-        products={printed?.length ?? 0}
-        onClose={() => setPrinted(null)}
+        labels={printed.length > 0 ? printed.flatMap((item) => fnskuLabelsFor(item, item.quantity)) : null}
+        products={printed.length}
+        onClose={() => setPrinting([])}
       />
     </>
   );

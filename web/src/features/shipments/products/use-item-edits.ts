@@ -37,6 +37,12 @@ export type ItemEdits = ReturnType<typeof useItemEdits>;
 /** The service writes "7.5" as "7.50". */
 const meaningOf = (value: ItemEdit["value"]) => toNumberOrNull(value) ?? value;
 
+/** A product as its fields show it, with what isn't saved yet. */
+export const asTyped = (item: PlanItem, waiting: readonly ItemEdit[] = []): PlanItem => ({
+  ...item,
+  ...Object.fromEntries(waiting.map(({ field, value }) => [field, value])),
+});
+
 /** What is typed into the fields of a plan's products. Through an outage it is kept, and sent again from any step. */
 export function useItemEdits(planId: string) {
   const unsent = useUnsent("items");
