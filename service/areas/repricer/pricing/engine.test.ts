@@ -101,6 +101,13 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
     "raise_while_winning",
   ],
   [
+    "unless the strategy stays above the others",
+    { adjustment: { mode: "above_amount", value: "0.50" } },
+    { status: "winning", rivals: [rival(2005)] },
+    2010,
+    "raise_while_winning",
+  ],
+  [
     "stays further below it when told to",
     { buy_box: { maintain: { stay_below_next_competitor_by: "0.03" } } },
     { status: "winning", rivals: [rival(2005)] },

@@ -199,11 +199,15 @@ function whileSuppressed({ config, max, minutesSinceChange }: Situation, counted
   );
 }
 
-function whileWinning(situation: Situation, next: Rival): Verdict {
+function whileWinning(situation: Situation, counted: Rival[]): Verdict {
   const { config, price, minutesSinceChange } = situation;
   const { maintain } = config.buy_box;
+  const next = counted[0]!;
+  const aim = towards(situation, counted, config.target, config.adjustment).price ?? 0;
   const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
-  const ceiling = next.price - centsOf(maintain.stay_below_next_competitor_by ?? "0.01");
+  const gap = maintain.stay_below_next_competitor_by;
+  // Who wants to be above the others gets there from here too.
+  const ceiling = gap === null && aim > next.price ? aim : next.price - centsOf(gap ?? "0.01");
   if (!maintain.enabled || !step || ceiling <= price || minutesSinceChange < maintain.interval_minutes)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   const sentence = `You hold the Buy Box, and the next offer is ${priceOf(situation, next)}.`;
@@ -216,7 +220,7 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
   if (condition) return byCondition(situation, counted, condition);
   if (!counted[0]) return alone(situation);
   if (status === "suppressed") return whileSuppressed(situation, counted);
-  if (status === "winning") return whileWinning(situation, counted[0]);
+  if (status === "winning") return whileWinning(situation, counted);
 
   const aim = towards(situation, counted, config.target, config.adjustment);
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
