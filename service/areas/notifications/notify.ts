@@ -27,6 +27,12 @@ export function notify(workspace: Workspace, news: News, at = workspace.clock.no
   if (all.push({ ...news, id: randomUUID(), created_at: iso(at) }) > MOST_KEPT) all.shift();
 }
 
+/** Takes back what was told of something that is gone. */
+export function takeBack(workspace: Workspace, isOfIt: (notice: Notice) => boolean): void {
+  const all = notices(workspace);
+  all.splice(0, all.length, ...all.filter((notice) => !isOfIt(notice)));
+}
+
 /** The ids of the members who have this role or a higher one. */
 export const membersFrom = ({ members }: Workspace, least: Role) =>
   [...members].flatMap(([id, role]) => (hasRole(role, least) ? id : []));

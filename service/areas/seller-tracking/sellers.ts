@@ -18,7 +18,15 @@ import { BUDGET_CAP, checkAnswer, overviewAnswer, sellerAnswer } from "./answers
 import { keyOf, sellerAt, sellerName, sellerNotes, sellerTags, somePrefs } from "./fields.ts";
 import { changeTracked, nameOf, prefsOf, type Tracked } from "./record.ts";
 import { demandSellerInput, IS_AMAZON } from "./seller-input.ts";
-import { noRoomText, roomOf, startTracking, trackedOf, trackedSellerOf, trackingOf } from "./tracked.ts";
+import {
+  noRoomText,
+  roomOf,
+  startTracking,
+  stopTracking,
+  trackedOf,
+  trackedSellerOf,
+  trackingOf,
+} from "./tracked.ts";
 
 const highestFirst =
   (by: (seller: TrackedSeller) => number | string | null) => (all: readonly TrackedSeller[]) =>
@@ -131,10 +139,7 @@ function bulk(member: Context) {
   const named = [...new Set(ids)].flatMap((id) => sellers.get(id) ?? []);
   const changes = named.flatMap((seller) => {
     const before = enteredIn(seller);
-    if (action === "remove") {
-      sellers.delete(seller.id);
-      return { seller: seller.sellerId, from: before };
-    }
+    if (action === "remove") return { seller: seller.sellerId, from: before };
     const change: Partial<Tracked> = {
       pause: { status: "paused" as const },
       resume: { status: "active" as const },
@@ -148,6 +153,7 @@ function bulk(member: Context) {
     const noted = overwrites(before, enteredIn(seller));
     return Object.keys(noted.to).length > 0 ? { seller: seller.sellerId, ...noted } : [];
   });
+  if (action === "remove") stopTracking(member.workspace, new Set(named.map(({ id }) => id)));
   member.note({
     target: countOf(named.length, "seller"),
     details: { action, ...overwritten(changes) },
@@ -197,6 +203,6 @@ export const sellerRoutes = [
   del("/keepa/competitors/:id", { right: "work", audit: "tracked_seller.delete" }, (member) => {
     const seller = sellerAt(member);
     member.note({ target: nameOf(member.workspace, seller), details: { removed: enteredIn(seller) } });
-    trackingOf(member.workspace).sellers.delete(seller.id);
+    stopTracking(member.workspace, new Set([seller.id]));
   }),
 ];

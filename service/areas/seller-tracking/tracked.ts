@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { takeBack } from "#service/areas/notifications/notify.ts";
 import { DAY, dayOf, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { Refusal } from "#service/kernel/refusal.ts";
@@ -50,6 +51,12 @@ export function startTracking(
   });
   trackingOf(workspace).sellers.set(seller.id, seller);
   return seller;
+}
+
+/** Their alerts go with them. */
+export function stopTracking(workspace: Workspace, ids: ReadonlySet<string>): void {
+  for (const id of ids) trackingOf(workspace).sellers.delete(id);
+  takeBack(workspace, ({ payload }) => ids.has(String(payload?.competitor_id)));
 }
 
 /** By scheduled checks, since 00:00 UTC. */

@@ -262,3 +262,15 @@ it("counts only the sellers that a bulk action changed, and refuses preferences 
   expect((await bulk("remove")).body).toEqual({ updated: 0, removed: all.length });
   expect([await events(), (await feed("")).total]).toEqual([[], 0]);
 });
+
+it("takes the alerts of a seller along who is no longer tracked", async () => {
+  const told = async () =>
+    (await ask<NotificationPage>("GET /keepa/notifications?group=tracking&limit=200")).items.map(
+      ({ payload }) => payload?.competitor_id,
+    );
+  const before = await told();
+  const [first, second] = new Set(before);
+  await ask(`DELETE ${ROOT}/${first}`);
+  await ask(`POST ${ROOT}/bulk`, { ids: [second], action: "remove" });
+  expect(await told()).toEqual(before.filter((id) => id !== first && id !== second));
+});
