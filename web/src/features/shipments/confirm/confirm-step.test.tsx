@@ -288,6 +288,24 @@ test("a box that no 2D barcode can hold is named, and the others are printed", a
   screen.getByText(/^Box 1: Too much data/);
 });
 
+test("whoever may not send can't type what only goes with a step to Amazon", async () => {
+  const page = await openPlan("Seasonal", "", { role: "analyst" });
+  const { value } = field(/^Contact name/);
+  await page.user.type(field(/^Contact name/), "x");
+  expect(field(/^Contact name/).value).toBe(value);
+
+  act(() => {
+    page.cache.setQueryData(shipmentKeys.plan(page.plan.id), {
+      ...page.plan,
+      stage: "confirmed",
+      boxes: page.plan.boxes.map((box) => ({ ...box, amazon_box_id: `U${box.number}` })),
+    });
+  });
+  await page.settled();
+  await page.user.type(field("Box 1 · U1"), "1Z9");
+  expect(field("Box 1 · U1").value).toBe("");
+});
+
 test("a document's window opens at the press, and closes when no file comes", async () => {
   const page = await openPlan("Restock");
   const close = vi.fn();

@@ -74,7 +74,9 @@ export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmSte
       {stage === "packed" && <AskOptionsPanel gate={gate} step="placement-options" />}
       {stage === "placement" && <PlacementOptionsPanel {...each} />}
       {stage === "transport" && (
-        <TransportationPanel plan={plan} gate={{ runner, isClosed: gate.isClosed }} />
+        <fieldset disabled={!canSend} className="contents">
+          <TransportationPanel plan={plan} gate={{ runner, isClosed: gate.isClosed }} />
+        </fieldset>
       )}
       {STAGES_WITH_SHIPMENTS.includes(stage) && plan.shipments.length > 0 && (
         <ShipmentCards plan={plan} runner={runner} isBusy={isBusy} tracking={tracking} />

@@ -62,12 +62,14 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
                 )}
               </div>
             )}
-            <CarrierTracking
-              plan={plan}
-              shipment={shipment}
-              numbers={tracking}
-              gate={{ runner, isClosed: isBusy || !canSend }}
-            />
+            <fieldset disabled={!canSend} className="contents">
+              <CarrierTracking
+                plan={plan}
+                shipment={shipment}
+                numbers={tracking}
+                gate={{ runner, isClosed: isBusy }}
+              />
+            </fieldset>
             {!isEditable && shipment.destination?.city && (
               <p className="text-ink-2">Destination: {shipment.destination.city}</p>
             )}
