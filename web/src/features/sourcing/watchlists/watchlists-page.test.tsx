@@ -1,4 +1,4 @@
-import { screen } from "@testing-library/react";
+import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 import { watchItemAlertStatus } from "./watch-items.ts";
@@ -38,6 +38,16 @@ test("merged lists of one name stand together", async () => {
   await page.user.click(screen.getByRole("button", { name: "Q4 candidates 13" }));
   await page.settled();
   expect(screen.getAllByText(/^\d products/).map((line) => line.textContent?.[0])).toEqual(["9", "4"]);
+});
+
+test("Back from a product that was analysed on opening shows its new price", async () => {
+  const page = await openPage("/watchlists");
+  const [, row] = screen.getAllByRole("row");
+  within(row!).getByText(/^From your lead/);
+  await page.user.click(within(row!).getAllByRole("link")[0]!);
+  await page.settled();
+  history.back();
+  await screen.findByText(/^From your Amazon analysis, just now/);
 });
 
 test.each([
