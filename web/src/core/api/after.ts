@@ -15,7 +15,15 @@ export const after = {
   /** An offer, its price or its limits. */
   price: [["listings"], ["repricer"], ["inventory"], qk.business],
   /** Amazon was asked about a product: who sells it, and whether one may do so oneself. */
-  analysis: [["ungating"], qk.brandsAll, ["sellers"], qk.leadsAll, qk.watchlists],
+  analysis: [
+    ["ungating"],
+    qk.brandsAll,
+    ["sellers"],
+    ["subcategories"],
+    qk.leadsAll,
+    qk.watchlists,
+    qk.competitorsAll,
+  ],
   /** A product becomes a lead, or no longer is one. */
   lead: [qk.leadsAll, qk.competitorsAll],
   /** A seller is tracked, under another name or no longer. */

@@ -63,6 +63,7 @@ test("an offer's detail analyses once and saves a lead; Escape closes it before 
   await page.user.click(within(screen.getByRole("table")).getAllByRole("button")[0]!);
   await page.settled();
   screen.getByText("Max cost: the most you can pay");
+  within(screen.getByText("Your last eligibility check").parentElement!).getByText(/just now$/);
   await page.user.click(button("Save to leads"));
   await page.settled();
   expect(page.sent("POST /leads")).toMatchObject([
