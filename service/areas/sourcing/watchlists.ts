@@ -4,24 +4,18 @@ import type { DataPlane } from "#core/api/records/common.ts";
 import type { WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
 import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
-import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
+import { DAY, dayOf, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { amount, asin } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
 import { leadEligibility } from "./leads/figures.ts";
 import { findLead, leadsOf } from "./leads/leads.ts";
 
-interface Watched
-  extends Pick<
-    WatchItem,
-    "id" | "asin" | "target_buy_cost" | "note" | "source" | "created_at" | "last_change"
-  > {
-  /** The price last shown, which the next one is compared with. */
-  lastPrice: number | null;
-}
+type Watched = Pick<WatchItem, "id" | "asin" | "target_buy_cost" | "note" | "source" | "created_at">;
 
 interface List {
   id: string;
@@ -55,8 +49,6 @@ const lists = stateOf("sourcing.watchlists", (workspace: Workspace): List[] => {
         note: i % 4 === 1 ? "Buy when the supplier's next sale starts." : null,
         source: origin,
         created_at: iso(Math.min(discoveredAt + DAY, clock.now())),
-        last_change: null,
-        lastPrice: price,
       };
     }),
   }));
@@ -86,21 +78,27 @@ function sightingOf(workspace: Workspace, plane: DataPlane, asin: string) {
   return analysed === undefined ? undefined : seen("amazon_spapi", analysed);
 }
 
+/** The last other price before a sighting, and the day from which it was over. */
+function lastChange({ world }: Workspace, product: Product, at: number): WatchItem["last_change"] {
+  const to_value = world.price(product, at);
+  let since = dayOf(at);
+  for (let day = since - 1; to_value !== null && day >= dayOf(product.listedAt); day--) {
+    const from_value = world.price(product, day * DAY);
+    if (from_value === to_value) since = day;
+    else if (from_value !== null) return { from_value, to_value, at: iso(since * DAY) };
+  }
+  return null;
+}
+
 function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): WatchItem {
   const { asin } = item;
   const seen = sightingOf(workspace, plane, asin);
-  const price = seen ? workspace.world.market(seen.product, seen.at).price : null;
-  if (seen && price !== null && price !== item.lastPrice) {
-    if (item.lastPrice !== null)
-      item.last_change = { from_value: item.lastPrice, to_value: price, at: iso(seen.at) };
-    item.lastPrice = price;
-  }
-  const { lastPrice: _, ...fields } = item;
   return {
-    ...fields,
+    ...item,
     title: seen?.product.title ?? null,
     image_url: seen?.product.image ?? null,
-    price,
+    price: seen ? workspace.world.price(seen.product, seen.at) : null,
+    last_change: seen ? lastChange(workspace, seen.product, seen.at) : null,
     eligibility: leadEligibility(workspace, findLead(workspace, asin) ?? { asin, analysis: null }),
     figures_source: seen?.source ?? null,
     observed_at: isoOrNull(seen?.at),
@@ -163,8 +161,6 @@ export const watchlistRoutes = [
       ...input,
       id: randomUUID(),
       created_at: iso(member.now),
-      last_change: null,
-      lastPrice: null,
     };
     list.items.push(item);
     return created(itemAnswer(workspace, plane, item));

@@ -14,7 +14,7 @@ import type {
 import { productLinkFor } from "#features/research/product-links.ts";
 import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { describedFilters } from "./described.ts";
@@ -218,6 +218,21 @@ test.each(["", "/keepa"])(
     expect(watched.eligibility).toBe("eligible");
   },
 );
+
+test("a watched product's last change is the market's, however long nobody looked", async () => {
+  await ask("GET /keepa/watchlists");
+  control.advance(14 * DAY);
+  const items = (await ask<Watchlist[]>("GET /keepa/watchlists")).flatMap((it) => it.items);
+  expect(items.length).toBeGreaterThan(0);
+  for (const { asin, price, last_change } of items) {
+    const known = workspace()
+      .world.history(asin, 90)
+      .filter((day) => day.price !== null);
+    const before = known.findLast((day) => day.price !== price)!;
+    const since = known[known.indexOf(before) + 1]!;
+    expect(last_change).toEqual(price && { from_value: before.price, to_value: price, at: iso(since.at) });
+  }
+});
 
 test("a formula that fetches is refused", async () => {
   const sheets_formulas = [{ header: "A", template: '=importxml("x")' }];
