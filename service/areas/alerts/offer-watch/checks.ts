@@ -11,17 +11,20 @@ import { checksOfLastDay, finishRun, skip, startRun } from "./run.ts";
 import { offerWatchOf } from "./state.ts";
 
 export const UNCONNECTED = "Checks can't run without an Amazon seller account.";
+const UNCONFIRMED =
+  "None of its products is checked yet: add them to the alert, or confirm them in its activity under Watched products.";
+
+/** The products that Amazon may be asked about. The others wait for somebody to confirm them. */
+const confirmed = (workspace: Workspace) =>
+  monitoredProducts(workspace).filter(({ amazon_authorized }) => amazon_authorized);
 
 function obstacle(workspace: Workspace): string | null {
   if (!hasAmazon(workspace)) return UNCONNECTED;
-  return offerWatchOf(workspace).settings.enabled ? null : "Checks don't run while this alert is paused.";
+  if (!offerWatchOf(workspace).settings.enabled) return "Checks don't run while this alert is paused.";
+  return confirmed(workspace).length > 0 ? null : UNCONFIRMED;
 }
 
-/** The products that Amazon may be asked about; none without a seller to look for. */
-const checkable = (workspace: Workspace) =>
-  checkedSellers(offerWatchOf(workspace)).length > 0
-    ? monitoredProducts(workspace).filter(({ amazon_authorized }) => amazon_authorized)
-    : [];
+const hasSellers = (workspace: Workspace) => checkedSellers(offerWatchOf(workspace)).length > 0;
 
 /** The newest first. One whose job broke off has failed. */
 export function runsOf({ workspace, now }: Context): OfferWatchRun[] {
@@ -40,7 +43,7 @@ export function statusOf(member: Context): OfferWatchStatus {
     reason: obstacle(workspace),
     last_check: runsOf(member)[0] ?? null,
     interval_hours: watch.settings.interval_hours,
-    monitored_asins: monitoredProducts(workspace).length,
+    monitored_asins: confirmed(workspace).length,
     max_asins: MOST_PRODUCTS,
     daily_budget: watch.settings.daily_asin_budget,
     checks_last_24h: checksOfLastDay(watch, now),
@@ -54,16 +57,16 @@ const checkJob = job("alerts.check-offers", 3 * SECOND, ({ workspace, now }, id:
   const run = watch.runs.find((it) => it.id === id)!;
   const reason = obstacle(workspace);
   if (reason) return skip(run, reason);
-  const asins = checkable(workspace).map(({ asin }) => asin);
-  return asins.length > 0
+  const asins = confirmed(workspace).map(({ asin }) => asin);
+  return hasSellers(workspace)
     ? finishRun(workspace, watch, run, asins, now)
     : skip(run, "Nothing was left to check.");
 });
 
-/** Gives nothing when there is nothing to check. */
+/** Gives nothing when there is nobody to look for. */
 export function checkNow(member: Context) {
   const { workspace, now } = member;
-  if (checkable(workspace).length === 0) return undefined;
+  if (!hasSellers(workspace)) return undefined;
   const running = runsOf(member).find(({ status }) => status === "running");
   const run = running ?? startRun(offerWatchOf(workspace), "manual", now);
   const reason = workspace.mode === "demo" ? "A Demo Workspace doesn't ask Amazon." : obstacle(workspace);
@@ -73,11 +76,11 @@ export function checkNow(member: Context) {
 }
 
 routine("alerts.watch-offers", { every: 6 * HOUR, most: 8 }, (workspace, at) => {
-  if (workspace.mode === "demo" || obstacle(workspace)) return;
+  if (workspace.mode === "demo" || !hasSellers(workspace) || obstacle(workspace)) return;
   const watch = offerWatchOf(workspace);
   if (iso(at) <= (watch.runs[0]?.started_at ?? "")) return;
   const dueBy = iso(at - watch.settings.interval_hours * HOUR);
-  const due = checkable(workspace).flatMap(({ asin, last_checked_at }) =>
+  const due = confirmed(workspace).flatMap(({ asin, last_checked_at }) =>
     (last_checked_at ?? "") <= dueBy ? asin : [],
   );
   if (due.length > 0) finishRun(workspace, watch, startRun(watch, "schedule", at), due, at);

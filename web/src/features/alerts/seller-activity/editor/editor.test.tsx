@@ -140,3 +140,17 @@ test("a first alert needs a seller, and no Discord without a webhook", async () 
   screen.getByText("Seller activity alert created");
   screen.getByTestId("seller-activity-rule");
 });
+
+test("what only a watchlist names doesn't count as watched until somebody confirms it", async () => {
+  const page = await openEditor(`&seller=${MINE}`, { workspace: "quiet" });
+  expect(screen.queryByText(/^Watching/)).toBeNull();
+  await page.save("Create alert");
+  screen.getByText("1 seller on 0 products");
+  screen.getByText(/^None of its products is checked yet/);
+
+  await page.go("/alerts?activity=products");
+  await page.press(/^Confirm Amazon checks for/);
+  await page.go("/alerts");
+  screen.getByText("1 seller on 1 product");
+  expect(screen.queryByText(/^None of its products/)).toBeNull();
+});

@@ -116,7 +116,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
 
 interface ProductsGroupProps {
   form: OfferWatchForm;
-  /** Those that only a source lists. */
+  /** Those that only a source lists, as far as they are checked. */
   others: readonly MonitoredProduct[];
   maxProducts: number;
 }

@@ -22,7 +22,7 @@ export function SellerActivityAlertEditor(props: Omit<OfferWatchFormOptions, "in
         initial={loadedValue(data)}
         maxBudget={data.settings.max_daily_asin_budget}
         maxProducts={data.status.max_asins ?? 0}
-        otherProducts={data.products.filter((product) => !isManual(product))}
+        otherProducts={data.products.filter((it) => it.amazon_authorized && !isManual(it))}
       />
     );
   }
