@@ -25,6 +25,8 @@ export interface Competition {
   /** Cheapest first. One's other SKUs of the product are among them, this listing isn't. */
   rivals: Rival[];
   status: Exclude<BuyBoxStatus, "unknown">;
+  /** From this price on no offer is featured; infinite where the marketplace compares with no other. */
+  ceiling: Cents;
 }
 
 const MOST_OFFERS = 20;
@@ -98,8 +100,8 @@ export function competitionOf(listing: Listing, at?: number): Competition | null
 
   const ownPrice = quantity === 0 ? Infinity : prices.price;
   const best = rivals[0]?.price ?? Infinity;
-  const ceiling = own ? Infinity : (offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY;
-  if (Math.min(ownPrice, best) >= ceiling) return { rivals, status: "suppressed" };
+  const ceiling = own ? Infinity : Math.round((offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY);
+  if (Math.min(ownPrice, best) >= ceiling) return { rivals, status: "suppressed", ceiling };
   const wins = own && itself ? itself.buyBox : ownPrice < best;
-  return { rivals, status: wins ? "winning" : "not_winning" };
+  return { rivals, status: wins ? "winning" : "not_winning", ceiling };
 }

@@ -117,12 +117,13 @@ function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
   return mode.startsWith("undercut") ? price - step : price + step;
 }
 
-/** Nobody buys a used copy for more than a better one costs. */
+/** Nobody buys a used copy for more than a better one costs, nor an offer that isn't featured. */
 function alone(situation: Situation): Verdict {
   const {
     config: { no_competition: rule },
     max,
     grade: own,
+    ceiling,
   } = situation;
   const better = seenRivals(situation).find(({ grade }) => own && grade && GRADES[grade] > GRADES[own]);
   if (rule.mode === "max" && better && better.price < max)
@@ -131,6 +132,8 @@ function alone(situation: Situation): Verdict {
       "no_competition",
       `No competitor counts, but a better copy costs ${written(situation, better.price)}.`,
     );
+  if (rule.mode === "max" && ceiling <= max)
+    return verdict(ceiling - 1, "no_competition", `No competitor counts. ${notFeatured(situation)}`);
   const price = { max, custom: centsOf(rule.custom_price ?? 0) }[rule.mode] ?? null;
   return verdict(price, "no_competition", "No competitor counts.");
 }
@@ -186,32 +189,37 @@ function byCondition(
   return verdict(aim.price, "condition", `${applies} ${aim.explanation}`);
 }
 
-function whileSuppressed({ config, max, minutesSinceChange }: Situation, counted: Rival[]): Verdict {
+const notFeatured = (situation: Situation) =>
+  `No offer is featured from ${written(situation, situation.ceiling)} on.`;
+
+function whileSuppressed(situation: Situation, counted: Rival[]): Verdict {
+  const { config, max, minutesSinceChange, ceiling } = situation;
   const { mode, step, attempt_interval_minutes } = config.buy_box.suppressed;
   if (minutesSinceChange < attempt_interval_minutes)
     return verdict(null, "waiting", "The last attempt to bring the Buy Box back is too recent.");
-  const lowest = (mode === "lowest_fba_minus_step" ? counted.find(isPrime) : counted[0])?.price;
-  const below = lowest === undefined ? null : lowest - (mode === "reference_price" ? 0 : centsOf(step));
+  const lowest = (mode === "lowest_fba_minus_step" ? counted.find(isPrime) : counted[0])?.price ?? Infinity;
+  const below = Math.min(lowest - (mode === "reference_price" ? 0 : centsOf(step)), ceiling - 1);
   return verdict(
     mode === "max" ? max : mode === "keep" ? null : below,
     "buy_box_suppressed",
-    "No offer is featured.",
+    notFeatured(situation),
   );
 }
 
 function whileWinning(situation: Situation, counted: Rival[]): Verdict {
-  const { config, price, minutesSinceChange } = situation;
+  const { config, price, minutesSinceChange, ceiling } = situation;
   const { maintain } = config.buy_box;
   const next = counted[0]!;
   const aim = towards(situation, counted, config.target, config.adjustment).price ?? 0;
   const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
   const gap = maintain.stay_below_next_competitor_by;
   // Who wants to be above the others gets there from here too.
-  const ceiling = gap === null && aim > next.price ? aim : next.price - centsOf(gap ?? "0.01");
-  if (!maintain.enabled || !step || ceiling <= price || minutesSinceChange < maintain.interval_minutes)
+  const beside = gap === null && aim > next.price ? aim : next.price - centsOf(gap ?? "0.01");
+  const highest = Math.min(beside, ceiling - 1);
+  if (!maintain.enabled || !step || highest <= price || minutesSinceChange < maintain.interval_minutes)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   const sentence = `You hold the Buy Box, and the next offer is ${priceOf(situation, next)}.`;
-  return { ...verdict(Math.min(price + step, ceiling), "raise_while_winning", sentence), upTo: ceiling };
+  return { ...verdict(Math.min(price + step, highest), "raise_while_winning", sentence), upTo: highest };
 }
 
 function byRules(situation: Situation, counted: Rival[]): Verdict {
