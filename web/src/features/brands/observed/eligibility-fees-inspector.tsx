@@ -3,6 +3,7 @@ import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
+import { PastAnalysisNote } from "#features/profit/past-analysis.tsx";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -80,6 +81,7 @@ function Result({ analysis }: { analysis: ProductAnalysis }) {
   const verdict = ELIGIBILITY_VERDICTS.get(eligibility.status) ?? { level: "unknown", text: status };
   return (
     <>
+      <PastAnalysisNote analysis={analysis} />
       <VerdictFigure
         caption="Max cost: the most you can pay"
         value={formatCurrency(max_cost || null)}

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from "react";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { PastAnalysisNote } from "#features/profit/past-analysis.tsx";
 import { missingInputsText } from "#features/profit/product-helpers.ts";
 import { ProfitWarnings } from "#features/profit/profit-breakdown.tsx";
 import { Button } from "#ui/controls/button.tsx";
@@ -57,6 +58,7 @@ export function BuyDecisionPanel({
             <span key={text}>{VERDICT_WORDS[verdict]}</span>
           </StatusText>
           <p className="text-ink-2 text-lead">{verdict === "unknown" ? reason : text}</p>
+          <PastAnalysisNote analysis={analysis} />
         </div>
         <p
           aria-live="polite"

@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { usePastDay } from "#features/profit/past-analysis.tsx";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
-import { formatCurrency, formatDay, formatInteger, yesNo } from "#ui/format.ts";
-import { useToday } from "#ui/hooks/use-age.ts";
+import { formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
 import { historyQuery } from "../product-queries.ts";
@@ -10,12 +10,6 @@ import { channelSplit, featuredOfferHolder } from "../product-words.ts";
 import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";
 
 type SectionProps = Opens & { analysis: ProductAnalysis };
-
-/** The day of an analysis that isn't of today, as "on Mar 1"; the page names the year. */
-function usePastDay({ retrieved_at: at }: ProductAnalysis): string | null {
-  const isOfToday = new Date(at) >= useToday();
-  return isOfToday ? null : `on ${formatDay(at)}`;
-}
 
 const noFeaturedOffer = (pastDay: string | null) => `No featured offer ${pastDay ?? "right now"}`;
 
