@@ -194,6 +194,7 @@ function warningsOf(listing: Listing, wanted: Changes): string[] {
   return [
     price < (wanted.min ?? 0) && "The current price is below this min",
     price > (wanted.max ?? Infinity) && "The current price is above this max",
+    price < (wanted.map ?? 0) && "The current price is below this MAP",
     isChange && harmOf(listing, wanted)?.sentence,
     (wanted.map ?? 0) > (max ?? Infinity) && "This MAP is above the max, so the price would stay at MAP",
     wanted.enabled === true &&

@@ -99,6 +99,13 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         "Choose another strategy under Settings, or set a fixed price.",
       ),
     map !== null &&
+      price < map &&
+      warning(
+        "below_map",
+        `The price is below MAP, which is ${written(listing, map)}.`,
+        "Press Replay & submit, or set a fixed price.",
+      ),
+    map !== null &&
       max !== null &&
       map > max &&
       warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
