@@ -5,14 +5,12 @@ import { uuidOf } from "#service/kernel/random.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import type { Submission } from "./amazon.ts";
 import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
-import { isWithAmazon } from "./submission.ts";
-import { addOffer, fail, knownSkus, offeredSince, send, submissionsOf } from "./submissions.ts";
+import { addOffer, fail, isOffered, knownSkus, offeredSince, send, submissionsOf } from "./submissions.ts";
 
 interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at"> {
   rows: BatchRow[];
@@ -121,14 +119,13 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
 /** The SKUs of the offers that files have made and that weren't deleted since, by their row's content. */
 export function sentRows(workspace: Workspace, except?: Batch): Map<string, string> {
   const submissions = submissionsOf(workspace);
-  const account = accountOf(workspace);
   const rows = batchesOf(workspace).flatMap((batch) => (batch === except ? [] : batch.rows));
   return new Map(
     rows.flatMap((row) => {
       const [content, submission] = [contentOf(row), submissions.get(row.submission ?? "")];
-      const isOffered =
-        submission && isWithAmazon(submission) && !account.sku(submission.sku)?.offer?.removed;
-      return content && isOffered ? [[content, submission.sku] as const] : [];
+      return content && submission && isOffered(workspace, submission)
+        ? [[content, submission.sku] as const]
+        : [];
     }),
   );
 }
@@ -143,7 +140,9 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
     const isDue = which === "new" ? !tried : tried?.status === "failed" || tried?.status === "not_sent";
     if (!isDue || row.errors.length > 0) return false;
     const twinSku = sent.get(contentOf(row) ?? "");
-    const reason = twinSku ? sentBefore(twinSku) : tried && offeredSince(workspace, tried);
+    const reason = twinSku
+      ? sentBefore(twinSku)
+      : offeredSince(workspace, row.offer, tried?.created_at ?? batch.created_at);
     if (reason) row.errors.push(reason);
     return row.errors.length === 0;
   });

@@ -396,6 +396,22 @@ test("the rest of a stopped upload can be sent from a corrected file, and then n
   expect(skuCount()).toBe(before + 1);
 });
 
+test("an upload isn't sent beside its correction, unless what that offered was deleted", async () => {
+  const uploadAt = (price: number) => upload("asin,price", `${OFFER.asin},${price}`);
+  const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
+  const [first, second] = [await uploadAt(20), await uploadAt(21)];
+  control.advance(MINUTE);
+  const [sent] = (await submitted(await uploadAt(22))).rows;
+  const refusal = expect.stringMatching(`offered this ASIN in this condition since, as ${sent!.sku}`);
+  expect((await submitted(first)).rows).toMatchObject([{ errors: [refusal], result: null }]);
+
+  const [offer] = accountOf(workspace())
+    .skusOf(OFFER.asin)
+    .filter(({ sku }) => sku === sent!.sku);
+  accountOf(workspace()).remove(offer!);
+  expect((await submitted(second)).counts).toMatchObject({ processing: 1 });
+});
+
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {
   const mistakes = ["free", '"1,25,000"'];
   const rows = Array.from({ length: 300 }, (_, i) => `${OFFER.asin},${i % 15 ? 20 : mistakes[i % 2]}`);

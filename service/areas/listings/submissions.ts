@@ -207,20 +207,27 @@ function demandSku(workspace: Workspace, { sku, asin }: Submission): void {
   if (reason) refuse(409, { code: "sku_taken", reason });
 }
 
+/** Amazon has the offer, or may have, and it wasn't deleted since. */
+export const isOffered = (workspace: Workspace, submission: Submission) =>
+  isWithAmazon(submission) && !accountOf(workspace).sku(submission.sku)?.offer?.removed;
+
 /**
- * Why an offer that failed isn't sent again: after a correction nobody wants it beside the new one. Rows of one upload
+ * Why an offer from then isn't sent any more: after a correction nobody wants it beside the new one. Rows of one upload
  * are made at once, and don't count.
  */
-export function offeredSince(workspace: Workspace, submission: Submission): string | undefined {
-  const { kind, status, created_at, payload } = submission;
-  if (kind !== "create_offer" || !(status === "failed" || status === "not_sent")) return undefined;
+export function offeredSince(
+  workspace: Workspace,
+  { asin, condition }: OfferPayload,
+  then: string,
+): string | undefined {
   const later = offersSent(workspace).find(
     (it) =>
-      isWithAmazon(it) &&
-      it.created_at !== created_at &&
-      it.submitted_at! >= created_at! &&
-      it.payload.asin === payload.asin &&
-      it.payload.condition === payload.condition,
+      it.payload.asin === asin &&
+      it.payload.condition === condition &&
+      it.created_at !== then &&
+      it.submitted_at !== null &&
+      it.submitted_at >= then &&
+      isOffered(workspace, it),
   );
   return (
     later &&
@@ -239,7 +246,9 @@ export function send(workspace: Workspace, submission: Submission, now: number):
     if (!submission.sku)
       refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
     if (submission.kind === "create_offer") demandSku(workspace, submission);
-    const reason = offeredSince(workspace, submission);
+    const { kind, status, payload, created_at } = submission;
+    const isAgain = status === "failed" || status === "not_sent";
+    const reason = kind === "create_offer" && isAgain && offeredSince(workspace, payload, created_at!);
     if (reason) refuse(409, { code: "offered_since", reason });
     record(workspace, submission, present(workspace, submission), now);
   } catch (error) {
