@@ -85,17 +85,24 @@ function rowRecord(
   };
 }
 
-/** The refused rows and those that list a product again come first, the fewer before the many that would hide them. */
-function inOrder(rows: readonly BatchRow[]): BatchRow[] {
-  const { refused = [], again = [] } = Object.groupBy(rows, ({ errors, relists }) =>
-    errors.length > 0 ? "refused" : relists ? "again" : "new",
-  );
-  return [...new Set([...sorted([refused, again], ({ length }) => length).flat(), ...rows])];
+/** The rows that somebody has to look at come first, the fewer of a kind before the many that would hide them. */
+function inOrder(rows: readonly BatchRow[], submissions: ReadonlyMap<string, Submission>): BatchRow[] {
+  const groups = Object.groupBy(rows, ({ errors, submission, relists }) => {
+    const status = submissions.get(submission ?? "")?.status;
+    if (errors.length > 0) return "refused";
+    // What failed or wasn't sent takes one press for all.
+    if (status === "needs_attention" || status === "unknown") return "open";
+    return relists ? "again" : "new";
+  });
+  const { refused = [], open = [], again = [] } = groups;
+  return [...new Set([...sorted([refused, open, again], ({ length }) => length).flat(), ...rows])];
 }
 
 export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   const submissions = submissionsOf(workspace);
-  const rows = inOrder(batch.rows).map((row) => rowRecord(row, submissions.get(row.submission ?? "")));
+  const rows = inOrder(batch.rows, submissions).map((row) =>
+    rowRecord(row, submissions.get(row.submission ?? "")),
+  );
   const valid = rows.filter(({ errors }) => errors.length === 0).length;
   const counts: ListingBatch["counts"] = {
     valid,

@@ -322,6 +322,14 @@ test("the inventory calls a listing suppressed exactly where its issues do", asy
   expect(told.map(({ seller_sku }) => seller_sku).sort()).toEqual(suppressed.map(({ sku }) => sku).sort());
 });
 
+test("of the rows sent, those that Amazon refused or left open stand above the many it took", async () => {
+  const own = ["one", "two"].map((sku) => `${OFFER.asin},20,${sku}`);
+  const { id } = await upload("asin,price,sku", ...own, `${OFFER.asin},20,three`, `${OFFER.asin},9999,four`);
+  control.flip({ amazon: ["accepted", "accepted", "unknown", "accepted"] });
+  const { rows } = await ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
+  expect(rows.map(({ sku }) => sku)).toEqual(["three", "four", "one", "two"]);
+});
+
 test("a corrected file sends only what no file has sent", async () => {
   const { asin } = OFFER;
   const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
