@@ -40,6 +40,18 @@ test("a rule fires once for a crossing, and again when its condition was edited 
   expect(await fired()).toBe(3);
 });
 
+test("a rule that has nothing to go by says so as soon as it is made", async () => {
+  const { asin } = world().products.find((it) => !quirkOf(it) && !isLead(workspace(), it.asin))!;
+  const rule = { name: "Mine", operator: "lt", threshold: 4 };
+  const made = await ask<AlertRule[]>("POST /alerts/rules/batch", {
+    rule: { ...rule, metric: "profit" },
+    asins: [asin],
+  });
+  expect(made).toMatchObject([{ last_check_status: "no_value", last_checked_at: null }]);
+  const other = await ask("POST /alerts/rules", { ...rule, metric: "offer_count", asin });
+  expect(other).toMatchObject({ last_check_status: null, last_check_detail: null });
+});
+
 test("an alert judges the profit that a lead analysed at the same moment shows", async () => {
   const criteria = { fbm_shipping_per_unit: "2", ranks_prices_timeframe: "avg90" };
   await ask("PUT /settings/sourcing?scope=workspace", criteria);

@@ -28,21 +28,23 @@ const CATEGORIES: Partial<Record<AlertMetric, string>> = {
   eligibility: "restrictions",
 };
 
-/** What a rule is like before its first check, and after what it watches was changed. */
+/** What a rule is like before its first check, and after what it watches was changed. What it lacks shows at once. */
 export function startAfresh(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
+  // Whether one may sell it is asked by the checks alone.
   const value =
-    product && rule.operator === "change_pct" && READINGS[rule.metric]({ workspace, now }, product);
+    product && rule.metric !== "eligibility" && READINGS[rule.metric]({ workspace, now }, product);
+  const lack = typeof value === "string" ? value : null;
   Object.assign(rule, {
     product_title: product?.title ?? null,
-    reference: typeof value === "number" ? value : null,
+    reference: rule.operator === "change_pct" && typeof value === "number" ? value : null,
     knownLow:
       product && rule.metric === "keepa_historical_low"
         ? lowestBefore({ workspace, now }, product)
         : undefined,
     last_checked_at: null,
-    last_check_status: rule.asin ? null : "needs_product",
-    last_check_detail: null,
+    last_check_status: rule.asin ? lack && "no_value" : "needs_product",
+    last_check_detail: lack,
   });
 }
 

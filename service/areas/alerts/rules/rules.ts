@@ -9,7 +9,7 @@ import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { checkRule, type Rule, startAfresh } from "./check.ts";
-import { NO_BUY_COST, READINGS } from "./readings.ts";
+import { READINGS } from "./readings.ts";
 
 type NewRule = Pick<Rule, "name" | "metric" | "operator"> & Partial<Rule>;
 
@@ -81,8 +81,6 @@ export const rulesOf = stateOf("alerts.rules", (workspace: Workspace): Rule[] =>
     {
       ...seed({ name: "worth buying", metric: "roi_pct", operator: "gt", threshold: 35 }, uncosted),
       last_checked_at: iso(last),
-      last_check_status: "no_value",
-      last_check_detail: NO_BUY_COST,
     },
     createRule(
       workspace,
