@@ -52,7 +52,7 @@ test("a unit with all its inputs", () => {
   expect(profitOf({}, { min_profit: "3", min_roi_pct: "100", min_margin_pct: null })).toMatchObject({
     amazon_fees_total: "8.25",
     landed_cost: "9.30",
-    landed_cost_excl_acquisition: "0.90",
+    landed_cost_excl_acquisition: "1.30",
     other_costs_total: "0.00",
     total_costs: "17.55",
     net_profit: "7.45",

@@ -50,7 +50,7 @@ export function calculateProfit(
     revenue: inCents(price),
     amazon_fees_total: inCents(unit.amazonFees),
     landed_cost: inCents(unit.landedCost),
-    landed_cost_excl_acquisition: inCents(free.landedCost),
+    landed_cost_excl_acquisition: inCents((unit.landedCost ?? free.landedCost)?.sub(cost ?? 0) ?? null),
     other_costs_total: inCents(unit.otherCosts),
     total_costs: inCents(unit.costs),
     breakeven_sale_price: inCents(breakEvenPrice({ ...inputs, ...schedule }, cost)),
