@@ -79,9 +79,9 @@ export const profitRoutes = [
   post("/calculator/profit", { right: "member", audit: false }, ({ body }): CalculatorAnswer => {
     const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
     const result = calculateProfit(inputs, targets);
-    if (inputs.referral_fee?.mode === "amount" && result.breakeven_sale_price !== null)
+    if (inputs.referral_fee?.mode === "amount")
       result.warnings.push(
-        "A fixed referral fee doesn't follow the price in the break-even price and the scenarios.",
+        "The referral fee is a fixed amount: change it with the sale price. The break-even price and the scenarios keep it.",
       );
     return { result, ...(quantity && { batch: batchOf(inputs, quantity, monthly) }) };
   }),

@@ -64,12 +64,14 @@ test("a newer analysis of the product changes only what wasn't typed, in an open
   await analyse("4");
   await page.user.type(box(), EXAMPLE.asin);
   await page.pass(300);
+  page.main.getByRole("textbox", { name: "Sale price", description: "The price on Mar 11" });
   await page.user.tripleClick(field("Sale price"));
   await page.user.keyboard("33.33");
 
   await analyse("5");
   await page.pass(11 * MINUTE_MS);
   expect(shown()).toEqual(["5", "33.33"]);
+  page.main.getByText(/^The referral fee is a fixed amount: change it with the sale price/);
 
   await page.go("/settings/about");
   await analyse("6");
