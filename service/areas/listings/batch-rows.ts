@@ -21,7 +21,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import { isListed } from "#service/shop/sku.ts";
-import { formatFor, formatsOf, previewSku } from "./sku-formats.ts";
+import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
 import { skuConflict, takenSkus } from "./submissions.ts";
 
 export interface BatchRow {
@@ -167,8 +167,12 @@ export function checkRows(
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
     else if (errors.length === 0) {
-      const { error } = previewSku(format, offer, calendarOf(workspace).dayAt(now));
-      if (error) errors.push(`template: The format makes no usable SKU for this row. ${error}`);
+      const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
+      const lacking = lackedBy(format, offer);
+      if (example.error)
+        errors.push(`template: The format makes no usable SKU for this row. ${example.error}`);
+      else if (lacking.length > 0)
+        warnings.push(`No ${lacking.join(" and no ")} in this row, so its SKU will be like ${example.sku}.`);
     }
 
     const own = account.skusOf(asin);

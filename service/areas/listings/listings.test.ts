@@ -287,6 +287,22 @@ test("a slipped price in a file is told beside its cost", async () => {
   expect(rows).toMatchObject([{ errors: [], warnings: ["The price is below this cost."] }]);
 });
 
+test("a row without the supplier or cost that its SKU is made of says what SKU it will get", async () => {
+  const { rows } = await upload(
+    "asin,price,template,supplier,cost",
+    ...["Wholesale,,", "Wholesale,Acme,", "Wholesale,Acme,9", "Standard,,"].map(
+      (it) => `${OFFER.asin},20,${it}`,
+    ),
+  );
+  const told = rows.map(({ warnings }) => warnings.find((it) => it.includes("SKU will be")));
+  expect(told).toEqual([
+    expect.stringMatching(/^No supplier and no cost in .* NA-\d+-0\.00-042\.$/),
+    expect.stringMatching(/^No cost in .* ACME-\d+-0\.00-042\.$/),
+    undefined,
+    undefined,
+  ]);
+});
+
 test("a throttled row stops the run, and a retry sends only the rest", async () => {
   const file = ["asin,price", ...Array.from({ length: 4 }, () => `${OFFER.asin},20`)];
   const { id } = await upload(...file);

@@ -112,6 +112,12 @@ export function previewSku(
   return error ? { ok: false, sku: null, length: null, error } : { ok: true, sku, length: sku.length, error };
 }
 
+/** What the format puts into SKUs and the offer doesn't name. */
+export const lackedBy = ({ pattern }: Pick<SkuFormat, "pattern">, values: SkuValues) =>
+  (["supplier", "cost"] as const).filter(
+    (name) => !values[name] && pattern.includes(`{${name.toUpperCase()}`),
+  );
+
 /** Makes a SKU that isn't taken, and raises the format's number past it. */
 export function drawSku(
   format: SkuFormat,
