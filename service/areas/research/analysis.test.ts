@@ -6,6 +6,7 @@ import type {
   ProductNote,
 } from "#core/api/records/research.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { salePriceSourceNote } from "#features/profit/product-helpers.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
@@ -155,6 +156,7 @@ test("the condition used prices a product by its used offers alone", async () =>
   const used = await analyse(having(2).asin);
   const { price } = world.usedOffers(having(2))[0]!;
   expect([Number(used.quick_info.sale_price), used.offers?.featured_offer_price]).toEqual([price, price]);
+  expect(salePriceSourceNote(used.quick_info, "").text).toContain("(featured used offer)");
   const { series } = await ask<ProductHistory>(`GET /products/${having(2).asin}/history`);
   expect(series.buy_box_price?.at(-1)?.v).toBe(price);
   expect((await analyse(having(0).asin, { cost: "1" })).quick_info).toMatchObject({

@@ -56,7 +56,7 @@ export function salePriceOf(world: World, product: Product, criteria: SourcingSe
   }
   return prime && criteria.sale_price_prime_exclusive
     ? { price: prime, basis: "prime_exclusive", regular: featured, prime }
-    : { price: featured, basis: "featured", regular: null, prime };
+    : { price: featured, basis: isForUsed(criteria) ? "used" : "featured", regular: null, prime };
 }
 
 export function quoteFees(product: Product, price: string | null): FeeQuote | null {

@@ -66,6 +66,7 @@ export function costInputState(edited: boolean, typed: string, last?: Decimal | 
 export const SALE_PRICE_BASIS_LABELS: Record<string, string> = {
   prime_exclusive: "Prime-exclusive featured price",
   featured: "featured offer",
+  used: "featured used offer",
   lowest_fba: "lowest FBA offer",
   lowest_fbm: "lowest FBM offer",
   average: "average Buy Box price",
