@@ -63,6 +63,9 @@ export function costInputState(edited: boolean, typed: string, last?: Decimal | 
   return { value: typed, lastUsed: null, query: cost === null ? { cost, no_cost: true } : { cost } };
 }
 
+/** Suppliers often quote one piece of what Amazon lists as a pack. */
+export const packCostHint = (pack: number) => `What all ${pack} supplier units cost together.`;
+
 export const SALE_PRICE_BASIS_LABELS: Record<string, string> = {
   prime_exclusive: "Prime-exclusive featured price",
   featured: "featured offer",

@@ -110,6 +110,16 @@ test("the figures of the decision add up to its profit, also with shipping to th
   expect(amount("Sale price") - costs - 5).toBeCloseTo(amount("Net profit"));
 });
 
+test("the cost of a pack is that of all its pieces, as a supplier may quote one", async () => {
+  const page = await open();
+  const pack = page.control.service.world.products.find(({ size }) => size === "Pack of 3");
+  await page.go(`/research/${pack?.asin}`);
+  page.main.getByRole("textbox", {
+    name: "Cost price",
+    description: "What all 3 supplier units cost together.",
+  });
+});
+
 test("a lead keeps the way of sending that it was saved with, and no price that nobody typed", async () => {
   const page = await open("?cost=5&fulfillment=FBM");
   await page.user.click(page.main.getByRole("button", { name: "Save as lead" }));

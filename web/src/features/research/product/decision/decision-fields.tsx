@@ -1,7 +1,7 @@
 import { useId, useRef } from "react";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { costRefusal, salePriceSourceNote } from "#features/profit/product-helpers.ts";
+import { costRefusal, packCostHint, salePriceSourceNote } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
@@ -37,6 +37,7 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
     costField,
     () => cost.value === "" && [document.body, mainElement()].includes(document.activeElement as HTMLElement),
   );
+  const pack = analysis.catalog.package_quantity ?? 1;
   const selectCost = () => {
     costField.current?.focus();
     costField.current?.select();
@@ -48,6 +49,8 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
         change
       </Button>
     </>
+  ) : pack > 1 ? (
+    packCostHint(pack)
   ) : (
     "Per unit, from your supplier. Empty: profit stays unknown."
   );

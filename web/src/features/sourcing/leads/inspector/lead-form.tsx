@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { useWatch } from "react-hook-form";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { packCostHint } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -52,10 +53,7 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
           className={WIDE}
         />
         <TextField
-          {...field(
-            "acquisition_cost",
-            packQuantity > 1 && `What all ${packQuantity} supplier units cost together.`,
-          )}
+          {...field("acquisition_cost", packQuantity > 1 && packCostHint(packQuantity))}
           label="Your cost per unit ($)"
           inputMode="decimal"
         />
