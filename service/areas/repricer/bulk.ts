@@ -23,7 +23,7 @@ import {
   described,
   differences,
   fixPrice,
-  harmOf,
+  harmsOf,
   type NotedChange,
   notedChange,
   notedFixedPrice,
@@ -189,13 +189,8 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
 
 function warningsOf(listing: Listing, wanted: Changes): string[] {
   const { min, max } = limitsOf(changed(listing, wanted));
-  const { price } = listing.prices;
-  const isChange = Object.keys(differences(listing, wanted)).length > 0;
   return [
-    price < (wanted.min ?? 0) && "The current price is below this min",
-    price > (wanted.max ?? Infinity) && "The current price is above this max",
-    price < (wanted.map ?? 0) && "The current price is below this MAP",
-    isChange && harmOf(listing, wanted)?.sentence,
+    ...harmsOf(listing, wanted).map(({ sentence }) => sentence),
     (wanted.map ?? 0) > (max ?? Infinity) && "This MAP is above the max, so the price would stay at MAP",
     wanted.enabled === true &&
       (min === null || max === null) &&

@@ -118,16 +118,24 @@ export function changed(listing: Listing, wanted: Changes): Listing {
 }
 
 /** What a file's changes bring about without being refused for it. */
-export function harmOf(listing: Listing, changes: Changes): { code: string; sentence: string } | undefined {
+export function harmsOf(listing: Listing, changes: Changes): { code: string; sentence: string }[] {
+  if (Object.keys(differences(listing, changes)).length === 0) return [];
   const future = changed(listing, changes);
   const { min, max } = limitsOf(future);
-  if (min !== null && max !== null && min > max) {
-    const limits = `The min (${written(listing, min)}) would exceed the max (${written(listing, max)})`;
-    return { code: "not_repriced", sentence: `${limits}, so it wouldn't be repriced` };
-  }
   const loss = lossAtMin(future);
-  if (loss === 0) return undefined;
-  return { code: "min_loses_money", sentence: `A sale at the min loses ${written(listing, loss)}` };
+  const { price } = listing.prices;
+  const sentences = {
+    not_repriced:
+      min !== null &&
+      max !== null &&
+      min > max &&
+      `The min (${written(listing, min)}) would exceed the max (${written(listing, max)}), so it wouldn't be repriced`,
+    min_loses_money: loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
+    below_min: price < (changes.min ?? 0) && "The current price is below this min",
+    above_max: price > (changes.max ?? Infinity) && "The current price is above this max",
+    below_map: price < (changes.map ?? 0) && "The current price is below this MAP",
+  };
+  return Object.entries(sentences).flatMap(([code, sentence]) => (sentence ? [{ code, sentence }] : []));
 }
 
 const LEAVES_PRICE = ["notes", "priority", "enabled"];

@@ -19,7 +19,7 @@ import { type Column, readRecords, type TableRecord } from "#service/kernel/tabl
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
-import { type Changes, change, costCents, harmOf, notedChange, objection, priceCents } from "./changes.ts";
+import { type Changes, change, costCents, harmsOf, notedChange, objection, priceCents } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
@@ -134,8 +134,9 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
       const error = `This cost is older than the one of ${costPaidOn}, which stays.`;
       for (const row of paid) row.problem = problemOf(row, "older_cost", error);
     } else {
-      const harm = harmOf(listing, one);
-      if (harm) newest.warning = problemOf(newest, harm.code, `${harm.sentence}.`);
+      const harms = harmsOf(listing, one);
+      const sentences = harms.map(({ sentence }) => sentence).join("; ");
+      if (harms[0]) newest.warning = problemOf(newest, harms[0].code, `${sentences}.`);
     }
   }
   return checked;

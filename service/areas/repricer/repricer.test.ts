@@ -511,7 +511,7 @@ test("where repricing is turned on it is told which listings' min loses money, a
   expect(await told()).toContain(`as the min allows it: ${largestFirst.join(", ")}.`);
 });
 
-test("a file that would sell at a loss or stop a listing's repricing says so, before the rows that are fine", async () => {
+test("a file that would sell at a loss, lift a price or stop a listing's repricing says so, before the rows that are fine", async () => {
   const { settings_id: id, sku } = await losing();
   const fine = (await table()).items.find((it) => it.sku !== sku)!;
   await ask(`PATCH /repricer/listings/${id}`, { buy_cost_override: "17", additional_costs_override: "0" });
@@ -529,10 +529,11 @@ test("a file that would sell at a loss or stop a listing's repricing says so, be
   });
   const { errors } = await ask<CostImportResult>(
     "POST /repricer/imports/generic",
-    new File([`sku,cost\n${sku},60`], "costs.csv"),
+    new File([`sku,cost,min,max\n${sku},60,,\n${fine.sku},,900,1000`], "prices-per-case.csv"),
   );
   expect(errors).toMatchObject([
     { code: "not_repriced", error: expect.stringMatching(/would exceed the max \(\$50.00\)/) },
+    { line: 3, error: "The current price is below this min." },
   ]);
 });
 
