@@ -81,7 +81,9 @@ export interface Lot {
   /** The part of `landed` that isn't the supplier's price: prep, labels, freight. */
   extra: Cents;
   supplier: string | null;
-  /** From a file of buy costs: a later file may correct it. */
+  /** The list that it is from: a newer version of that may correct it. */
+  list?: string;
+  /** From a list, before these were told apart. */
   isImported?: true;
   /** Nobody said when it was bought: a file that does may correct it. */
   isDayGuessed?: true;
@@ -98,6 +100,12 @@ export interface Consignment {
   fees?: Cents;
   items: { sku: Sku; units: number; received: number }[];
 }
+
+/** The list of purchases that a lot is from. */
+export const listOf = ({ list, isImported }: Omit<Lot, "id">) => list ?? (isImported && "imported");
+
+/** Filed with a shipment or an offer, and not told by any list yet. */
+export const isEstimate = (lot: Omit<Lot, "id">) => lot.isDayGuessed === true && !listOf(lot);
 
 export const channelOn = ({ formerly, channel }: Sku, day: Day) =>
   formerly.find(({ until }) => day < until)?.channel ?? channel;

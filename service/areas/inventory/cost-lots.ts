@@ -150,18 +150,18 @@ export const costLotRoutes = [
           return {
             lot: {
               ...newLot(row.sku, row.purchase_date ?? account.today, row, extras),
-              isImported: true as const,
               ...(row.purchase_date === undefined && { isDayGuessed: true as const }),
             },
             namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
           };
         });
-        const { lots, replaced, ...outcome } = sortedOut(account, purchases);
+        const { lots, replaced, gone, ...outcome } = sortedOut(account, purchases);
         context.note({
-          details: overwritten(replaced.map(({ sku, lot }) => ({ sku, from: lotAnswer(lot) }))),
+          details: overwritten(replaced.map((lot) => ({ sku: lot.sku, from: lotAnswer(lot) }))),
         });
+        for (const id of gone) account.removeLot(id);
         if (lots.length > 0) account.addLots(lots);
-        followInvoice(context.workspace, lots);
+        followInvoice(context.workspace, lots, gone);
         return { imported: lots.length, ...outcome };
       },
     ),

@@ -259,33 +259,6 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
   expect((await lots()).slice(0, -2)).toEqual(["5 at 6.00 from Depot", "5 at 7.00 from Outlet"]);
 });
 
-/** Each file has rows of SKU, day, units, cost and supplier. */
-test.each([
-  ["a second receipt of a day", ["A 2 10 5, B 2 5 3", "A 2 10 6, C 2 4 2"], ["10 at 5.00", "10 at 6.00"]],
-  ["packs corrected to pieces", ["A 2 5 60, B 2 5 3", "A 2 60 5, B 2 5 3"], ["60 at 5.00"]],
-  [
-    "units corrected beside a new row",
-    ["A 2 60 5, B 2 5 3", "B 2 5 3, A 2 55 5, A 4 9 5"],
-    ["55 at 5.00", "9 at 5.00"],
-  ],
-  ["a corrected day", ["A 2 10 5, B 1 5 3, B 9 5 3", "A 3 10 5, B 1 5 3, B 9 5 3"], ["10 at 5.00"]],
-  ["the next weeks of a report", ["A 2 10 5, B 4 5 3", "B 4 5 3, A 6 10 5"], ["10 at 5.00", "10 at 5.00"]],
-  ["a corrected supplier", ["A 2 10 5 Depot, B 2 5 3", "A 2 10 5 Outlet, B 2 5 3"], ["10 at 5.00"]],
-  ["costs corrected in each row", ["A 2 10 5, B 2 5 3", "A 2 10 6, B 2 5 4"], ["10 at 6.00"]],
-  [
-    "another supplier's receipt of the day",
-    ["A 2 20 6 Outlet", "A 2 10 5 Depot, B 2 5 3 Depot", "A 2 12 5 Depot, B 2 5 3 Depot"],
-    ["20 at 6.00", "12 at 5.00"],
-  ],
-])("%s: each purchase counts once, at its last cost", async (_, files, purchases) => {
-  for (const file of files) {
-    const rows = file.split(", ").map((row) => row.replace(" ", ",2025-01-0").replaceAll(" ", ","));
-    await upload("/finance/cost-lots", ["sku,purchase_date,units,unit_cost,supplier", ...rows].join("\n"));
-  }
-  const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
-  expect(lots.map(({ units, unit_cost }) => `${units} at ${unit_cost}`).reverse()).toEqual(purchases);
-});
-
 test("purchases from before the first known sales are told, once", async () => {
   const list = "sku,units,unit_cost,purchase_date\nA,10,5,2023-12-31\nA,10,6,2024-01-01";
   expect(await upload("/finance/cost-lots", list)).toMatchObject({ imported: 2, early: 1 });
@@ -328,13 +301,6 @@ test("a list without days counts once, also when it comes again on another day",
     "2026-03-01",
     "2026-03-01",
   ]);
-});
-
-test("two suppliers' lists without days, of one morning, are two", async () => {
-  const send = (...rows: string[]) =>
-    upload("/finance/cost-lots", ["sku,units,unit_cost,supplier", ...rows].join("\n"));
-  await send("A,10,5,Depot", "B,5,3,Depot");
-  expect(await send("A,10,5,Outlet", "B,7,4,Outlet")).toMatchObject({ imported: 2, corrected: 0, known: 0 });
 });
 
 test("an invoice tells the day of one purchase that was recorded without it", async () => {

@@ -1,8 +1,9 @@
 /** Purchases from a file. The same list comes again when it has grown or been corrected, and none may count twice. */
+import { randomUUID } from "node:crypto";
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { FIRST_DAY } from "#service/shop/days.ts";
-import type { Lot } from "#service/shop/sku.ts";
+import { isEstimate, type Lot, listOf } from "#service/shop/sku.ts";
 
 interface Purchase {
   lot: NewLot;
@@ -10,79 +11,118 @@ interface Purchase {
   namesExtras: boolean;
 }
 
-type Likeness = (lot: NewLot, held: Lot) => boolean;
+type Held = Lot & { sku: string };
+type Likeness = (lot: NewLot, held: Held) => boolean;
 
-const isOfItsDay: Likeness = (lot, held) => lot.day === held.day;
-const hasItsUnits: Likeness = (lot, held) => lot.units === held.units;
-const hasItsCost: Likeness = (lot, held) => lot.landed - lot.extra === held.landed - held.extra;
-const hasItsSupplier: Likeness = (lot, held) =>
+const FACTS = {
+  sku: ({ sku }: NewLot) => sku,
+  /** Of two days that nobody told, each is only the one on which the list came. */
+  day: ({ day, isDayGuessed }: NewLot) => !isDayGuessed && day,
+  units: ({ units }: NewLot) => units,
+  cost: ({ landed, extra }: NewLot) => landed - extra,
+};
+type Facts = readonly (keyof typeof FACTS)[];
+
+const keyOf = (facts: Facts, lot: NewLot) => facts.map((fact) => FACTS[fact](lot)).join("\n");
+
+const ALL: Facts = ["sku", "day", "units", "cost"];
+const mayShareSupplier: Likeness = (lot, held) =>
   !lot.supplier || !held.supplier || lot.supplier === held.supplier;
-const isFromFile: Likeness = (_, held) => held.isImported === true;
-const isFromNoFile: Likeness = (_, held) => !held.isImported;
 
-/** Of two days that nobody told, each is only the one on which the list came. */
-const mayBeOfItsDay: Likeness = (lot, held) =>
-  isOfItsDay(lot, held) || Boolean(lot.isDayGuessed && held.isDayGuessed);
-
-const IS_THE_SAME = [mayBeOfItsDay, hasItsUnits, hasItsCost];
-/** Its day was only guessed, when it was listed or sent: it can't have been bought later. */
-const tellsItsDay: Likeness = (lot, held) =>
-  !lot.isDayGuessed && held.isDayGuessed === true && lot.day <= held.day;
-
-const FACTS = ["day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
+const STORED = ["sku", "day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
 
 /** The lots to file, those that correct one on record under its id, and what is left out. */
 export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const lotsOf = (which: "lots" | "removedLots") =>
-    new Map(purchases.map(({ lot: { sku } }) => [sku, [...(account.sku(sku)?.[which] ?? [])]]));
+    new Set(account.skus.flatMap((it) => it[which].map((lot): Held => ({ ...lot, sku: it.sku }))));
   const onRecord = lotsOf("lots");
 
-  let fresh = purchases;
+  let fresh = purchases.toSorted((a, b) => b.lot.day - a.lot.day);
+  const lastDay = fresh[0]?.lot.day ?? 0;
+  const firstDay = fresh.at(-1)?.lot.day ?? 0;
+  const isUndated = fresh[0]?.lot.isDayGuessed;
+
   /** Each lot stands for one purchase: two equal ones of a day are two. */
-  function pair(likenesses: readonly Likeness[], lots = onRecord) {
-    const pairs: (Purchase & { held: Lot })[] = [];
+  function pair(facts: Facts, isAlike: Likeness, lots = onRecord) {
+    const byFacts = Map.groupBy(lots, (held) => keyOf(facts, held));
+    const pairs: (Purchase & { held: Held })[] = [];
     fresh = fresh.filter((purchase) => {
-      const own = lots.get(purchase.lot.sku)!;
-      const place = own.findIndex((held) => likenesses.every((isAlike) => isAlike(purchase.lot, held)));
-      if (place >= 0) pairs.push({ ...purchase, held: own.splice(place, 1)[0]! });
-      return place < 0;
+      const held = byFacts
+        .get(keyOf(facts, purchase.lot))
+        ?.find((it) => lots.has(it) && isAlike(purchase.lot, it));
+      if (held) pairs.push({ ...purchase, held });
+      return !held || !lots.delete(held);
     });
     return pairs;
   }
 
   const unchanged = [
-    ...pair([...IS_THE_SAME, (lot, held) => lot.extra === held.extra && lot.supplier === held.supplier]),
-    ...pair([...IS_THE_SAME, hasItsSupplier]),
+    ...pair(ALL, (lot, held) => lot.extra === held.extra && lot.supplier === held.supplier),
+    ...pair(ALL, mayShareSupplier),
   ];
-  const removed = pair(IS_THE_SAME, lotsOf("removedLots"));
-  const isSameList = [...unchanged, ...removed].some(({ held }) => held.isImported);
-  // A receipt of the same day may have as many units of some SKU, but hardly of each.
-  const isCorrected =
-    isSameList ||
-    purchases.every(({ lot }) =>
-      account
-        .sku(lot.sku)
-        ?.lots.some((held) => held.isImported && isOfItsDay(lot, held) && hasItsUnits(lot, held)),
-    );
-  const days = purchases.map(({ lot }) => lot.day).sort((a, b) => a - b);
-  /** What the same list no longer names, though it covers that day, has another day by now. */
-  const isWithinList: Likeness = (_, held) => held.day >= days[0]! && held.day <= days.at(-1)!;
-  const known = [
-    ...unchanged,
-    ...(isCorrected ? pair([isFromFile, isOfItsDay, hasItsUnits, hasItsSupplier]) : []),
-    ...pair(isCorrected ? IS_THE_SAME : [isFromNoFile, ...IS_THE_SAME]),
-    ...(isSameList ? pair([isFromFile, isOfItsDay, hasItsSupplier]) : []),
-    ...(isSameList ? pair([isFromFile, isWithinList, hasItsUnits, hasItsCost, hasItsSupplier]) : []),
-    ...pair([tellsItsDay, hasItsUnits, hasItsCost]),
-  ];
-  // The same invoice may name other prices than were expected, and units that never came.
-  const invoices = new Set(known.flatMap(({ lot, held }) => (tellsItsDay(lot, held) ? lot.day : [])));
-  const pairs = [...known, ...pair([tellsItsDay, ({ day }) => invoices.has(day)])];
+  const removed = pair(
+    ALL,
+    (lot, held) => !isEstimate(held) && mayShareSupplier(lot, held),
+    lotsOf("removedLots"),
+  );
 
+  const isCovered = (held: Held) =>
+    isUndated ? held.isDayGuessed === true : held.day >= firstDay && held.day <= lastDay;
+  const said = new Set([...unchanged, ...removed].map(({ held }) => held));
+  const rowOf = (lot: NewLot) => keyOf(["sku", "day", "units"], lot);
+  const rows = new Set(fresh.map(({ lot }) => rowOf(lot)));
+  // A receipt of the same day may have as many units of some SKU, but hardly of each.
+  const heldRows = new Set([...onRecord].map(rowOf));
+  const isRepriced = [...rows].every((row) => heldRows.has(row));
+  const isSaid = (held: Held) => said.has(held) || (isRepriced && rows.has(rowOf(held)));
+  /** The last days of the lists of which this is a newer version: it says again half of what they said of its days. */
+  const earlier = new Map<string | undefined, number>();
+  for (const [list, lots] of Map.groupBy([...said, ...onRecord], listOf)) {
+    const covered = lots.filter(isCovered);
+    const again = covered.filter(isSaid).length;
+    if (list && again > 0 && again >= covered.length / 2)
+      earlier.set(
+        list,
+        lots.reduce((last, { day }) => Math.max(last, day), 0),
+      );
+  }
+  const isOfEarlier = (held: Held) => earlier.has(listOf(held)) && isCovered(held);
+  const isCorrection: Likeness = (lot, held) => isOfEarlier(held) && mayShareSupplier(lot, held);
+  const corrected = [
+    ...pair(["sku", "day"], isCorrection),
+    ...pair(["day", "units", "cost"], isCorrection),
+    ...pair(ALL, (_, held) => isOfEarlier(held)),
+    // With another first day the list no longer covers the old one, but that had covered the new one.
+    ...pair(
+      ["sku", "units", "cost"],
+      (lot, held) =>
+        isCorrection(lot, held) ||
+        (lot.day <= (earlier.get(listOf(held)) ?? 0) && mayShareSupplier(lot, held)),
+    ),
+  ];
+
+  /** What was sent or offered had been bought by then, and no fewer. */
+  const isInvoice: Likeness = (lot, held) =>
+    (isUndated ? isEstimate(held) : held.isDayGuessed === true && lot.day <= held.day) &&
+    lot.units >= held.units;
+  const invoiced = [...pair(["sku", "units"], isInvoice), ...pair(["sku"], isInvoice)];
+  // It may have been sent in parts.
+  const bySku = Map.groupBy(onRecord, ({ sku }) => sku);
+  const parts = invoiced.flatMap(({ lot, held }) => {
+    let open = lot.units - held.units;
+    return (bySku.get(lot.sku) ?? []).filter((part) => {
+      if (part.units > open || !isInvoice(lot, part) || !onRecord.delete(part)) return false;
+      open -= part.units;
+      return true;
+    });
+  });
+
+  const list = [...earlier.keys()][0] ?? randomUUID();
+  const pairs = [...unchanged, ...corrected, ...invoiced];
   const corrections = pairs.flatMap(({ lot, namesExtras, held }) => {
-    if (!held.isImported && !held.isDayGuessed) return [];
+    if (!listOf(held) && !held.isDayGuessed) return [];
     const extra = namesExtras ? lot.extra : held.extra;
-    const corrected: NewLot = {
+    const now: NewLot = {
       ...lot,
       id: held.id,
       day: lot.isDayGuessed ? held.day : lot.day,
@@ -90,15 +130,19 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
       extra,
       supplier: lot.supplier ?? held.supplier,
       isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
+      list: listOf(held) ?? list,
     };
-    return FACTS.some((fact) => corrected[fact] !== held[fact]) ? [{ corrected, held }] : [];
+    return isEstimate(held) || STORED.some((fact) => now[fact] !== held[fact]) ? [{ now, held }] : [];
   });
+  const moved = corrections.flatMap(({ now, held }) => (now.sku === held.sku ? [] : held));
   return {
-    lots: [...fresh.map(({ lot }) => lot), ...corrections.map(({ corrected }) => corrected)],
-    replaced: corrections.map(({ corrected: { sku }, held }) => ({ sku, lot: held })),
+    lots: [...fresh.map(({ lot }) => ({ ...lot, list })), ...corrections.map(({ now }) => now)],
+    replaced: [...corrections.map(({ held }) => held), ...parts],
+    gone: [...moved, ...parts].map(({ id }) => id),
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     removed: removed.map(({ lot }) => lot.sku),
+    omitted: [...onRecord].filter(isOfEarlier).map(({ sku }) => sku),
     undated: fresh.filter(({ lot }) => lot.isDayGuessed).length,
     early: fresh.filter(({ lot }) => lot.day < FIRST_DAY).length,
   };

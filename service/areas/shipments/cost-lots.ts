@@ -1,14 +1,13 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
 import { unitsBySku } from "#features/shipments/box.ts";
 import { supplierId } from "#service/areas/inventory/suppliers.ts";
-import { offeredCost } from "#service/areas/listings/submissions.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import type { Lot } from "#service/shop/sku.ts";
+import { type Lot, listOf } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
 import { keptPlans } from "./plans.ts";
@@ -67,37 +66,27 @@ export const lotsShipped = (workspace: Workspace) =>
     ),
   );
 
-/** What is at home, or left with this very shipment, of purchases that are no other shipment's. */
-function boughtFor(
-  { workspace, plan }: Scene,
-  { seller_sku, unit_cost }: Item,
-): { lot: Lot; units: number; isAtCost: boolean }[] {
+/** Units on record that are at home, or left with this very shipment, and that no other plan is to take. */
+function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
-  const { left, held, futureLots } = account.stock(sku);
+  const { left, held } = account.stock(sku);
+  const unitsOf = ({ units }: { units: number }) => units;
   const sent = account.consignments
     .filter(({ id }) => plan.shipments.some(({ consignment_id }) => consignment_id === id))
     .flatMap(({ items }) => items.filter((it) => it.sku === sku));
-  const unitsOf = ({ units }: { units: number }) => units;
-  let open = sumOf(left, unitsOf) + sumOf(sent, unitsOf) - held - sku.lost;
-  const shipped = lotsShipped(workspace);
-  // The offer was made with what the purchase was to cost, before its invoice came.
-  const isExpected = unit_cost === offeredCost(workspace, seller_sku);
-  return sku.lots
-    .slice(0, sku.lots.length - futureLots)
-    .reverse()
-    .flatMap((lot) => {
-      // The oldest units were sent first.
-      const units = Math.max(0, Math.min(open, lot.units));
-      open -= units;
-      const isAtCost = isExpected || lot.landed - lot.extra === centsOf(unit_cost ?? 0);
-      return units > 0 && !shipped.has(lot.id) ? { lot, units, isAtCost } : [];
-    });
+  const awaited = [...keptPlans(workspace).values()]
+    .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
+    .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
+    .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
+  const atHome = sumOf(left, unitsOf) - held - sku.lost;
+  return atHome + sumOf(sent, unitsOf) - sumOf(awaited, ({ quantity }) => quantity);
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */
 function unfiledOf(scene: Scene) {
   const account = accountOf(scene.workspace);
+  const shipped = lotsShipped(scene.workspace);
   const costed: Item[] = [];
   const bought: { item: Item; lot: Lot }[] = [];
   const skipped: string[] = [];
@@ -107,18 +96,20 @@ function unfiledOf(scene: Scene) {
       skipped.push(`${seller_sku} has no buy cost`);
       continue;
     }
-    const isFiled = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
-    const purchases = isFiled ? [] : boughtFor(scene, item);
-    const atCost = purchases.filter(({ isAtCost }) => isAtCost);
-    // Stock that was bought at several costs goes with one of them.
-    if (atCost.length === 0 || sumOf(purchases, ({ units }) => units) < quantity) {
+    const filed = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
+    if ((filed && !listOf(filed)) || unitsFor(scene, item) < quantity) {
       costed.push(item);
       continue;
     }
     skipped.push(`${seller_sku}: its purchase is on record already`);
     // A larger one went into several shipments, and would shrink to this one's units.
-    const its = atCost.find(({ lot, units }) => lot.units === quantity && units === quantity);
-    if (its) bought.push({ item, lot: its.lot });
+    const sku = account.sku(seller_sku)!;
+    const unsold = new Set(account.stock(sku).left.map(({ id }) => id));
+    const whole = sku.lots.filter(
+      ({ id, units }) => units === quantity && unsold.has(id) && !shipped.has(id),
+    );
+    const lot = whole.findLast(({ landed, extra }) => landed - extra === centsOf(unit_cost)) ?? whole.at(-1);
+    if (lot) bought.push({ item, lot });
   }
   return { costed, bought, skipped };
 }
@@ -139,12 +130,17 @@ function follow(item: Item, { landed, extra, day, isDayGuessed, supplier }: Omit
   if (supplier) Object.assign(item, { supplier_id: supplierId(supplier), supplier_name: supplier });
 }
 
-/** Items say what an invoice has corrected, or the next sync would bring the old cost back. */
-export function followInvoice(workspace: Workspace, lots: readonly NewLot[]): void {
-  const corrected = new Map(lots.map((lot) => [lot.id, lot]));
+/**
+ * Items say what an invoice has corrected, or the next sync would bring the old cost back. One of other units isn't
+ * theirs alone: it would shrink to what they sent.
+ */
+export function followInvoice(workspace: Workspace, lots: readonly NewLot[], gone: readonly string[]): void {
+  const corrected = new Map<string | null | undefined, NewLot | null>(lots.map((lot) => [lot.id, lot]));
+  for (const id of gone) corrected.set(id, null);
   for (const item of [...keptPlans(workspace).values()].flatMap(({ items }) => items)) {
-    const lot = corrected.get(item.cost_lot_id ?? "");
-    if (lot) follow(item, lot);
+    const lot = corrected.get(item.cost_lot_id);
+    if (lot?.units === item.quantity) follow(item, lot);
+    else if (lot !== undefined) item.cost_lot_id = null;
   }
 }
 

@@ -168,6 +168,8 @@ export interface InventoryImportResult {
   early?: number;
   /** SKUs of the purchases that are left out, as they were deleted or corrected here. */
   removed?: string[];
+  /** SKUs of the purchases that an earlier version of the list named. They stay. */
+  omitted?: string[];
   /** SKUs with settings that were changed since the file was exported. These stay. */
   overtaken?: string[];
   /** SKUs that the account doesn't have yet. Their rows are imported. */

@@ -102,6 +102,7 @@ function importNotes({
   undated = 0,
   early = 0,
   removed = [],
+  omitted = [],
   overtaken = [],
   unknown = [],
   ignored = [],
@@ -115,6 +116,8 @@ function importNotes({
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
     removed.length > 0 &&
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
+    omitted.length > 0 &&
+      `${countOf(omitted.length, "purchase")} on record that this list no longer names: ${named(omitted)}. Delete what was called off, or it counts as bought.`,
     overtaken.length > 0 &&
       `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
     unknown.length > 0 &&

@@ -1,0 +1,157 @@
+import { expect, test } from "vitest";
+import type { InventoryImportResult } from "#core/api/records/inventory.ts";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { parseDay } from "#service/shop/days.ts";
+import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+
+const { ask, control, workspace } = testService();
+
+const dateOf = (day: string) => `2026-02-0${day}`;
+
+/** Each takes rows of SKU, day, units, cost and supplier; a day "-" is one that nobody tells. */
+const WAYS: Record<string, (rows: string[][]) => Promise<unknown>> = {
+  file(rows) {
+    const isDated = rows[0]![1] !== "-";
+    const lines = rows.map(([sku, day, units, cost, supplier = ""]) =>
+      [sku, units, cost, supplier, ...(isDated ? [dateOf(day!)] : [])].join(),
+    );
+    const heading = `sku,units,unit_cost,supplier${isDated ? ",purchase_date" : ""}`;
+    return ask("POST /finance/cost-lots/import", new File([[heading, ...lines].join("\n")], "a.csv"));
+  },
+  async type(rows) {
+    for (const [seller_sku, day, units, unit_cost] of rows)
+      await ask("POST /finance/cost-lots", {
+        seller_sku,
+        units: Number(units),
+        unit_cost,
+        acquired_on: dateOf(day!),
+      });
+  },
+  async ship(rows) {
+    for (const [sku, , units, unit_cost] of rows) {
+      const offer = { sku: sku!, asin: EXAMPLE.asin, condition: "new_new", price: 2000 };
+      accountOf(workspace()).list({ ...offer, channel: "FBA" });
+      const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+      const products = [{ seller_sku: sku, quantity: Number(units) }];
+      const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
+      await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost });
+      await ask(`POST /shipments/${id}/cost-lots`);
+    }
+  },
+  /** As files were kept before lists were told apart. */
+  async once(rows) {
+    accountOf(workspace()).addLots(
+      rows.map(([sku, day, units, cost]) => ({
+        sku: sku!,
+        day: parseDay(dateOf(day!)),
+        units: Number(units),
+        landed: Number(cost) * 100,
+        extra: 0,
+        supplier: null,
+        isImported: true,
+      })),
+    );
+  },
+};
+
+async function live(history: string): Promise<unknown> {
+  let outcome: unknown;
+  for (const step of history.split("; ")) {
+    const [, way, rows] = /^(\w+) (.*)$/.exec(step)!;
+    outcome = await WAYS[way!]!(rows!.split(", ").map((row) => row.split(" ")));
+    control.advance(DAY);
+  }
+  return outcome;
+}
+
+/** Units and cost of each purchase on record. */
+const books = () =>
+  ["A", "B", "C", "D"]
+    .flatMap((name) =>
+      (accountOf(workspace()).sku(name)?.lots ?? []).map(
+        ({ units, landed }) => `${name} ${units} ${landed / 100}`,
+      ),
+    )
+    .join(", ");
+
+test.each([
+  [
+    "a second receipt of a day",
+    "file A 2 10 5, B 2 5 3; file A 2 10 6, C 2 4 2",
+    "A 10 5, A 10 6, B 5 3, C 4 2",
+  ],
+  ["a second receipt after one of one row", "file A 2 10 5; file A 2 10 6, C 2 4 2", "A 10 5, A 10 6, C 4 2"],
+  ["packs corrected to pieces", "file A 2 5 60, B 2 5 3; file A 2 60 5, B 2 5 3", "A 60 5, B 5 3"],
+  [
+    "units corrected beside a new row",
+    "file A 2 60 5, B 2 5 3; file B 2 5 3, A 2 55 5, A 4 9 5",
+    "A 55 5, A 9 5, B 5 3",
+  ],
+  ["costs corrected in each row", "file A 2 10 5, B 2 5 3; file A 2 10 6, B 2 5 4", "A 10 6, B 5 4"],
+  ["a corrected supplier", "file A 2 10 5 Depot, B 2 5 3; file A 2 10 5 Outlet, B 2 5 3", "A 10 5, B 5 3"],
+  [
+    "a corrected day",
+    "file A 2 10 5, B 1 5 3, B 9 5 3; file A 3 10 5, B 1 5 3, B 9 5 3",
+    "A 10 5, B 5 3, B 5 3",
+  ],
+  ["a corrected first day", "file A 1 10 5, B 5 5 3; file A 3 10 5, B 5 5 3", "A 10 5, B 5 3"],
+  ["a corrected last day", "file B 1 5 3, A 5 10 5; file B 1 5 3, A 4 10 5", "A 10 5, B 5 3"],
+  ["a corrected SKU", "file A 2 10 5, B 2 5 3; file D 2 10 5, B 2 5 3", "B 5 3, D 10 5"],
+  [
+    "a list from before lists were told apart",
+    "once A 2 10 5, B 2 5 3; file A 2 10 6, B 2 5 3",
+    "A 10 6, B 5 3",
+  ],
+  ["the next weeks of a report", "file A 2 10 5, B 4 5 3; file B 4 5 3, A 6 10 5", "A 10 5, A 10 5, B 5 3"],
+  [
+    "a reorder in another list",
+    "file A 3 10 5; file B 1 5 3; file B 1 5 3, A 6 10 5",
+    "A 10 5, A 10 5, B 5 3",
+  ],
+  [
+    "a part of a list",
+    "file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, A 4 9 5",
+    "A 10 5, A 9 5, B 5 3, C 4 2",
+  ],
+  [
+    "another supplier's receipt of the day",
+    "file A 2 20 6 Outlet; file A 2 10 5 Depot, B 2 5 3 Depot; file A 2 12 5 Depot, B 2 5 3 Depot",
+    "A 20 6, A 12 5, B 5 3",
+  ],
+  ["no days, and a corrected price", "file A - 10 5, B - 5 3; file A - 10 6, B - 5 3", "A 10 6, B 5 3"],
+  ["no days, and corrected units", "file A - 10 5, B - 5 3; file A - 12 5, B - 5 3", "A 12 5, B 5 3"],
+  [
+    "no days, from two suppliers",
+    "file A - 10 5 Depot, B - 5 3 Depot; file A - 10 5 Outlet, B - 7 4 Outlet",
+    "A 10 5, A 10 5, B 5 3, B 7 4",
+  ],
+  ["a short delivery before its invoice", "ship A - 18 5; file A 2 20 5", "A 20 5"],
+  ["a short delivery after its invoice", "file A 2 20 5; ship A - 18 5", "A 20 5"],
+  ["two shipments before their invoice", "ship A - 10 5; ship A - 10 5; file A 2 20 6", "A 20 6"],
+  ["two shipments around their invoice", "ship A - 10 5; file A 2 20 6; ship A - 10 5", "A 20 6"],
+  ["more sent than an invoice names", "ship A - 20 5; file A 2 10 5", "A 10 5, A 20 5"],
+  [
+    "a list without days that names a shipment's purchase, and then a reorder",
+    "ship A - 10 5; file A - 10 5, B - 5 3; file A - 10 5, B - 5 3, A - 12 5",
+    "A 10 5, A 12 5, B 5 3",
+  ],
+  [
+    "a rolling list with a corrected SKU",
+    "file A 1 10 5, C 2 4 2, B 3 10 5; file C 2 4 2, A 3 10 5",
+    "A 10 5, A 10 5, C 4 2",
+  ],
+  ["a typed purchase at another price", "type A 2 20 6; ship A - 20 5", "A 20 6"],
+  ["a typed purchase in the next list", "type A 2 20 6; file A 2 20 6, B 2 5 3", "A 20 6, B 5 3"],
+])("%s: each purchase counts once, at its last cost", async (_, history, purchases) => {
+  await live(history);
+  expect(books()).toBe(purchases);
+});
+
+test("what a list no longer names stays on record, and is told", async () => {
+  const outcome = await live("file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, C 3 4 2");
+  expect(outcome).toMatchObject({ known: 2, omitted: ["B"] } satisfies Partial<InventoryImportResult>);
+  expect(books()).toBe("A 10 5, B 5 3, C 4 2");
+});
