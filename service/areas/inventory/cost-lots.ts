@@ -17,7 +17,7 @@ import type { Lot } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { importRows, wholeCell } from "./import.ts";
 import { sortedOut } from "./lot-import.ts";
-import { cost, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";
+import { cost, EXTRA_COSTS, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";
 import { suppliersOf } from "./suppliers.ts";
 
 /** Of a list that names no SKU. */
@@ -54,8 +54,6 @@ const LOT_COLUMNS = {
   supplier: {},
   asin: {},
 } satisfies Record<string, Column>;
-
-const EXTRA_COSTS = ["prep_cost", "labeling_cost", "freight_cost", "other_cost"] as const;
 
 const lotRow = (currency: string) =>
   z.object({

@@ -9,9 +9,10 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { SUPPLIERS } from "#service/shop/habits.ts";
-import { money } from "#service/shop/money.ts";
+import { type Cents, centsOf, money } from "#service/shop/money.ts";
 import { isSeeded } from "#service/shop/seed.ts";
 import type { Sku } from "#service/shop/sku.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 
 export const skuName = z.string().trim().min(1, "Enter a SKU").max(80, "A SKU has at most 80 characters");
 
@@ -60,6 +61,8 @@ export const skuSettingFields = z.object({
   notes: z.string().trim().max(2000, "Use at most 2,000 characters").nullish(),
 });
 
+export const EXTRA_COSTS = ["prep_cost", "labeling_cost", "freight_cost", "other_cost"] as const;
+
 export type OwnSettings = z.output<typeof skuSettingFields> & { hidden?: boolean };
 
 interface KeptSettings extends OwnSettings {
@@ -86,6 +89,12 @@ export const skuSettingsOf = stateOf(
       workspace.sample ? accountOf(workspace).skus.filter(isSeeded).flatMap(seeded) : [],
     ),
 );
+
+/** What each new unit of a SKU costs beside the supplier's price. */
+export function usualExtra(workspace: Workspace, sku: string): Cents {
+  const own = skuSettingsOf(workspace).get(sku);
+  return sumOf(EXTRA_COSTS, (key) => centsOf(own?.[key] ?? 0));
+}
 
 /**
  * What is left out stays, null clears. Of a file, what others have changed since it was exported stays too: then it is

@@ -9,6 +9,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { centsOf } from "#service/shop/money.ts";
 import { eligibilityOf } from "../eligibility/eligibility.ts";
+import { usualExtra } from "../inventory/settings.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
 import { gateIssues, ISSUES } from "./issues.ts";
 import { noteListing } from "./listings.ts";
@@ -83,18 +84,20 @@ export function carryOut(
       quantity: quantity ?? undefined,
     });
     // The units that the seller has are bought already; those for Amazon get their cost with their shipment.
-    if (channel === "FBM" && cost && quantity && account.sku(sku)?.lots.length === 0)
+    if (channel === "FBM" && cost && quantity && account.sku(sku)?.lots.length === 0) {
+      const extra = usualExtra(workspace, sku);
       account.addLots([
         {
           sku,
           day: account.today,
           units: quantity,
-          landed: centsOf(cost),
-          extra: 0,
+          landed: centsOf(cost) + extra,
+          extra,
           supplier: supplier || null,
           isDayGuessed: true,
         },
       ]);
+    }
     beginAnew(workspace, sku);
     noteListing(workspace, sku, {
       sent: { ...payload },

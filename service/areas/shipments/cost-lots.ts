@@ -1,5 +1,6 @@
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
 import { unitsBySku } from "#features/shipments/box.ts";
+import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { supplierId } from "#service/areas/inventory/suppliers.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -156,7 +157,8 @@ export function addCostLots(scene: Scene) {
   const day = calendarOf(workspace).dayAt(plan.created_at);
   const lots = costed.map((item) => {
     item.cost_lot_id = lotIdOf(plan, item);
-    const standing = lotOf(account, item) ?? { day, extra: 0, supplier: null, isDayGuessed: true };
+    const extra = usualExtra(workspace, item.seller_sku);
+    const standing = lotOf(account, item) ?? { day, extra, supplier: null, isDayGuessed: true };
     return { ...wantedLot(item, standing), id: item.cost_lot_id };
   });
   if (lots.length > 0) account.addLots(lots);

@@ -13,6 +13,7 @@ import type {
   ShipmentList,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
+import { changeSkuSettings } from "#service/areas/inventory/settings.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { dayText } from "#service/shop/days.ts";
@@ -398,7 +399,8 @@ test("a cost lot follows its item only when asked to", async () => {
     await setCost("5"),
     (await ask<CostLotsAnswer>(`POST ${path}/cost-lots/sync`)).plan,
   ];
-  expect(accountOf(workspace()).lot(lotId)?.lot.landed).toBe(500);
+  const { landed, extra } = accountOf(workspace()).lot(lotId)!.lot;
+  expect(landed - extra).toBe(500);
   accountOf(workspace()).removeLot(lotId);
   states.push(await ask<ShipmentPlan>(`GET ${path}`));
   expect(states.map(({ items }) => items[0]?.cost_lot?.status)).toEqual([
@@ -444,7 +446,7 @@ async function draftOf(quantity: number) {
     units: () =>
       accountOf(workspace())
         .sku(seller_sku)!
-        .lots.flatMap(({ landed, units }) => (landed === 123450 ? units : [])),
+        .lots.flatMap(({ landed, extra, units }) => (landed - extra === 123450 ? units : [])),
   };
 }
 
@@ -469,6 +471,17 @@ test("a purchase that was typed in Inventory isn't booked again by its shipment"
   // It is the first one's, so another shipment's is another purchase.
   expect(await (await draftOf(20)).file()).toMatchObject({ created: 1 });
   expect(one.units()).toEqual([20, 20]);
+});
+
+test("a shipment's purchase has the extra costs that each new one of its SKU has", async () => {
+  const one = await draftOf(20);
+  const none = { labeling_cost: null, freight_cost: null, other_cost: null };
+  changeSkuSettings(workspace(), one.seller_sku, { ...none, prep_cost: "0.79" });
+  await one.file();
+  expect(accountOf(workspace()).sku(one.seller_sku)!.lots.at(-1)).toMatchObject({
+    landed: 123529,
+    extra: 79,
+  });
 });
 
 test("stock from purchases at two costs isn't booked again by its shipment at one of them", async () => {
