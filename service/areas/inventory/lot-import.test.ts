@@ -86,6 +86,11 @@ test.each([
   ["a second receipt after one of one row", "file A 2 10 5; file A 2 10 6, C 2 4 2", "A 10 5, A 10 6, C 4 2"],
   ["packs corrected to pieces", "file A 2 5 60, B 2 5 3; file A 2 60 5, B 2 5 3", "A 60 5, B 5 3"],
   [
+    "packs corrected to pieces in each row",
+    "file A 2 5 70, B 2 1 9.50; file A 2 60 5.83, B 2 6 1.58",
+    "A 60 5.83, B 6 1.58",
+  ],
+  [
     "units corrected beside a new row",
     "file A 2 60 5, B 2 5 3; file B 2 5 3, A 2 55 5, A 4 9 5",
     "A 55 5, A 9 5, B 5 3",

@@ -29,6 +29,10 @@ const ALL: Facts = ["sku", "day", "units", "cost"];
 const mayShareSupplier: Likeness = (lot, held) =>
   !lot.supplier || !held.supplier || lot.supplier === held.supplier;
 
+/** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
+const isPaidAlike: Likeness = (lot, held) =>
+  Math.abs(lot.units * FACTS.cost(lot) - held.units * FACTS.cost(held)) <= (lot.units + held.units) / 2;
+
 const STORED = ["sku", "day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
 
 /** The lots to file, those that correct one on record under its id, and what is left out. */
@@ -69,17 +73,19 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const isCovered = (held: Held) =>
     isUndated ? held.isDayGuessed === true : held.day >= firstDay && held.day <= lastDay;
   const said = new Set([...unchanged, ...removed].map(({ held }) => held));
-  const rowOf = (lot: NewLot) => keyOf(["sku", "day", "units"], lot);
-  const rows = new Set(fresh.map(({ lot }) => rowOf(lot)));
-  // A receipt of the same day may have as many units of some SKU, but hardly of each.
-  const heldRows = new Set([...onRecord].map(rowOf));
-  const isRepriced = [...rows].every((row) => heldRows.has(row));
-  const isSaid = (held: Held) => said.has(held) || (isRepriced && rows.has(rowOf(held)));
+  // A receipt of the same day may have as many units of some SKU, or cost as much, but hardly of each.
+  const ofDay = Map.groupBy(onRecord, (held) => keyOf(["sku", "day"], held));
+  const alike = fresh.map(({ lot }) =>
+    (ofDay.get(keyOf(["sku", "day"], lot)) ?? []).filter(
+      (held) => held.units === lot.units || isPaidAlike(lot, held),
+    ),
+  );
+  if (alike.every(({ length }) => length > 0)) for (const held of alike.flat()) said.add(held);
   /** The last days of the lists of which this is a newer version: it says again half of what they said of its days. */
   const earlier = new Map<string | undefined, number>();
-  for (const [list, lots] of Map.groupBy([...said, ...onRecord], listOf)) {
+  for (const [list, lots] of Map.groupBy(new Set([...said, ...onRecord]), listOf)) {
     const covered = lots.filter(isCovered);
-    const again = covered.filter(isSaid).length;
+    const again = covered.filter((held) => said.has(held)).length;
     if (list && again > 0 && again >= covered.length / 2)
       earlier.set(
         list,
