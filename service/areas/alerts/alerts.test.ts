@@ -68,24 +68,18 @@ test.each([
   [14.4, 12.96, 1],
   [14.4, 12.97, 0],
 ])("a price that goes from %d to %d has moved by 10 %: %i", async (before, after, alerts) => {
-  const { market } = world();
-  let price = before;
-  vi.spyOn(world(), "market").mockImplementation((product, at) => ({ ...market(product, at), price }));
+  const price = vi.spyOn(world(), "price").mockReturnValue(before);
   const condition = { metric: "buy_box_price", operator: "change_pct", threshold: 10, asin: "B0SB000001" };
   await ask("POST /alerts/rules", { name: "Mine", ...condition });
-  price = after;
+  price.mockReturnValue(after);
   await ask("POST /alerts/evaluate");
   expect((await notifications()).filter(({ title }) => title === "Mine")).toHaveLength(alerts);
 });
 
 test("every price below the lowest one told is told, with the price", async () => {
-  const { market } = world();
   const today = dayOf(workspace().clock.now());
   const prices = [20, 20, 19, 18, 18, 25, 18.5, 17];
-  vi.spyOn(world(), "market").mockImplementation((product, at) => ({
-    ...market(product, at),
-    price: prices[Math.max(dayOf(at!) - today, 0)]!,
-  }));
+  vi.spyOn(world(), "price").mockImplementation((_, at) => prices[Math.max(dayOf(at!) - today, 0)]!);
   const condition = { metric: "keepa_historical_low", operator: "gt", threshold: 0, asin: "B0SB000001" };
   await ask("POST /keepa/alerts/rules", { name: "Low", ...condition, cooldown_minutes: 5 });
   let items: NotificationPage["items"] = [];

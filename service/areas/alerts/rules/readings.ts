@@ -21,11 +21,11 @@ const ofMarket =
   (figure: keyof Market, missing = ""): Reading =>
   (reader, product) =>
     new Day(reader, product).market[figure] ?? missing;
-const price = ofMarket("price", NO_BUY_BOX);
+const price: Reading = (reader, product) => new Day(reader, product).price ?? NO_BUY_BOX;
 const rank = ofMarket("rank", "The product has no sales rank now.");
 const offers = ofMarket("offerCount");
 
-const pricesOf = (days: readonly Day[]) => days.flatMap(({ market }) => market.price ?? []);
+const pricesOf = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? []);
 
 export const lowestBefore = (reader: Reader, product: Product) =>
   Math.min(...pricesOf(lastDays(reader, product).slice(0, -1)));
