@@ -27,7 +27,7 @@ export const after = {
   /** A product becomes a lead, or no longer is one. */
   lead: [qk.leadsAll, qk.competitorsAll],
   /** A seller is tracked, under another name or no longer. */
-  trackedSeller: [qk.competitorsAll, qk.discoverAll, ["sellers"]],
+  trackedSeller: [qk.competitorsAll, qk.discoverAll, ["sellers"], qk.notifications],
   watchlist: [qk.watchlists, qk.competitorsAll],
   /** What a product has to earn. */
   criteria: [qk.settingsScope, qk.productsAll, qk.leadsAll],

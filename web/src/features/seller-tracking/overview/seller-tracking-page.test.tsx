@@ -67,6 +67,16 @@ it("remembers the inspected seller while a search hides it, and closes when it i
   expect([page.toasts(), panel()]).toEqual([["Stopped tracking 1 seller"], null]);
 });
 
+it("takes the alerts of sellers who are no longer tracked off the bell at once", async () => {
+  const page = await openPage("/competitors?tab=sellers");
+  const unread = () => Number(screen.getByLabelText(/^Notifications: /).textContent);
+  const before = unread();
+  await page.user.click(page.main.getByLabelText(/^Select all/));
+  await page.user.click(screen.getByRole("button", { name: "Remove" }));
+  await press(page, within(screen.getByRole("dialog")).getByText("Stop tracking"));
+  expect(unread()).toBeLessThan(before);
+});
+
 it("sends only the touched preferences, and a cleared number doesn't come back as a leading zero", async () => {
   const page = await openPage("/competitors?tab=alerts");
   await page.user.click(page.main.getByText(/^Edit preferences for all/));
