@@ -2,6 +2,7 @@ import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
 import { findAlertCondition } from "#features/alerts/alert-conditions.ts";
 import { alertRuleSummary, formatAlertValue } from "#features/alerts/alert-rule-texts.ts";
+import type { Reader } from "#service/areas/keepa/days.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { iso, MINUTE } from "#service/kernel/clock.ts";
 import { hasMovedBy } from "#service/kernel/statistics.ts";
@@ -28,12 +29,16 @@ const CATEGORIES: Partial<Record<AlertMetric, string>> = {
   eligibility: "restrictions",
 };
 
+/** What a rule goes by now. Whether one may sell a product is asked by the checks alone. */
+export function readingOf(reader: Reader, { asin, metric }: Rule): number | string | undefined {
+  const product = asin && metric !== "eligibility" ? reader.workspace.world.product(asin) : undefined;
+  return product && READINGS[metric](reader, product);
+}
+
 /** What a rule is like before its first check, and after what it watches was changed. What it lacks shows at once. */
 export function startAfresh(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
-  // Whether one may sell it is asked by the checks alone.
-  const value =
-    product && rule.metric !== "eligibility" && READINGS[rule.metric]({ workspace, now }, product);
+  const value = readingOf({ workspace, now }, rule);
   const lack = typeof value === "string" ? value : null;
   Object.assign(rule, {
     product_title: product?.title ?? null,

@@ -2,13 +2,13 @@ import { z } from "zod";
 import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertEvaluationResult, AlertRule } from "#core/api/records/alerts.ts";
 import { ALERT_CHANNELS, ALERT_METRICS, ALERT_OPERATORS } from "#features/alerts/alert-conditions.ts";
+import type { Reader } from "#service/areas/keepa/days.ts";
 import { need } from "#service/kernel/access.ts";
 import { asin } from "#service/kernel/fields.ts";
 import { found, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
 import { UNCONNECTED } from "../offer-watch/checks.ts";
-import { checkRule, type Outcome, type Rule, startAfresh } from "./check.ts";
+import { checkRule, type Outcome, type Rule, readingOf, startAfresh } from "./check.ts";
 import { canCheck, createRule, rulesOf, rulesOn } from "./rules.ts";
 
 const fields = z.object({
@@ -25,9 +25,14 @@ const newRule = fields.partial().required({ name: true, metric: true, operator: 
 const WATCHED = ["metric", "asin", "operator", "threshold"] as const;
 
 /** A rule that can't be checked for now says so, and goes on where it was once Amazon is back. */
-function answerOf(workspace: Workspace, { reference: _, knownLow: _low, ...rule }: Rule): AlertRule {
-  const waits = rule.enabled && rule.asin && !canCheck(workspace, rule);
-  return waits ? { ...rule, last_check_status: "error", last_check_detail: UNCONNECTED } : rule;
+function answerOf(reader: Reader, rule: Rule): AlertRule {
+  const { reference: _, knownLow: _low, ...answer } = rule;
+  const waits = rule.enabled && rule.asin && !canCheck(reader.workspace, rule);
+  if (waits) return { ...answer, last_check_status: "error", last_check_detail: UNCONNECTED };
+  // What it lacked may have been added since, such as the buy cost.
+  return rule.last_check_status === "no_value" && typeof readingOf(reader, rule) === "number"
+    ? { ...answer, last_check_status: null, last_check_detail: null }
+    : answer;
 }
 
 function ofPlane({ workspace, plane }: Context): Rule[] {
@@ -41,17 +46,16 @@ const ruleOf = (member: Context & { params: { rule: string } }) =>
     "This rule doesn't exist any more.",
   );
 
-function add({ workspace, now, plane }: Context, values: z.output<typeof newRule>): AlertRule {
+function add(member: Context, values: z.output<typeof newRule>): AlertRule {
+  const { workspace, now, plane } = member;
   if (plane === "keepa") need(workspace, "keepa");
   const rule = createRule(workspace, values, now);
   rulesOf(workspace).push(rule);
-  return answerOf(workspace, rule);
+  return answerOf(member, rule);
 }
 
 export const alertRuleRoutes = [
-  get("[/keepa]/alerts/rules", "member", (member) =>
-    ofPlane(member).map((rule) => answerOf(member.workspace, rule)),
-  ),
+  get("[/keepa]/alerts/rules", "member", (member) => ofPlane(member).map((rule) => answerOf(member, rule))),
   post("[/keepa]/alerts/rules", { right: "work", audit: "alert_rule.create" }, (member) =>
     created(add(member, member.body(newRule))),
   ),
@@ -72,7 +76,7 @@ export const alertRuleRoutes = [
     if (changes.enabled) rule.amazon_authorized = true;
     if (!rule.channels.includes("discord")) rule.last_delivery_error = null;
     if (watchesAnew) startAfresh(member.workspace, rule, member.now);
-    return answerOf(member.workspace, rule);
+    return answerOf(member, rule);
   }),
   del("[/keepa]/alerts/rules/:rule", { right: "work", audit: "alert_rule.delete" }, (member) => {
     const rule = ruleOf(member);

@@ -1,7 +1,7 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { AlertRule } from "#core/api/records/alerts.ts";
-import type { Watchlist } from "#core/api/records/sourcing.ts";
+import type { Lead, Watchlist } from "#core/api/records/sourcing.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { MINUTE_MS } from "#ui/durations.ts";
 import { readAlertsTarget } from "./alerts-target.ts";
@@ -152,4 +152,23 @@ test("a watchlist gets its rules and the address is cleaned; an unknown one lead
   await screen.findByText(`${list!.items.length} rules created for “${list!.name}”`);
   await page.settled();
   expect(page.address()).toBe("/alerts");
+});
+
+test("a profit alert asks for a buy cost until its lead has one", async () => {
+  const asin = "B0SB000001";
+  const rule = { name: "Worth it", asin, metric: "profit", operator: "gt", threshold: 1 };
+  const page = await openPage("/alerts", {
+    async before({ ask }) {
+      await ask("POST /leads", { asin });
+      await ask("POST /alerts/rules", rule);
+    },
+  });
+  const asking = () => screen.queryAllByText(/^No buy cost is saved/).length;
+  const before = asking();
+  const { id } = (await page.ask<{ items: Lead[] }>("GET /leads")).items.find((it) => it.asin === asin)!;
+  await page.go(`/leads?lead=${id}`);
+  await page.user.type(screen.getByLabelText("Your cost per unit ($)"), "5{Tab}");
+  await page.settled();
+  await page.go("/alerts");
+  expect(asking()).toBe(before - 1);
 });
