@@ -374,6 +374,17 @@ describe("a fixed price", () => {
     return table();
   };
 
+  test("is named among the diagnostics until somebody resumes", async () => {
+    const { settings_id: id } = await losing();
+    const notes = async () =>
+      (await detailOf(id)).diagnostics.filter(({ code }) => code === "price_fixed").map((it) => it.message);
+    await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60" });
+    control.advance(60 * DAY);
+    expect(await notes()).toEqual([expect.stringContaining("fixed at $60.00")]);
+    await ask(`POST /repricer/listings/${id}/resume`);
+    expect(await notes()).toEqual([]);
+  });
+
   test("ends with its offer, also where the SKU is offered again on the same day", async () => {
     const { settings_id: id, sku, asin } = await losing();
     await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });

@@ -28,6 +28,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const { min, max, map } = limitsOf(listing);
   const { price } = listing.prices;
   const economics = economicsOf(listing);
+  const fixed = fixedPriceOf(listing);
   const loss = lossAtMin(listing);
   const entered = costsOf(listing).unit;
   const booked = costsOf(listing, { buyCost: null, additionalCosts: null }).unit;
@@ -60,7 +61,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         obstacle,
         "Check the connection under Integrations: until it works, no price is sent.",
       ),
-    ![usualPriceOf(listing), fixedPriceOf(listing)].includes(price) &&
+    ![usualPriceOf(listing), fixed].includes(price) &&
       warning(
         "ended_price_stands",
         `The temporary price of ${written(listing, price)} no longer holds, but it still stands.`,
@@ -111,6 +112,12 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
     listing.quantity === 0 &&
       note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
+    fixed !== null &&
+      note(
+        "price_fixed",
+        `The price is fixed at ${written(listing, fixed)}, whatever the strategy wants.`,
+        "Resume automatic pricing under Settings.",
+      ),
     !listing.settings.enabled &&
       note(
         "repricing_off",
