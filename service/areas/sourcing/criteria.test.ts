@@ -18,12 +18,12 @@ const hasCopy = async () =>
 
 test.each<Partial<SourcingSettings>>([
   { seller_history_days: 180 },
-  { sheets_columns: ["asin", "max_cost"] },
+  { sheets_columns: ["asin", "max_cost"], sheets_formulas: [] },
 ])("choosing %o leaves what the team sets in force, a cost of one's own doesn't", async (choice) => {
   await change(choice);
-  const sheets_formulas = [{ header: "Room", template: "=L{row}-K{row}" }];
-  await change({ prep_cost: "2.5", sheets_formulas }, "workspace");
-  expect(await criteria()).toMatchObject({ ...choice, prep_cost: "2.5", sheets_formulas });
+  const team = { prep_cost: "2.5", sheets_formulas: [{ header: "Room", template: "=L{row}-K{row}" }] };
+  await change(team, "workspace");
+  expect(await criteria()).toMatchObject({ ...team, ...choice });
   expect(await criteria("owner")).not.toMatchObject(choice);
   expect(await hasCopy()).toBe(false);
 

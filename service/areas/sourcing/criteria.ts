@@ -89,9 +89,12 @@ const defaults = stateOf("sourcing.criteria", (workspace: Workspace): { settings
   };
 });
 
-/** Choosing one of these makes no copy of the criteria, so the workspace's targets and costs go on counting. */
-const CHOICES = ["seller_history_days", "ip_risk", "sheets_columns", "sheets_formulas"] as const;
-type Choices = Partial<Pick<SourcingSettings, (typeof CHOICES)[number]>>;
+/**
+ * Choosing one of these makes no copy of the criteria, so the workspace's targets and costs go on counting. The
+ * formulas of a sheet name its columns by their letters, so both are chosen together.
+ */
+const CHOICES = [["seller_history_days"], ["ip_risk"], ["sheets_columns", "sheets_formulas"]] as const;
+type Choices = Partial<Pick<SourcingSettings, (typeof CHOICES)[number][number]>>;
 interface OwnCriteria {
   settings: SourcingSettings | undefined;
   /** Over the workspace's, for those without an own copy. */
@@ -100,8 +103,10 @@ interface OwnCriteria {
 const personal = memberStateOf("sourcing.own-criteria", (): OwnCriteria => ({ settings: undefined }));
 
 function ownCriteria(settings: SourcingSettings, defaults: SourcingSettings): OwnCriteria {
-  const chosen = CHOICES.filter((name) => !isDeepStrictEqual(settings[name], defaults[name]));
-  const choices: Choices = Object.fromEntries(chosen.map((name) => [name, settings[name]]));
+  const chosen = CHOICES.filter((names) =>
+    names.some((name) => !isDeepStrictEqual(settings[name], defaults[name])),
+  );
+  const choices: Choices = Object.fromEntries(chosen.flat().map((name) => [name, settings[name]]));
   return isDeepStrictEqual({ ...defaults, ...choices }, settings)
     ? { settings: undefined, choices }
     : { settings, choices: undefined };
