@@ -538,13 +538,19 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
     max_price: "50",
     limit_rule: { ...rule, reduced_kind: "breakeven" },
   });
-  const { errors } = await ask<CostImportResult>(
-    "POST /repricer/imports/generic",
-    new File([`sku,cost,min,max\n${sku},60,,\n${fine.sku},,900,1000`], "prices-per-case.csv"),
-  );
-  expect(errors).toMatchObject([
+  const imported = (...rows: string[]) =>
+    ask<CostImportResult>(
+      "POST /repricer/imports/generic",
+      new File([["sku,cost,min,max", ...rows].join("\n")], "per-case.csv"),
+    );
+  expect((await imported(`${sku},60,,`, `${fine.sku},,900,1000`)).errors).toMatchObject([
     { code: "not_repriced", error: expect.stringMatching(/would exceed the max \(\$50.00\)/) },
     { line: 3, error: "The current price is below this min." },
+  ]);
+
+  await ask(`PATCH /repricer/listings/${id}`, { max_price: "5000" });
+  expect((await imported(`${sku},600,,`)).errors).toMatchObject([
+    { error: "The current price is below this cost." },
   ]);
 });
 
