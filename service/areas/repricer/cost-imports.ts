@@ -12,6 +12,7 @@ import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { iso, isoDate } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
+import { sorted } from "#service/kernel/lists.ts";
 import { found, parse, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -156,10 +157,15 @@ function notedChanges(rows: readonly CheckedRow[]) {
   );
 }
 
-/** The rows with problems come first. */
+const GRAVE = ["not_repriced", "min_loses_money", "below_cost"];
+
+/** People see the first few: the rows with problems, then the grave warnings. */
 const problemsOf = (rows: readonly CheckedRow[]) => [
   ...rows.flatMap(({ problem }) => problem ?? []),
-  ...rows.flatMap(({ warning }) => warning ?? []),
+  ...sorted(
+    rows.flatMap(({ warning }) => warning ?? []),
+    ({ code }) => (GRAVE.includes(code) ? 0 : 1),
+  ),
 ];
 
 const OPEN_DATE =

@@ -543,9 +543,9 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
       "POST /repricer/imports/generic",
       new File([["sku,cost,min,max", ...rows].join("\n")], "per-case.csv"),
     );
-  expect((await imported(`${sku},60,,`, `${fine.sku},,900,1000`)).errors).toMatchObject([
+  expect((await imported(`${fine.sku},,900,1000`, `${sku},60,,`)).errors).toMatchObject([
     { code: "not_repriced", error: expect.stringMatching(/would exceed the max \(\$50.00\)/) },
-    { line: 3, error: "The current price is below this min." },
+    { line: 2, error: "The current price is below this min." },
   ]);
 
   await ask(`PATCH /repricer/listings/${id}`, { max_price: "5000" });
