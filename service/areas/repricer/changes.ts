@@ -131,7 +131,7 @@ export function harmsOf(listing: Listing, changes: Changes): { code: string; sen
       min > max &&
       `The min (${written(listing, min)}) would exceed the max (${written(listing, max)}), so it wouldn't be repriced`,
     min_loses_money: loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
-    below_cost: price < (changes.buyCost ?? 0) && "The current price is below this cost",
+    below_cost: loss === 0 && price < (changes.buyCost ?? 0) && "The current price is below this cost",
     below_min: price < (changes.min ?? 0) && "The current price is below this min",
     above_max: price > (changes.max ?? Infinity) && "The current price is above this max",
     below_map: price < (changes.map ?? 0) && "The current price is below this MAP",

@@ -164,7 +164,7 @@ const problemsOf = (rows: readonly CheckedRow[]) => [
   ...rows.flatMap(({ problem }) => problem ?? []),
   ...sorted(
     rows.flatMap(({ warning }) => warning ?? []),
-    ({ code }) => (GRAVE.includes(code) ? 0 : 1),
+    ({ code = "" }) => (GRAVE.includes(code) ? 0 : 1),
   ),
 ];
 
