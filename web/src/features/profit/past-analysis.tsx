@@ -1,14 +1,14 @@
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatDay } from "#ui/format.ts";
+import { formatDate } from "#ui/format.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 
 type Dated = Pick<ProductAnalysis, "retrieved_at">;
 
-/** The day of an analysis that isn't of today, as "on Mar 1". */
+/** The day of an analysis that isn't of today, as "on Mar 1, 2026". */
 export function usePastDay({ retrieved_at: at }: Dated): string | null {
   const isOfToday = new Date(at) >= useToday();
-  return isOfToday ? null : `on ${formatDay(at)}`;
+  return isOfToday ? null : `on ${formatDate(at)}`;
 }
 
 /** Stands beside what somebody buys by: the price has moved on since. */

@@ -66,14 +66,14 @@ test("a note takes no typing while it is saved, and the overview knows of it", a
 
 test("only an analysis of today is a view of now, and an older one says so beside its verdict", async () => {
   const { main, pass } = await open();
-  const advice = "Analyzed on Mar 11: run it again for today's price.";
+  const advice = "Analyzed on Mar 11, 2026: run it again for today's price.";
   expect(main.queryByText(advice)).toBeNull();
   main.getByText("Buy Box now");
   main.getByText("Who sells it now, and at what price.");
   vi.setSystemTime("2026-03-13T15:00:00Z");
   await pass(MINUTE_MS);
-  main.getByText("Buy Box on Mar 11");
-  main.getByText("Who sold it on Mar 11, and at what price.");
+  main.getByText("Buy Box on Mar 11, 2026");
+  main.getByText("Who sold it on Mar 11, 2026, and at what price.");
   main.getByText(advice);
 });
 

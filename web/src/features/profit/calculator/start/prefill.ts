@@ -4,7 +4,7 @@ import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { toMoneyText } from "#ui/form/number-text.ts";
-import { formatCurrency, formatDay, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, formatDate, toNumberOrNull } from "#ui/format.ts";
 import type { FieldNotes } from "../calc-field.tsx";
 import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "../form-values.ts";
 import type { TextField } from "../groups.ts";
@@ -96,7 +96,7 @@ export function startingValues(
   if (!product) return { values, notes: prefill?.notes };
   const filled = overlayProductAnalysis(product, values);
   const price = filled.sale_price && {
-    sale_price: { value: filled.sale_price, note: `The price on ${formatDay(product.retrieved_at)}` },
+    sale_price: { value: filled.sale_price, note: `The price on ${formatDate(product.retrieved_at)}` },
   };
   return { values: filled, notes: { ...prefill?.notes, ...price } };
 }

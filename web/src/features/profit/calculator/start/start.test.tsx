@@ -64,7 +64,7 @@ test("a newer analysis of the product changes only what wasn't typed, in an open
   await analyse("4");
   await page.user.type(box(), EXAMPLE.asin);
   await page.pass(300);
-  page.main.getByRole("textbox", { name: "Sale price", description: "The price on Mar 11" });
+  page.main.getByRole("textbox", { name: "Sale price", description: "The price on Mar 11, 2026" });
   await page.user.tripleClick(field("Sale price"));
   await page.user.keyboard("33.33");
 
