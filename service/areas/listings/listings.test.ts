@@ -11,6 +11,7 @@ import type {
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { brandVerdict, verdictOf } from "#service/areas/eligibility/restrictions.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
+import { changeSkuSettings } from "#service/areas/inventory/settings.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { money } from "#service/shop/money.ts";
@@ -96,9 +97,10 @@ test("the cost of units that the seller has is a buy cost, and its MAP outlasts 
     supplier: "Acme",
     map_price: "20",
   };
+  changeSkuSettings(workspace(), "OWN-1", { prep_cost: "0.50" });
   await check(await submit({ ...terms, price: "19" }));
   expect(accountOf(workspace()).sku("OWN-1")!.lots).toMatchObject([
-    { units: 3, landed: 950, supplier: "Acme" },
+    { units: 3, landed: 1000, extra: 50, supplier: "Acme" },
   ]);
   const warnings = async (price?: string) => {
     const [listing] = await listed("OWN-1");
