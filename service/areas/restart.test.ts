@@ -23,8 +23,8 @@ test("whatever a seller does, no page goes on with figures that a restart would 
   const dice = random("a busy week");
   const own = accountOf(workspace()).skus.filter(isListed).slice(0, 4);
   const amount = (cents: number) => ((cents / 100) * dice.between(0.7, 1.1)).toFixed(2);
+  await read();
   for (let turn = 0; turn < 8; turn++) {
-    await read();
     for (const { sku, asin, offer } of own) {
       const account = accountOf(workspace());
       await dice.pick([
