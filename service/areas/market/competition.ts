@@ -128,8 +128,8 @@ function resultOf(workspace: Workspace, product: Product, at: number): Competiti
 export const competitionRoutes = [
   get("/market/competition/:asin", "member", ({ workspace, world, params }) => {
     const look =
-      observationsOf(workspace).latest(params.asin.toUpperCase(), "competition") ??
-      refuse(404, { code: "not_run", reason: "This listing's competition was never checked." });
+      observationsOf(workspace).latest(params.asin.toUpperCase()) ??
+      refuse(404, { code: "not_run", reason: "This listing's offers were never looked at." });
     return resultOf(workspace, world.product(look.asin)!, look.at);
   }),
   post("/market/competition/:asin", ASKS_AMAZON, async ({ workspace, params }) => {

@@ -6,6 +6,7 @@ import type {
   SearchTermReport,
   SubcategoryResearch,
 } from "#core/api/records/market.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { usedToday } from "#service/kernel/tokens.ts";
@@ -34,6 +35,16 @@ test("a look is kept, and each adds to the history and to the researched categor
   ]);
   expect(second.offers_trend).toHaveLength(2);
   expect(await researched()).toBe(before + 1);
+});
+
+test("what stands is the latest look, also one of the product's analysis", async () => {
+  await ask(`POST /market/competition/${EXAMPLE}`);
+  control.advance(30 * DAY);
+  const { offers } = await ask<ProductAnalysis>(`POST /products/${EXAMPLE}/analyze`, {});
+  expect(await ask(`GET /market/competition/${EXAMPLE}`)).toMatchObject({
+    featured_offer_price: offers!.featured_offer_price,
+    total_offers: offers!.new_offer_count,
+  });
 });
 
 test("a cut list holds the 20 cheapest of Keepa's", async () => {

@@ -1,6 +1,7 @@
 import { memo, useMemo, useState } from "react";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
 import type { CompetitionResult } from "#core/api/records/market.ts";
+import { PastAnalysisNote } from "#features/profit/past-analysis.tsx";
 import { researchLink } from "#features/research/product-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
@@ -72,7 +73,8 @@ export const CompetitionResultView = memo(function CompetitionResultView({
 });
 
 function ResultHeader({ result }: { result: CompetitionResult }) {
-  const { asin, title } = result;
+  const { asin, title, featured_history: looks } = result;
+  const latest = looks.at(-1);
   return (
     <div className="flex items-center gap-2">
       <div className="mr-2 min-w-0 flex-1">
@@ -88,6 +90,7 @@ function ResultHeader({ result }: { result: CompetitionResult }) {
           <span>{formatInteger(result.observations)} past observations</span>
           {result.data_status === "sample" && <Badge variant="caution">Sample data</Badge>}
         </p>
+        {latest && <PastAnalysisNote analysis={{ retrieved_at: latest.observed_at }} />}
       </div>
       <LinkButton href={researchLink(asin, "amazon_research")} size="sm">
         Open in Product Research

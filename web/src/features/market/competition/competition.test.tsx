@@ -1,8 +1,9 @@
 import { within } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
 import type { CompetitionResult } from "#core/api/records/market.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
+import { DAY_MS, MINUTE_MS } from "#ui/durations.ts";
 import { liveNewOffers, offersLimit } from "./all-offers.ts";
 import { competitionLevel } from "./competition-words.ts";
 
@@ -66,6 +67,15 @@ test("an ASIN from a link is only read, and a typed one is looked at once", asyn
   await look.lose();
   page.main.getByText("Competition summary");
   expect([page.sent(`POST ${PATH}`).length, page.toasts().length]).toEqual([2, 1]);
+});
+
+test("offers of another day say so", async () => {
+  const page = await openPage(`/market?asin=${ASIN}`, { before: ({ ask }) => ask(`POST ${PATH}`) });
+  const advice = /^Analyzed on .* run it again for today's price\.$/;
+  expect(page.main.queryByText(advice)).toBeNull();
+  vi.setSystemTime(Date.now() + 2 * DAY_MS);
+  await page.pass(MINUTE_MS);
+  page.main.getByText(advice);
 });
 
 test("neither a slow read nor the look at an earlier ASIN hides a fresh answer", async () => {
