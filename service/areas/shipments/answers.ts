@@ -1,5 +1,6 @@
 import type {
   PlanBox,
+  PlanEvent,
   ShipmentPlan,
   ShipmentSummary,
   StoredOfferPrice,
@@ -54,6 +55,13 @@ function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_
   };
 }
 
+/** What a colleague did bears their name. */
+function eventAnswer({ workspace, user }: Scene, { userId, ...event }: Plan["events"][number]): PlanEvent {
+  if (event.source !== "user" || !userId || userId === user?.id) return event;
+  const colleague = workspace.users.get(userId);
+  return { ...event, source: colleague ? colleague.name || colleague.email : "A former member" };
+}
+
 export function planAnswer(scene: Scene): ShipmentPlan {
   const { plan } = scene;
   const { created_at: _, updated_at: __, awaited: ___, option_fees: ____, ...kept } = plan;
@@ -65,6 +73,7 @@ export function planAnswer(scene: Scene): ShipmentPlan {
   return {
     ...kept,
     ...locksOf(plan),
+    events: plan.events.map((event) => eventAnswer(scene, event)),
     items: plan.items.map((item) => {
       const sku = account.sku(item.seller_sku);
       return {

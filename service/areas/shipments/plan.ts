@@ -9,7 +9,7 @@ import type {
   WireBox,
 } from "#core/api/records/shipments.ts";
 import { iso } from "#service/kernel/clock.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
+import type { User, Workspace } from "#service/kernel/workspace.ts";
 import type { Sku } from "#service/shop/sku.ts";
 
 export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price" | "condition">;
@@ -29,11 +29,13 @@ type WorkedOut =
   "editable_items" | "editable_boxes" | "locked_reason" | "validation" | "cancellable" | "cancel_note";
 
 /** What is kept of a plan. */
-export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" | "shipments"> {
+export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" | "shipments" | "events"> {
   items: Item[];
   boxes: Box[];
   boxes_revision: number;
   shipments: Shipment[];
+  /** With the person who did it, where that is known. */
+  events: (PlanEvent & { userId?: string })[];
   /** In cents, of the packing and placement that were confirmed. */
   option_fees?: number;
   created_at: number;
@@ -47,6 +49,8 @@ export interface Scene {
   workspace: Workspace;
   plan: Plan;
   now: number;
+  /** Who asks; nobody where it happens by itself. */
+  user?: User;
 }
 
 export function newPlan(
@@ -150,7 +154,7 @@ export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
 export const boxesOf = (plan: Plan, { id }: Shipment) => plan.boxes.filter((box) => box.shipment_id === id);
 
 /** Adds a line to the plan's history, which has the newest first. */
-export function record({ plan, now }: Scene, message: string, more: Partial<PlanEvent> = {}): void {
+export function record({ plan, now, user }: Scene, message: string, more: Partial<PlanEvent> = {}): void {
   plan.updated_at = now;
   plan.events.unshift({
     id: `${plan.id}-${plan.events.length + 1}`,
@@ -160,6 +164,7 @@ export function record({ plan, now }: Scene, message: string, more: Partial<Plan
     to_status: null,
     observed_at: iso(now),
     source: "user",
+    ...(user && { userId: user.id }),
     ...more,
   });
 }

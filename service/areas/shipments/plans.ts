@@ -3,7 +3,7 @@ import { HOUR, iso } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
+import type { User, Workspace } from "#service/kernel/workspace.ts";
 import { movesAt, observeAll } from "./amazon/journey.ts";
 import { refreshPlan } from "./amazon/run-step.ts";
 import type { Plan, Scene } from "./plan.ts";
@@ -51,14 +51,15 @@ routine("shipments.read-check-ins", { every: HOUR, most: 60 * 24 }, (workspace, 
 
 interface Asking {
   workspace: Workspace;
+  user: User;
   now: number;
   params: { id: string };
 }
 
 /** The plan that a request names, to read. */
-export function sceneOf({ workspace, now, params: { id } }: Asking): Scene {
+export function sceneOf({ workspace, user, now, params: { id } }: Asking): Scene {
   const plan = keptPlans(workspace).get(id) ?? unkept(workspace, "draft").find((it) => it.id === id);
-  return { workspace, now, plan: found(plan, "This shipment doesn't exist.") };
+  return { workspace, user, now, plan: found(plan, "This shipment doesn't exist.") };
 }
 
 /** The plan that a request names, to change: from now on it is kept. */

@@ -55,8 +55,8 @@ function listPlans(
   return { plans: plans.slice(0, MOST_ROWS).map(summaryOf), total: plans.length };
 }
 
-function newDraft({ workspace, now }: Omit<Scene, "plan">, name: string, message: string): Scene {
-  const scene = { workspace, now, plan: newPlan(workspace, defaultsOf(workspace), { name, now }) };
+function newDraft({ workspace, user, now }: Omit<Scene, "plan">, name: string, message: string): Scene {
+  const scene = { workspace, user, now, plan: newPlan(workspace, defaultsOf(workspace), { name, now }) };
   keptPlans(workspace).set(scene.plan.id, scene.plan);
   record(scene, message);
   return scene;

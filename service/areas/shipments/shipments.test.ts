@@ -15,6 +15,7 @@ import type {
 } from "#core/api/records/shipments.ts";
 import { changeSkuSettings } from "#service/areas/inventory/settings.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { PEOPLE } from "#service/kernel/samples.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { dayText } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
@@ -330,6 +331,14 @@ test("box and pallet labels are one PDF, each on its paper", async () => {
   const pdf = await PDFDocument.load(await (await ask<Blob>(address)).arrayBuffer());
   const boxes = plan.boxes.filter((box) => box.shipment_id === shipment_id);
   expect(pdf.getPages().map((page) => page.getWidth())).toEqual([...boxes.map(() => 288), 612, 612]);
+});
+
+test("a plan's history names the colleague who changed it, and says “You” to them alone", async () => {
+  const { path } = await open("Weekend");
+  await ask(`PATCH ${path}`, { name: "Old?" }, { as: "admin" });
+  const renamedBy = async (as: "owner" | "admin") =>
+    (await ask<ShipmentPlan>(`GET ${path}`, undefined, { as })).events[0]?.source;
+  expect([await renamedBy("owner"), await renamedBy("admin")]).toEqual([PEOPLE.admin.name, "user"]);
 });
 
 test("a viewer can't have a plan's status read from Amazon", async () => {
