@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
+import { connectAmazon } from "#service/areas/integrations/amazon.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
-import { isWatched } from "#service/areas/sourcing/watchlists.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { settle } from "#service/kernel/due.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -35,19 +35,25 @@ test("more arrive as the clock moves on, after a restart too", async () => {
   expect((await summary()).total).toBeGreaterThan(before.total);
 });
 
-test("of the market, only what happened to followed products is news, a few times a day at most", async () => {
-  await summary();
-  control.advance(30 * DAY);
-  const news = (await ask<NotificationPage>("GET /notifications?group=deals&limit=200")).items;
-  const asins = news.map(({ link }) => link!.split("/").at(-1)!.toUpperCase());
-  expect(asins.length).toBeGreaterThan(0);
-  expect(asins.length).toBeLessThan(30 * 3);
-  const isFollowed = (asin: string) =>
-    accountOf(workspace()).skusOf(asin).length > 0 ||
-    isLead(workspace(), asin) ||
-    isWatched(workspace(), asin);
-  expect(asins.filter((asin) => !isFollowed(asin))).toEqual([]);
-});
+test.each(["live", "setup"] as const)(
+  "of the market, the %s workspace hears only of its leads and stock, and of each change once",
+  async (name) => {
+    // The bell asks before anybody has connected Amazon.
+    await ask("GET /notifications/summary", undefined, { in: name });
+    if (name === "setup") connectAmazon(workspace(name), workspace(name).clock.now());
+    control.advance(30 * DAY);
+    const { items } = await ask<NotificationPage>("GET /notifications?group=deals&limit=200", undefined, {
+      in: name,
+    });
+    const asins = items.map(({ link }) => link!.split("/").at(-1)!.toUpperCase());
+    expect(asins.length).toBeGreaterThan(0);
+    const told = items.map(({ title, body, created_at }) => `${title} ${body} ${created_at.slice(0, 10)}`);
+    expect(new Set(told).size).toBe(told.length);
+    const isFollowed = (asin: string) =>
+      accountOf(workspace(name)).skusOf(asin).length > 0 || isLead(workspace(name), asin);
+    expect(asins.filter((asin) => !isFollowed(asin))).toEqual([]);
+  },
+);
 
 test("paging through the unread ones misses none while they are being read", async () => {
   const { unread } = await summary();

@@ -29,15 +29,18 @@ const category = (
 });
 
 const CATEGORIES = [
-  category("inventory", "Inventory", "Low stock, stranded units and stock that ages."),
-  category("price", "Price", "Price and rank alerts that you set."),
-  category("sourcing", "Sourcing", "New deals on products you research."),
-  category("profitability", "Profitability", "Products whose profit falls under your targets."),
-  category("watchlist", "Watchlist", "Changes to the products on your watchlists."),
+  category("inventory", "Inventory", "SKUs that fall to your low-stock threshold."),
+  category("price", "Price", "Price, rank and offer alerts that you set."),
+  category("sourcing", "Sourcing", "Price and seller changes of your leads and of what you have in stock."),
+  category("profitability", "Profitability", "Profit and ROI alerts that you set."),
   category("competitors", "Competitors", "What the sellers you track do."),
-  category("restrictions", "Restrictions", "Products you gain or lose the right to sell."),
+  category(
+    "restrictions",
+    "Restrictions",
+    "Eligibility alerts that you set, and reminders of your approvals.",
+  ),
   category("summary", "Summary", "A regular overview of your business.", { in_app: false }),
-  category("account", "Account", "Your connections, members and plan.", { essential: true }),
+  category("account", "Account", "Your connections and what depends on them.", { essential: true }),
   category("security", "Security", "Sign-ins and changes that protect your account.", { essential: true }),
   category("announcements", "Announcements", "Maintenance and changes to the service."),
   category("product_updates", "Product news", "New features and tips.", { marketing: true }),

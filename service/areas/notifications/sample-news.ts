@@ -1,10 +1,10 @@
-/** The notifications of a sample workspace that no area of this service writes. More come as its clock moves on. */
+/** The notifications that no area of this service writes. Those of the market come as the clock moves on. */
 
 import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
-import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
-import { task } from "#service/kernel/due.ts";
-import { type Random, random } from "#service/kernel/random.ts";
+import { routine } from "#service/kernel/due.ts";
+import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -46,28 +46,26 @@ const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
   [200, { category: "announcements", title: "Maintenance is finished", body: null, link: null }],
 ];
 
-/** How long it takes until the next look at what the workspace follows. */
-const pause = (dice: Random) => Math.round(dice.between(6, 14) * HOUR);
+/** News compares a day with the one before, so a second look would tell the same again. */
+const EVERY = DAY;
 
 export const sampleNews = stateOf("notifications.sample", (workspace: Workspace) => {
-  const dice = random(`${workspace.id} notifications`);
   const now = workspace.clock.now();
   const since = workspace.sample ? now - SEEDED_DAYS * DAY : now;
   notify(workspace, WELCOME, since);
-  if (workspace.sample && workspace.mode !== "setup") {
+  if (workspace.sample && hasAmazon(workspace)) {
     notify(workspace, { ...NEW_SIGN_IN, to: membersFrom(workspace, "owner") }, now - 7 * HOUR);
     for (const [hours, news] of OF_THE_SERVICE)
       notify(workspace, { ...news, plane: "amazon" }, now - hours * HOUR);
-    for (let at = since + pause(dice); at < now; at += pause(dice)) tellMarketNews(workspace, dice, at);
-    arrive(workspace, now + pause(dice));
+    for (let at = Math.ceil(since / EVERY) * EVERY; at < now; at += EVERY) tellMarketNews(workspace, at);
   }
   return { since };
 });
 
-const arrive = task<void>("notifications.arrive", (workspace, _, at): void => {
-  const dice = random(`${workspace.id} notification ${at}`);
-  tellMarketNews(workspace, dice, at);
-  arrive(workspace, at + pause(dice));
+routine("notifications.market", { every: EVERY }, (workspace, at) => {
+  // The past, if nobody has asked for it yet, ends here.
+  sampleNews(workspace);
+  if (hasAmazon(workspace)) tellMarketNews(workspace, at);
 });
 
 /** Of so many products that the workspace follows, the one that changed most since the day before is told. */
@@ -75,15 +73,14 @@ const LOOKED_AT = 40;
 /** A smaller step of the price, or of the number of offers, is no news. */
 const LEAST = { price: 0.05, offers: 0.25 };
 
-interface Change extends Pick<News, "category" | "severity" | "title" | "body"> {
+interface Change extends Pick<News, "severity" | "title" | "body"> {
   asin: string;
   weight: number;
 }
 
-/** What the workspace watches, considers or has in stock. */
+/** What the workspace considers or has in stock. Of watchlists only alert rules tell. */
 const followed = (workspace: Workspace): string[] => [
   ...new Set([
-    ...watchlistsOf(workspace).flatMap(({ items }) => items.map(({ asin }) => asin)),
     ...leadsOf(workspace).map(({ asin }) => asin),
     ...accountOf(workspace)
       .skus.filter(isListed)
@@ -91,7 +88,8 @@ const followed = (workspace: Workspace): string[] => [
   ]),
 ];
 
-function tellMarketNews(workspace: Workspace, dice: Random, at: number): void {
+function tellMarketNews(workspace: Workspace, at: number): void {
+  const dice = random(`${workspace.id} notification ${at}`);
   const [latest] = dice
     .sample(followed(workspace), LOOKED_AT)
     .flatMap((asin) => changeOf(workspace, asin, at) ?? [])
@@ -102,7 +100,7 @@ function tellMarketNews(workspace: Workspace, dice: Random, at: number): void {
     workspace.hasKeepa && dice.chance(0.2)
       ? ({ plane: "keepa", link: `/keepa?asin=${asin}` } as const)
       : ({ plane: "amazon", link: `/research/${asin.toLowerCase()}` } as const);
-  notify(workspace, { ...place, ...news }, at);
+  notify(workspace, { ...place, category: "sourcing", ...news }, at);
 }
 
 /** What other sellers did since the day before. */
@@ -115,18 +113,18 @@ function changeOf({ world }: Workspace, asin: string, at: number): Change | unde
   if (before.price === null) return undefined;
   if (today.price === null) {
     const title = price === null ? "Nobody offers it now" : "Nobody else offers it now";
-    return { asin, weight: 1, category: "sourcing", severity: "warning", title, body: product.title };
+    return { asin, weight: 1, severity: "warning", title, body: product.title };
   }
   const step = today.price / before.price - 1;
   // Where one's own offer is the cheapest, the price that buyers see is another.
   if (Math.abs(step) >= LEAST.price && price === today.price) {
     const title = `Price ${step < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
     const body = `${product.title} was ${formatCurrency(before.price)} the day before.`;
-    return { asin, weight: Math.abs(step), category: "price", title, body };
+    return { asin, weight: Math.abs(step), title, body };
   }
   const difference = today.offerCount - before.offerCount;
   if (difference === 0 || Math.abs(difference) < LEAST.offers * before.offerCount) return undefined;
   const title = `${countOf(Math.abs(difference), "seller")} ${difference < 0 ? "left" : "joined"} a listing`;
   const body = `${product.title} now has ${countOf(today.offerCount, "offer")} from other sellers.`;
-  return { asin, weight: 0, category: "sourcing", title, body };
+  return { asin, weight: 0, title, body };
 }

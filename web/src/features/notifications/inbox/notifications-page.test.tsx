@@ -70,7 +70,7 @@ test("a far page fills from both planes without gap or duplicate, and a tab goes
 });
 
 test("once a failed plane holds the cut, neither plane is asked for more until a retry", async () => {
-  const page = await openPage("/notifications");
+  const page = await openPage("/notifications", AFTER_A_MONTH);
   page.control.fault({ path: "/notifications", status: 400, times: 1 });
   await page.user.click(page.main.getByLabelText("Page 3"));
   await page.main.findByText(/^Amazon account notifications couldn't be loaded/);
