@@ -422,10 +422,10 @@ test("the rest of a stopped upload can be sent from a corrected file, and then n
   expect(skuCount()).toBe(before + 1);
 });
 
-test("an upload isn't sent beside its correction, unless what that offered was deleted", async () => {
-  const uploadAt = (price: number) => upload("asin,price", `${OFFER.asin},${price}`);
+test("an upload isn't sent beside its correction, unless what that offered was deleted or it names another SKU", async () => {
+  const uploadAt = (price: number, sku = "") => upload("asin,price,sku", `${OFFER.asin},${price},${sku}`);
   const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
-  const [first, second] = [await uploadAt(20), await uploadAt(21)];
+  const [first, second, other] = [await uploadAt(20), await uploadAt(21), await uploadAt(20, "MAY-PURCHASE")];
   control.advance(MINUTE);
   const [sent] = (await submitted(await uploadAt(22))).rows;
   const refusal = expect.stringMatching(`offered this ASIN in this condition since, as ${sent!.sku}`);
@@ -436,6 +436,7 @@ test("an upload isn't sent beside its correction, unless what that offered was d
     .filter(({ sku }) => sku === sent!.sku);
   accountOf(workspace()).remove(offer!);
   expect((await submitted(second)).counts).toMatchObject({ processing: 1 });
+  expect((await submitted(other)).counts).toMatchObject({ processing: 1 });
 });
 
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {

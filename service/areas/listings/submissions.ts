@@ -213,17 +213,18 @@ export const isOffered = (workspace: Workspace, submission: Submission) =>
 
 /**
  * Why an offer from then isn't sent any more: after a correction nobody wants it beside the new one. Rows of one upload
- * are made at once, and don't count.
+ * are made at once, and don't count. An offer with a SKU of its own is wanted beside others.
  */
 export function offeredSince(
   workspace: Workspace,
-  { asin, condition }: OfferPayload,
+  { asin, condition, sku }: OfferPayload,
   then: string,
 ): string | undefined {
   const later = offersSent(workspace).find(
     (it) =>
       it.payload.asin === asin &&
       it.payload.condition === condition &&
+      (!sku || it.sku === sku) &&
       it.created_at !== then &&
       it.submitted_at !== null &&
       it.submitted_at >= then &&
