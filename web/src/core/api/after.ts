@@ -20,6 +20,7 @@ export const after = {
     qk.brandsAll,
     ["sellers"],
     ["subcategories"],
+    ["market", "competition"],
     qk.leadsAll,
     qk.watchlists,
     qk.competitorsAll,

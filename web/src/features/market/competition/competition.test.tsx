@@ -78,6 +78,16 @@ test("offers of another day say so", async () => {
   page.main.getByText(advice);
 });
 
+test("Back from a product that was analysed anew, its new offers show", async () => {
+  const page = await openPage(`/market?asin=${ASIN}`, { before: ({ ask }) => ask(`POST ${PATH}`) });
+  page.main.getByText("1 past observations");
+  page.control.advance(MINUTE_MS);
+  await page.user.click(page.main.getByText("Open in Product Research"));
+  await page.settled();
+  history.back();
+  await page.main.findByText("2 past observations");
+});
+
 test("neither a slow read nor the look at an earlier ASIN hides a fresh answer", async () => {
   const page = await openPage("/market");
   const earlier = page.hold("POST /market/competition/0123456789");
