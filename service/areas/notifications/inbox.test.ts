@@ -7,6 +7,7 @@ import { settle } from "#service/kernel/due.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
+import { formatCurrency } from "#ui/format.ts";
 
 const { ask, control, workspace } = testService();
 
@@ -54,6 +55,21 @@ test.each(["live", "setup"] as const)(
     expect(asins.filter((asin) => !isFollowed(asin))).toEqual([]);
   },
 );
+
+test("news of a price compares what buyers saw, also where one's own offer was the cheapest", async () => {
+  await summary();
+  control.advance(30 * DAY);
+  const { items } = await ask<NotificationPage>("GET /notifications?group=deals&limit=200");
+  const told = items.filter(({ title }) => /^Price (dropped|rose)/.test(title));
+  expect(told.length).toBeGreaterThan(0);
+  const { world } = workspace();
+  for (const { title, body, link, created_at } of told) {
+    const product = world.product(link!.split("/").at(-1)!.toUpperCase())!;
+    const at = Date.parse(created_at);
+    const [before, price] = [at - DAY, at].map((it) => formatCurrency(world.price(product, it)));
+    expect(`${title} ${body}`).toContain(`to ${price} ${product.title} was ${before} the`);
+  }
+});
 
 test("paging through the unread ones misses none while they are being read", async () => {
   const { unread } = await summary();

@@ -109,17 +109,17 @@ function changeOf({ world }: Workspace, asin: string, at: number): Change | unde
   if (!product) return undefined;
   const before = marketOn(product, dayOf(at) - 1);
   const today = marketOn(product, dayOf(at));
-  const price = world.price(product, at);
-  if (before.price === null) return undefined;
+  const [priceBefore, price] = [world.price(product, at - DAY), world.price(product, at)];
+  if (before.price === null || priceBefore === null) return undefined;
   if (today.price === null) {
     const title = price === null ? "Nobody offers it now" : "Nobody else offers it now";
     return { asin, weight: 1, severity: "warning", title, body: product.title };
   }
-  const step = today.price / before.price - 1;
+  const step = today.price / priceBefore - 1;
   // Where one's own offer is the cheapest, the price that buyers see is another.
   if (Math.abs(step) >= LEAST.price && price === today.price) {
     const title = `Price ${step < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
-    const body = `${product.title} was ${formatCurrency(before.price)} the day before.`;
+    const body = `${product.title} was ${formatCurrency(priceBefore)} the day before.`;
     return { asin, weight: Math.abs(step), title, body };
   }
   const difference = today.offerCount - before.offerCount;
