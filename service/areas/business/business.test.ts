@@ -11,6 +11,7 @@ import type {
 } from "#core/api/records/business.ts";
 import type {
   ProfitBreakdown,
+  ProfitComparison,
   ProfitDashboard,
   ProfitSales,
   ProfitTrend,
@@ -190,6 +191,19 @@ test("a report says of either period that its profit lacks buy costs", async () 
   const [before] = (await notesOf("2025-07-01", "2025-09-30"))!;
   expect(before).toMatch(/^\d+ sold units have no buy cost/);
   expect((await notesOf("2025-10-01", "2025-12-31"))?.at(-1)).toBe(`Previous period: ${before}`);
+});
+
+test("days that Amazon hasn't posted yet are an empty report and an empty comparison, not a failure", async () => {
+  const { sections } = await ask<Report>("POST /reports/seller_performance", { period: "yesterday" });
+  expect(sections.find(({ title }) => title === "Daily trend")).toMatchObject({
+    rows: [],
+    empty_message: "Amazon posted nothing in this period.",
+  });
+  const { items } = await profit<ProfitComparison>(
+    "compare",
+    "preset=today&dimension=channel&keys=FBA&keys=FBM",
+  );
+  expect(items.map(({ points }) => points)).toEqual([[], []]);
 });
 
 test("a comparison says where it begins before the data do", async () => {

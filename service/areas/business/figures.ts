@@ -14,6 +14,8 @@ export const bucketed = (account: Account, span: Span, step: ChartStep, only?: O
   figuresIn(account, bucketsOf(span, step), only);
 
 export function figuresIn(account: Account, buckets: readonly Bucket[], only?: Only) {
+  // As in a period of which nothing is posted yet.
+  if (buckets.length === 0) return [];
   const [start, end] = [buckets[0]!.from, buckets.at(-1)!.to];
   const days = account.daily(start, end, only);
   return buckets.map((bucket) => ({
