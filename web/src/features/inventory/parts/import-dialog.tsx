@@ -92,8 +92,13 @@ export function InventoryImportDialog({
   );
 }
 
-const named = (skus: readonly string[]) =>
-  skus.slice(0, 5).join(", ") + (skus.length > 5 ? ` and ${formatInteger(skus.length - 5)} more` : "");
+/** A SKU may have several purchases. */
+function named(skus: readonly string[]): string {
+  const names = [...new Set(skus)];
+  return (
+    names.slice(0, 5).join(", ") + (names.length > 5 ? ` and ${formatInteger(names.length - 5)} more` : "")
+  );
+}
 
 /** What the number of rows doesn't say. */
 function importNotes({
