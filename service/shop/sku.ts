@@ -102,7 +102,8 @@ export interface Consignment {
 }
 
 /** The list of purchases that a lot is from. */
-export const listOf = ({ list, isImported }: Omit<Lot, "id">) => list ?? (isImported && "imported");
+export const listOf = ({ list, isImported }: Omit<Lot, "id">) =>
+  list ?? (isImported ? "imported" : undefined);
 
 /** Filed with a shipment or an offer, and not told by any list yet. */
 export const isEstimate = (lot: Omit<Lot, "id">) => lot.isDayGuessed === true && !listOf(lot);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { supplierId } from "#service/areas/inventory/suppliers.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { parseDay } from "#service/shop/days.ts";
@@ -31,13 +32,16 @@ const WAYS: Record<string, (rows: string[][]) => Promise<unknown>> = {
       });
   },
   async ship(rows) {
-    for (const [sku, , units, unit_cost] of rows) {
+    for (const [sku, , units, unit_cost, supplier] of rows) {
       const offer = { sku: sku!, asin: EXAMPLE.asin, condition: "new_new", price: 2000 };
       accountOf(workspace()).list({ ...offer, channel: "FBA" });
       const { id } = await ask<ShipmentPlan>("POST /shipments", {});
       const products = [{ seller_sku: sku, quantity: Number(units) }];
       const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
-      await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost });
+      await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, {
+        unit_cost,
+        supplier_id: supplier && supplierId(supplier),
+      });
       await ask(`POST /shipments/${id}/cost-lots`);
     }
   },
@@ -112,6 +116,11 @@ test.each([
   ],
   ["the next weeks of a report", "file A 2 10 5, B 4 5 3; file B 4 5 3, A 6 10 5", "A 10 5, A 10 5, B 5 3"],
   [
+    "the next weeks of a report, with a purchase that was typed too",
+    "file A 2 10 5, B 4 5 3; type C 8 4 2; file B 4 5 3, A 6 10 5, C 8 4 2",
+    "A 10 5, A 10 5, B 5 3, C 4 2",
+  ],
+  [
     "a reorder in another list",
     "file A 3 10 5; file B 1 5 3; file B 1 5 3, A 6 10 5",
     "A 10 5, A 10 5, B 5 3",
@@ -126,7 +135,19 @@ test.each([
     "file A 2 20 6 Outlet; file A 2 10 5 Depot, B 2 5 3 Depot; file A 2 12 5 Depot, B 2 5 3 Depot",
     "A 20 6, A 12 5, B 5 3",
   ],
+  ["one day's receipts of two suppliers", "file A 2 10 5 Depot; file A 2 10 6 Outlet", "A 10 5, A 10 6"],
+  [
+    "goods sent in parts, in a list without days, and then a reorder of one part",
+    "ship A - 10 5; ship A - 10 5; file A - 20 5, B - 5 3; file A - 20 5, B - 5 3, A - 10 5",
+    "A 20 5, A 10 5, B 5 3",
+  ],
+  [
+    "a second receipt of one SKU, beside a longer one of the day",
+    "file A 2 10 5, B 2 5 3, C 2 4 2; file A 2 10 6",
+    "A 10 5, A 10 6, B 5 3, C 4 2",
+  ],
   ["no days, and a corrected price", "file A - 10 5, B - 5 3; file A - 10 6, B - 5 3", "A 10 6, B 5 3"],
+  ["two receipts without days", "file A - 10 5; file A - 10 6", "A 10 5, A 10 6"],
   ["no days, and corrected units", "file A - 10 5, B - 5 3; file A - 12 5, B - 5 3", "A 12 5, B 5 3"],
   [
     "no days, from two suppliers",
@@ -134,6 +155,11 @@ test.each([
     "A 10 5, A 10 5, B 5 3, B 7 4",
   ],
   ["a short delivery before its invoice", "ship A - 18 5; file A 2 20 5", "A 20 5"],
+  [
+    "an invoice that names the supplier otherwise",
+    "file B 1 5 3 Depot; ship A - 10 5 Depot; file A 2 10 5 Depot-Inc",
+    "A 10 5, B 5 3",
+  ],
   ["a short delivery after its invoice", "file A 2 20 5; ship A - 18 5", "A 20 5"],
   ["two shipments before their invoice", "ship A - 10 5; ship A - 10 5; file A 2 20 6", "A 20 6"],
   ["two shipments around their invoice", "ship A - 10 5; file A 2 20 6; ship A - 10 5", "A 20 6"],

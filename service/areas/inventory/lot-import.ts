@@ -1,4 +1,13 @@
-/** Purchases from a file. The same list comes again when it has grown or been corrected, and none may count twice. */
+/**
+ * Purchases from a file. The same list comes again when it has grown or been corrected, and none may count twice. Each
+ * purchase on record stands for one row, found in this order:
+ *
+ * 1. Known: a row that is on record already is that purchase. If that was deleted, it stays so.
+ * 2. Corrected: a list that says half of an earlier one again, be it at other costs throughout, is its newer version. A
+ *    row that differs from the rest of that only in the SKU, only in the day, or only in units and cost, corrects it.
+ * 3. Invoiced: what was sent or offered before its purchase was told is part of the last row from before then.
+ * 4. New: every other row.
+ */
 import { randomUUID } from "node:crypto";
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
@@ -12,144 +21,161 @@ interface Purchase {
 }
 
 type Held = Lot & { sku: string };
+type Pair = Purchase & { held: Held };
 type Likeness = (lot: NewLot, held: Held) => boolean;
+
+/** What isn't paired yet. */
+interface Open {
+  rows: Purchase[];
+  lots: Set<Held>;
+}
 
 const FACTS = {
   sku: ({ sku }: NewLot) => sku,
-  /** Of two days that nobody told, each is only the one on which the list came. */
-  day: ({ day, isDayGuessed }: NewLot) => !isDayGuessed && day,
+  /** None if nobody told it: then it is only the one on which the list came. */
+  day: ({ day, isDayGuessed }: NewLot) => (isDayGuessed ? 0 : day),
   units: ({ units }: NewLot) => units,
   cost: ({ landed, extra }: NewLot) => landed - extra,
 };
 type Facts = readonly (keyof typeof FACTS)[];
 
-const keyOf = (facts: Facts, lot: NewLot) => facts.map((fact) => FACTS[fact](lot)).join("\n");
-
 const ALL: Facts = ["sku", "day", "units", "cost"];
+const LEFT_BY_CORRECTIONS: readonly Facts[] = [
+  ["sku", "day"],
+  ["day", "units", "cost"],
+  ["sku", "units", "cost"],
+];
+
 const mayShareSupplier: Likeness = (lot, held) =>
   !lot.supplier || !held.supplier || lot.supplier === held.supplier;
+
+/** Pairs the rows with lots of the same facts. */
+function pair(open: Open, facts: Facts, isAlike: Likeness, lots = open.lots): Pair[] {
+  const keyOf = (lot: NewLot) => facts.map((fact) => FACTS[fact](lot)).join("\n");
+  const byFacts = Map.groupBy(lots, keyOf);
+  const pairs: Pair[] = [];
+  open.rows = open.rows.filter((row) => {
+    const held = byFacts.get(keyOf(row.lot))?.find((it) => lots.has(it) && isAlike(row.lot, it));
+    if (held) pairs.push({ ...row, held });
+    return !held || !lots.delete(held);
+  });
+  return pairs;
+}
 
 /** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
 const isPaidAlike: Likeness = (lot, held) =>
   Math.abs(lot.units * FACTS.cost(lot) - held.units * FACTS.cost(held)) <= (lot.units + held.units) / 2;
 
+/**
+ * The lots that all other rows correct. A second receipt of the day may have as many units of some SKU, or cost as much,
+ * but hardly of each.
+ */
+function correctedThroughout({ rows, lots }: Open): Held[] {
+  const rest = { rows, lots: new Set(lots) };
+  const pairs = pair(
+    rest,
+    ["sku", "day"],
+    (lot, held) =>
+      !lot.isDayGuessed &&
+      mayShareSupplier(lot, held) &&
+      (lot.units === held.units || isPaidAlike(lot, held)),
+  );
+  return rest.rows.length > 0 ? [] : pairs.map(({ held }) => held);
+}
+
+/** The lots of each list that says half of what it says of these days again. */
+function earlierVersions(said: ReadonlySet<Held>, open: Open, isCovered: (held: Held) => boolean): Set<Held> {
+  const lists = Map.groupBy(new Set([...said, ...open.lots]), listOf);
+  lists.delete(undefined);
+  const earlier = [...lists.values()].filter((lots) => {
+    const covered = lots.filter(isCovered);
+    const again = covered.filter((held) => said.has(held));
+    return again.length > 0 && again.length >= covered.length / 2;
+  });
+  return new Set(earlier.flat());
+}
+
+/** It may have been sent in parts: the first is corrected to the whole, and the others go. */
+function pairInvoiced(open: Open) {
+  const largestFirst = [...open.lots].filter((it) => it.isDayGuessed).sort((a, b) => b.units - a.units);
+  const bySku = Map.groupBy(largestFirst, ({ sku }) => sku);
+  const invoiced: Pair[] = [];
+  const parts: Held[] = [];
+  open.rows = open.rows.filter((row) => {
+    let { units } = row.lot;
+    const [held, ...others] = (bySku.get(row.lot.sku) ?? []).filter((it) => {
+      const isBefore = row.lot.isDayGuessed ? isEstimate(it) : row.lot.day <= it.day;
+      if (!isBefore || it.units > units || !open.lots.delete(it)) return false;
+      units -= it.units;
+      return true;
+    });
+    if (held) invoiced.push({ ...row, held });
+    parts.push(...others);
+    return !held;
+  });
+  return { invoiced, parts };
+}
+
 const STORED = ["sku", "day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
+
+/** What a row makes of its purchase on record. Nothing, if it says nothing new or that was typed. */
+function correctionOf({ lot, namesExtras, held }: Pair, list: string): NewLot | undefined {
+  if (!listOf(held) && !held.isDayGuessed) return undefined;
+  const extra = namesExtras ? lot.extra : held.extra;
+  const now: NewLot = {
+    ...lot,
+    id: held.id,
+    day: lot.isDayGuessed ? held.day : lot.day,
+    landed: lot.landed - lot.extra + extra,
+    extra,
+    supplier: lot.supplier ?? held.supplier,
+    isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
+    list: listOf(held) ?? list,
+  };
+  return isEstimate(held) || STORED.some((fact) => now[fact] !== held[fact]) ? now : undefined;
+}
 
 /** The lots to file, those that correct one on record under its id, and what is left out. */
 export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const lotsOf = (which: "lots" | "removedLots") =>
     new Set(account.skus.flatMap((it) => it[which].map((lot): Held => ({ ...lot, sku: it.sku }))));
-  const onRecord = lotsOf("lots");
+  const open: Open = {
+    rows: purchases.toSorted((a, b) => b.lot.day - a.lot.day),
+    lots: lotsOf("lots"),
+  };
+  const days = open.rows.map(({ lot }) => FACTS.day(lot));
+  const isCovered = (held: Held) => FACTS.day(held) <= days[0]! && FACTS.day(held) >= days.at(-1)!;
 
-  let fresh = purchases.toSorted((a, b) => b.lot.day - a.lot.day);
-  const lastDay = fresh[0]?.lot.day ?? 0;
-  const firstDay = fresh.at(-1)?.lot.day ?? 0;
-  const isUndated = fresh[0]?.lot.isDayGuessed;
+  const known = pair(open, ALL, mayShareSupplier);
+  // An estimate that gave way to its invoice wasn't deleted.
+  const isDeleted: Likeness = (lot, held) => !isEstimate(held) && mayShareSupplier(lot, held);
+  const removed = pair(open, ALL, isDeleted, lotsOf("removedLots"));
+  const said = new Set([...known, ...removed].map(({ held }) => held).concat(correctedThroughout(open)));
+  const earlier = earlierVersions(said, open, isCovered);
+  const lastDay = [...earlier].reduce((last, { day }) => Math.max(last, day), 0);
+  // What was bought later is no correction of what this list no longer covers.
+  const isCorrection: Likeness = (lot, held) =>
+    earlier.has(held) && (isCovered(held) || FACTS.day(lot) <= lastDay);
+  const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
+  const { invoiced, parts } = pairInvoiced(open);
 
-  /** Each lot stands for one purchase: two equal ones of a day are two. */
-  function pair(facts: Facts, isAlike: Likeness, lots = onRecord) {
-    const byFacts = Map.groupBy(lots, (held) => keyOf(facts, held));
-    const pairs: (Purchase & { held: Held })[] = [];
-    fresh = fresh.filter((purchase) => {
-      const held = byFacts
-        .get(keyOf(facts, purchase.lot))
-        ?.find((it) => lots.has(it) && isAlike(purchase.lot, it));
-      if (held) pairs.push({ ...purchase, held });
-      return !held || !lots.delete(held);
-    });
-    return pairs;
-  }
-
-  const unchanged = [
-    ...pair(ALL, (lot, held) => lot.extra === held.extra && lot.supplier === held.supplier),
-    ...pair(ALL, mayShareSupplier),
-  ];
-  const removed = pair(
-    ALL,
-    (lot, held) => !isEstimate(held) && mayShareSupplier(lot, held),
-    lotsOf("removedLots"),
-  );
-
-  const isCovered = (held: Held) =>
-    isUndated ? held.isDayGuessed === true : held.day >= firstDay && held.day <= lastDay;
-  const said = new Set([...unchanged, ...removed].map(({ held }) => held));
-  // A receipt of the same day may have as many units of some SKU, or cost as much, but hardly of each.
-  const ofDay = Map.groupBy(onRecord, (held) => keyOf(["sku", "day"], held));
-  const alike = fresh.map(({ lot }) =>
-    (ofDay.get(keyOf(["sku", "day"], lot)) ?? []).filter(
-      (held) => held.units === lot.units || isPaidAlike(lot, held),
-    ),
-  );
-  if (alike.every(({ length }) => length > 0)) for (const held of alike.flat()) said.add(held);
-  /** The last days of the lists of which this is a newer version: it says again half of what they said of its days. */
-  const earlier = new Map<string | undefined, number>();
-  for (const [list, lots] of Map.groupBy(new Set([...said, ...onRecord]), listOf)) {
-    const covered = lots.filter(isCovered);
-    const again = covered.filter((held) => said.has(held)).length;
-    if (list && again > 0 && again >= covered.length / 2)
-      earlier.set(
-        list,
-        lots.reduce((last, { day }) => Math.max(last, day), 0),
-      );
-  }
-  const isOfEarlier = (held: Held) => earlier.has(listOf(held)) && isCovered(held);
-  const isCorrection: Likeness = (lot, held) => isOfEarlier(held) && mayShareSupplier(lot, held);
-  const corrected = [
-    ...pair(["sku", "day"], isCorrection),
-    ...pair(["day", "units", "cost"], isCorrection),
-    ...pair(ALL, (_, held) => isOfEarlier(held)),
-    // With another first day the list no longer covers the old one, but that had covered the new one.
-    ...pair(
-      ["sku", "units", "cost"],
-      (lot, held) =>
-        isCorrection(lot, held) ||
-        (lot.day <= (earlier.get(listOf(held)) ?? 0) && mayShareSupplier(lot, held)),
-    ),
-  ];
-
-  /** What was sent or offered had been bought by then, and no fewer. */
-  const isInvoice: Likeness = (lot, held) =>
-    (isUndated ? isEstimate(held) : held.isDayGuessed === true && lot.day <= held.day) &&
-    lot.units >= held.units;
-  const invoiced = [...pair(["sku", "units"], isInvoice), ...pair(["sku"], isInvoice)];
-  // It may have been sent in parts.
-  const bySku = Map.groupBy(onRecord, ({ sku }) => sku);
-  const parts = invoiced.flatMap(({ lot, held }) => {
-    let open = lot.units - held.units;
-    return (bySku.get(lot.sku) ?? []).filter((part) => {
-      if (part.units > open || !isInvoice(lot, part) || !onRecord.delete(part)) return false;
-      open -= part.units;
-      return true;
-    });
-  });
-
-  const list = [...earlier.keys()][0] ?? randomUUID();
-  const pairs = [...unchanged, ...corrected, ...invoiced];
-  const corrections = pairs.flatMap(({ lot, namesExtras, held }) => {
-    if (!listOf(held) && !held.isDayGuessed) return [];
-    const extra = namesExtras ? lot.extra : held.extra;
-    const now: NewLot = {
-      ...lot,
-      id: held.id,
-      day: lot.isDayGuessed ? held.day : lot.day,
-      landed: lot.landed - lot.extra + extra,
-      extra,
-      supplier: lot.supplier ?? held.supplier,
-      isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
-      list: listOf(held) ?? list,
-    };
-    return isEstimate(held) || STORED.some((fact) => now[fact] !== held[fact]) ? [{ now, held }] : [];
+  const [version] = earlier;
+  const list = (version && listOf(version)) ?? randomUUID();
+  const pairs = [...known, ...corrected, ...invoiced];
+  const corrections = pairs.flatMap((it) => {
+    const now = correctionOf(it, list);
+    return now ? [{ now, held: it.held }] : [];
   });
   const moved = corrections.flatMap(({ now, held }) => (now.sku === held.sku ? [] : held));
   return {
-    lots: [...fresh.map(({ lot }) => ({ ...lot, list })), ...corrections.map(({ now }) => now)],
+    lots: [...open.rows.map(({ lot }) => ({ ...lot, list })), ...corrections.map(({ now }) => now)],
     replaced: [...corrections.map(({ held }) => held), ...parts],
     gone: [...moved, ...parts].map(({ id }) => id),
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     removed: removed.map(({ lot }) => lot.sku),
-    omitted: [...onRecord].filter(isOfEarlier).map(({ sku }) => sku),
-    undated: fresh.filter(({ lot }) => lot.isDayGuessed).length,
-    early: fresh.filter(({ lot }) => lot.day < FIRST_DAY).length,
+    omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
+    undated: open.rows.filter(({ lot }) => lot.isDayGuessed).length,
+    early: open.rows.filter(({ lot }) => lot.day < FIRST_DAY).length,
   };
 }
