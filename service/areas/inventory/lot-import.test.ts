@@ -181,6 +181,12 @@ test.each([
   expect(books()).toBe(purchases);
 });
 
+test("a list without days that is corrected in each row, on the day of its import, counts once", async () => {
+  await WAYS.file!([["A", "-", "5", "60"]]);
+  await WAYS.file!([["A", "-", "60", "5"]]);
+  expect(books()).toBe("A 60 5");
+});
+
 test("what a list no longer names stays on record, and is told", async () => {
   const outcome = await live("file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, C 3 4 2");
   expect(outcome).toMatchObject({ known: 2, omitted: ["B"] } satisfies Partial<InventoryImportResult>);

@@ -76,7 +76,7 @@ function correctedThroughout({ rows, lots }: Open): Held[] {
     rest,
     ["sku", "day"],
     (lot, held) =>
-      !lot.isDayGuessed &&
+      lot.day === held.day &&
       mayShareSupplier(lot, held) &&
       (lot.units === held.units || isPaidAlike(lot, held)),
   );
