@@ -131,6 +131,15 @@ test("a running period is held against as many days as it has posted", async () 
   expect(await notesTo(postedThrough)).not.toContain("Posted up to");
 });
 
+test("at the beginning of a month, before Amazon has posted any of it, no product has dropped", async () => {
+  const { today, postedThrough } = accountOf(workspace());
+  const drops = async (start: number) =>
+    (await profit<ProfitSales>("sales", `preset=custom&start=${dayText(start)}&end=${dayText(today)}`))
+      .decliners;
+  expect(await drops(postedThrough + 1)).toEqual([]);
+  expect(await drops(postedThrough)).not.toEqual([]);
+});
+
 test("the repricer's results are the business's, less the SKUs that it says it leaves out", async () => {
   const { totals, notes } = await ask<RepricerAnalytics>(`GET /repricer/analytics?period=custom&${DAYS}`);
   const leftOut = /another \$([\d,.]+);/.exec(notes.join())?.[1]?.replaceAll(",", "");

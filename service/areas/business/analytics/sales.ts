@@ -21,7 +21,8 @@ function moversOf({ account, span, metric }: Question, comparison: Span, limit: 
     new Map(bySku(account, days).map(({ sku, figures }) => [sku, METRICS[metric](figures)]));
   const [now, before] = [valuesIn(span), valuesIn(comparison)];
   const pick = (values: typeof now, sku: Sku) => (values.has(sku) ? (values.get(sku) ?? null) : 0);
-  const skus = [...new Set([...now.keys(), ...before.keys()])];
+  // What Amazon hasn't posted yet is no drop.
+  const skus = span.from > account.postedThrough ? [] : [...new Set([...now.keys(), ...before.keys()])];
   const known = skus.flatMap((sku) => {
     const [current, previous] = [pick(now, sku), pick(before, sku)];
     return current === null || previous === null
