@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from "@testing-library/react";
+import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test } from "vitest";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
@@ -78,6 +78,18 @@ test("a run changes what the preview counted; an inverted range can't be saved",
   await page.user.click(page.main.getAllByText("Run now").at(-1)!);
   await page.settled();
   expect(page.toasts().at(-1)).toMatch(/^Ran “Walmart on”: 8 matched, \d changed\.$/);
+});
+
+test("a workflow for new listings asks before a run by hand changes all the others", async () => {
+  const page = await openPage("/repricer/workflows");
+  const row = page.main.getByText("Reprice new listings").closest("tr")!;
+  await page.user.click(within(row).getByText("Run now"));
+  await page.settled();
+  expect(page.sent("POST /repricer/workflows/*/run")).toEqual([]);
+  await page.user.click(screen.getByText("Run on all that match"));
+  await page.settled();
+  expect(page.toasts().at(-1)).toMatch(/^Ran “Reprice new listings”/);
+  expect(screen.queryByText("Run on all that match")).toBeNull();
 });
 
 test.each([

@@ -30,6 +30,7 @@ export function WorkflowsPage() {
   const workflows = useRepricerWorkflows();
   const [edited, setEdited] = useState<WorkflowStart>();
   const [doomed, setDoomed] = useState<Workflow>();
+  const [farReaching, setFarReaching] = useState<Workflow>();
   const run = useRepricerWrite({
     send: (workflow: Workflow) =>
       sendListed(workflow, repricerApi.workflows, workflowDeeds, repricerApi.runWorkflow),
@@ -53,7 +54,8 @@ export function WorkflowsPage() {
         variant: "ghost",
         disabled: run.pending,
         loading: run.running[0]?.id === workflow.id,
-        onSelect: () => run.run(workflow),
+        onSelect: () =>
+          workflow.trigger.type === "new_listing" ? setFarReaching(workflow) : run.run(workflow),
       },
       { label: canWrite ? "Edit" : "View", icon: Pencil, variant: "ghost", onSelect: () => open(workflow) },
       canWrite && (
@@ -119,6 +121,16 @@ export function WorkflowsPage() {
         }}
       />
       {edited && <WorkflowEditor key={edited.id ?? "new"} {...edited} onDone={() => setEdited(undefined)} />}
+      {farReaching && (
+        <ConfirmDialog
+          title={`Run “${farReaching.name}” on the listings you already have?`}
+          description="By itself it changes only listings that are newly imported. This run changes every listing that its filters match, and their old settings don't come back."
+          cancelLabel="Don't run"
+          confirmLabel="Run on all that match"
+          onConfirm={() => run.runAsync(farReaching)}
+          onClose={() => setFarReaching(undefined)}
+        />
+      )}
       {doomed && (
         <ConfirmDialog
           title={`Delete “${doomed.name}”?`}
