@@ -51,6 +51,21 @@ test("another workspace doesn't wait for the analysis that the one before began"
   await page.main.findByText("No verdict yet");
 });
 
+test("the cost and price of one workspace's lead are neither shown nor kept in the next, nor on Back there", async () => {
+  const page = await open("?cost=9.5&sale_price=77");
+  const given = () =>
+    ["Cost price", "Sale price"].map((name) => screen.getByLabelText<HTMLInputElement>(name).value);
+  expect(given()).toEqual(["9.5", "77"]);
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.settled();
+  await page.press("Run Amazon analysis");
+  await page.main.findByText("No verdict yet");
+  expect(given()).toEqual(["", ""]);
+  await page.go("/leads");
+  await page.go(-1);
+  expect(given()).toEqual(["", ""]);
+});
+
 test("an ASIN that Amazon doesn't know is said so, and not analysed", async () => {
   const page = await openPage("/research/B0NOSUCH00");
   page.main.getByText("ASIN not found");

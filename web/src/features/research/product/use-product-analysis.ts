@@ -12,6 +12,7 @@ import { useDecisionInputs } from "./decision/use-decision-inputs.ts";
 import { isFeeQuoteKey, useExactFeeQuote } from "./decision/use-exact-fee-quote.ts";
 
 const REPRICE_PAUSE_MS = 450;
+const NOTHING_GIVEN = new URLSearchParams();
 
 export type ProductState = ReturnType<typeof useProductAnalysis>;
 
@@ -22,7 +23,8 @@ export function useProductAnalysis(asin: string) {
   const isReachedHere = useReachedHere();
   const [askFirst] = useState(address.get("run") === "ask");
   const [isCarriedOver] = useState(!isReachedHere);
-  const inputs = useDecisionInputs(address);
+  // A lead's cost and price are those of the workspace in which it was opened.
+  const inputs = useDecisionInputs(isCarriedOver ? NOTHING_GIVEN : address);
   const asked = useDebouncedValue(inputs.query, REPRICE_PAUSE_MS);
   const { cost, sale_price, fulfillment } = inputs.query;
   const vars: AnalyzeInput = { cost, sale_price, fulfillment };
