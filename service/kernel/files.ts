@@ -21,9 +21,6 @@ export function csv(
   return file(name, `\ufeff${csvText([header, ...rows])}`, "text/csv; charset=utf-8");
 }
 
-/** A number with three decimals gets a fourth: a German spreadsheet opens 18.568 as thousands. */
-export const decimalCell = (value: CsvValue) => (/\.\d{3}$/.test(String(value)) ? `${value}0` : value);
-
 export const percentCell = (value: string | number | null) => value && Number(value).toFixed(2);
 
 /** `format` is a spreadsheet's: "#,##0.00". A date is written as it is in UTC. */

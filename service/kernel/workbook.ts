@@ -1,8 +1,7 @@
 /** The sheets of an XLSX, with its values as people see them. Some programs write each tag with a prefix. */
 import { Decimal } from "decimal.js";
 import { strFromU8, unzipSync } from "fflate";
-import { withoutGuard } from "#core/api/csv.ts";
-import { decimalCell } from "./files.ts";
+import { decimalCell, withoutGuard } from "#core/api/csv.ts";
 import { refuse } from "./refusal.ts";
 
 /** Of the unpacked files. */

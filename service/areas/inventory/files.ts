@@ -1,10 +1,11 @@
 /** The two exports, and the import of restock settings, which takes the restock export as it is. */
 import { z } from "zod";
+import { decimalCell } from "#core/api/csv.ts";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { flag, moment } from "#service/kernel/fields.ts";
-import { csv, decimalCell } from "#service/kernel/files.ts";
+import { csv } from "#service/kernel/files.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
 import { importRows, wholeCell } from "./import.ts";
@@ -123,11 +124,7 @@ export const fileRoutes = [
           // Not the row's days: an import of those would pin every SKU to today's plan.
           const own = { ...stored.get(row.seller_sku), hidden: row.hidden };
           // A surplus is nothing to order, and must not come off the column's sum.
-          const shown = {
-            ...row,
-            daily_rate: decimalCell(row.daily_rate),
-            reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty),
-          };
+          const shown = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
           const cells = [
             row.seller_sku,
             ...settings.map((key) => (RESTOCK_COLUMNS[key].holds ? decimalCell(own[key]) : own[key])),

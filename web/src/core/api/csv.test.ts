@@ -11,6 +11,7 @@ test.each([
   ["-5\n=x", `"'-5\n=x"`],
   ["-12.50", "-12.50"],
   [-5, "-5"],
+  [0.108, "0.1080"],
 ])("a spreadsheet runs no formula and still adds up: %j", (value, cell) => {
   expect(csvCell(value)).toBe(cell);
 });
