@@ -1,4 +1,12 @@
 import { type CsvValue, csvText } from "#core/api/csv.ts";
+import type { Workspace } from "./workspace.ts";
+
+/** Whose figures a file holds, as it stands in its name: "harbor-lane". */
+export const sellerInName = ({ name }: Workspace) =>
+  name
+    .toLowerCase()
+    .match(/[\p{L}\p{N}]+/gu)
+    ?.join("-") ?? "workspace";
 
 /** An answer that the caller saves as a file. */
 export function file(name: string, content: string | Uint8Array<ArrayBuffer>, type: string): Response {

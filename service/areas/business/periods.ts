@@ -2,7 +2,6 @@ import { z } from "zod";
 import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { DAY, MONTH_NAME } from "#service/kernel/clock.ts";
 import { refuse, refuseField } from "#service/kernel/refusal.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { formatDayRange } from "#ui/money/money.ts";
@@ -103,13 +102,6 @@ export function likeForLike(span: Span, compare: Compared, postedThrough: Day): 
     ? { ...whole, to: Math.min(whole.to, whole.from + postedThrough - span.from) }
     : whole;
 }
-
-/** Whose figures a file holds, as it stands in its name: "harbor-lane". */
-export const sellerInName = ({ name }: Workspace) =>
-  name
-    .toLowerCase()
-    .match(/[\p{L}\p{N}]+/gu)
-    ?.join("-") ?? "workspace";
 
 /** As it stands in the name of a file. */
 export const spanInName = ({ from, to }: Span) => `${dayText(from)}-to-${dayText(to)}`;

@@ -5,7 +5,7 @@ import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { flag, moment } from "#service/kernel/fields.ts";
-import { csv } from "#service/kernel/files.ts";
+import { csv, sellerInName } from "#service/kernel/files.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
 import { importRows, wholeCell } from "./import.ts";
@@ -74,7 +74,7 @@ const PLAN = [
 
 const VIEWS = {
   stock: {
-    name: "zanquill-inventory.csv",
+    subject: "inventory",
     settings: [],
     figures: [
       ...PLAN,
@@ -95,7 +95,7 @@ const VIEWS = {
     ],
   },
   restock: {
-    name: "zanquill-restock.csv",
+    subject: "restock",
     settings: SETTINGS,
     figures: [
       ...PLAN,
@@ -106,7 +106,7 @@ const VIEWS = {
       "profit_per_day",
     ],
   },
-} satisfies Record<string, { name: string; settings: string[]; figures: (keyof InventoryRow)[] }>;
+} satisfies Record<string, { subject: string; settings: string[]; figures: (keyof InventoryRow)[] }>;
 
 const exportQuery = z.object({ view: z.enum(["stock", "restock"]).default("stock"), include_hidden: flag });
 
@@ -116,7 +116,7 @@ export const fileRoutes = [
     { right: "inventory.see", audit: "inventory.export" },
     ({ workspace, query, now }) => {
       const { view, include_hidden } = query(exportQuery);
-      const { name, settings, figures } = VIEWS[view];
+      const { subject, settings, figures } = VIEWS[view];
       const stored = skuSettingsOf(workspace);
       const lines = inventoryOf(workspace)
         .rows.filter(({ hidden }) => include_hidden || !hidden)
@@ -133,6 +133,7 @@ export const fileRoutes = [
           ];
           return cells.map((cell) => (cell === true ? "yes" : cell === false ? "no" : cell));
         });
+      const name = `zanquill-${subject}-${sellerInName(workspace)}.csv`;
       return csv(name, ["sku", ...settings, ...figures, "exported_at"], lines);
     },
   ),

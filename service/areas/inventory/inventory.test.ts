@@ -164,6 +164,14 @@ test("a hidden SKU stays a row and leaves the totals", async () => {
   );
 });
 
+test.each(["/inventory/export.csv", "/inventory/export.csv?view=restock", "/leads/export.csv"])(
+  "the file of %s names its seller: a coach has the same one of each",
+  async (path) => {
+    const { headers } = await call(`GET ${path}`, undefined, { in: "quiet" });
+    expect(headers.get("content-disposition")).toContain("-alder-street-supply");
+  },
+);
+
 test("the restock export imports as it is, and pins no SKU to the plan", async () => {
   const { seller_sku } = await stocked();
   await ask("PUT /inventory/sku-settings", { seller_sku, source_name: "=Depot, Inc", lead_days: null });

@@ -8,11 +8,11 @@ import type {
   ProfitTable,
 } from "#core/api/records/business-analytics.ts";
 import { hasPostedActivity } from "#features/business/posted-activity.ts";
-import { csv } from "#service/kernel/files.ts";
+import { csv, sellerInName } from "#service/kernel/files.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayText } from "#service/shop/days.ts";
 import { bucketed, figuresIn, profitFigures } from "../figures.ts";
-import { comparedBuckets, sellerInName, spanInName } from "../periods.ts";
+import { comparedBuckets, spanInName } from "../periods.ts";
 import { breakdownOf, comparisonOf } from "./breakdown.ts";
 import { dashboardOf } from "./dashboard.ts";
 import type { Question } from "./question.ts";

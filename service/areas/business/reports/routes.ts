@@ -3,12 +3,13 @@ import type { Report } from "#core/api/records/business.ts";
 import { isReportType, type ReportType } from "#features/business/report-definition.ts";
 import { readerOf } from "#service/areas/sourcing/leads/figures.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
+import { sellerInName } from "#service/kernel/files.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
-import { periodFields, sellerInName, spanInName, spanOf } from "../periods.ts";
+import { periodFields, spanInName, spanOf } from "../periods.ts";
 import { reportCsv, reportWorkbook } from "./files.ts";
 import { leadsReport } from "./leads.ts";
 import {

@@ -3,7 +3,7 @@ import type { CsvValue } from "#core/api/csv.ts";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { isoDate } from "#service/kernel/clock.ts";
 import { listOf } from "#service/kernel/fields.ts";
-import { csv, percentCell } from "#service/kernel/files.ts";
+import { csv, percentCell, sellerInName } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { meanOf } from "#ui/arithmetic.ts";
@@ -103,6 +103,7 @@ export function leadFile(member: Context): Response {
     const lead = leadAnswer(reader, record);
     return Object.values(COLUMNS).map((cell) => cell(lead));
   });
-  const name = `zanquill-${member.plane === "keepa" ? "keepa-" : ""}leads-${isoDate(member.now)}.csv`;
+  const subject = member.plane === "keepa" ? "keepa-leads" : "leads";
+  const name = `zanquill-${subject}-${sellerInName(member.workspace)}-${isoDate(member.now)}.csv`;
   return csv(name, Object.keys(COLUMNS), rows);
 }
