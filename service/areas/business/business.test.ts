@@ -96,6 +96,22 @@ test("every view and every file of the same days comes to the same cent", async 
   expect(cents(...report.map((row) => row["Profit at known costs"]))).toBe(expected.profit);
 });
 
+test.each(["seller_performance", "product_profitability"])(
+  "the columns of %s stay where they are when a cost is missing",
+  async (type) => {
+    const [lacking, complete] = await Promise.all(
+      ["2025-09-30", "2025-07-01"].map(async (end) => {
+        const options = { period: "custom", start: "2025-07-01", end };
+        const { sections } = await ask<Report>(`POST /reports/${type}`, options);
+        const lacksCosts = sections.at(-1)!.notes!.some((note) => note.includes("no buy cost"));
+        return { lacksCosts, columns: sections.map(({ columns }) => columns) };
+      }),
+    );
+    expect(lacking!.lacksCosts).toBe(true);
+    expect(complete).toEqual({ ...lacking, lacksCosts: false });
+  },
+);
+
 test.each(["periods", "trend"])("the file of %s leaves empty what isn't posted yet", async (table) => {
   const rows = recordsOf(
     await ask<string>(`GET /analytics/profit/export.csv?table=${table}&preset=30d`, undefined, {

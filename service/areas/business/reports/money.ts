@@ -51,7 +51,10 @@ const REVENUE_AND_COSTS: Column<Posted>[] = [
 
 const NET_PROFIT: Column<Posted> = ["Net profit", "usd", ({ figures }) => money(figures.profit), NO_COST];
 
-/** Net profit is blank where a cost is missing, so it takes another column to add up to the period's. */
+/**
+ * Net profit is blank where a cost is missing, so it takes another column to add up to the period's. It is there in every
+ * period, as spreadsheets find the others by their place.
+ */
 const KNOWN_COSTS: Column<Posted> = [
   "Profit at known costs",
   "usd",
@@ -72,7 +75,6 @@ function basisOf(workspace: Workspace, span: Span) {
   return {
     account,
     total,
-    profit: total.withoutCost > 0 ? [NET_PROFIT, KNOWN_COSTS] : [NET_PROFIT],
     subtitle: span.label === range ? range : `${span.label}: ${range}`,
     posted: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
@@ -88,7 +90,7 @@ function basisOf(workspace: Workspace, span: Span) {
 }
 
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, profit, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
   const previous = likeForLike(span, "previous", account.postedThrough);
   const before = totalOf(account, previous);
   const metrics = (title: string, measures: readonly Measure[]) =>
@@ -125,14 +127,15 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
           ["Orders", "count", ({ figures }) => figures.orders],
           UNITS,
           ...REVENUE_AND_COSTS,
-          ...profit,
+          NET_PROFIT,
+          KNOWN_COSTS,
         ],
         posted,
       ),
       tableSection(
         "Top products",
         sorted(sold, ({ figures }) => figures.revenue, "desc"),
-        [...PRODUCT, UNITS, ...profit, ...REVENUE_AND_COSTS],
+        [...PRODUCT, UNITS, NET_PROFIT, ...REVENUE_AND_COSTS, KNOWN_COSTS],
         { ...posted, most: 25, ordering: "highest revenue first" },
       ),
       notesSection(`The previous period is ${rangeText(previous)}.`, ...notes),
@@ -141,7 +144,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
 }
 
 export function productProfitability(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, profit, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
   const rows = [...account.grouped(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
     sku,
     figures: figuresOf(sums),
@@ -157,13 +160,14 @@ export function productProfitability(workspace: Workspace, span: Span): ReportBo
         sorted(rows, ({ sku, figures }) => sku && figures.partialProfit, "desc"),
         [
           ...PRODUCT,
-          ...profit,
+          NET_PROFIT,
           ["Margin", "pct", ({ figures }) => figures.marginPct],
           ["ROI", "pct", ({ figures }) => figures.roiPct],
           ["Return rate", "pct", ({ figures }) => figures.refundRatePct],
           UNITS,
           ...REVENUE_AND_COSTS,
           ["Units without a buy cost", "count", ({ figures }) => figures.withoutCost],
+          KNOWN_COSTS,
         ],
         posted,
       ),
