@@ -88,13 +88,15 @@ export interface Pace {
   feesPerUnit: Cents | null;
 }
 
-/** Each rate counts the last so many days on offer with stock, and divides by no fewer than `least`. */
 const RATES = [
-  { days: 3, least: 3, weight: 0.1 },
-  { days: 7, least: 7, weight: 0.2 },
-  { days: 30, least: 14, weight: 0.4 },
-  { days: 90, least: 14, weight: 0.3 },
+  { days: 3, weight: 0.1 },
+  { days: 7, weight: 0.2 },
+  { days: 30, weight: 0.4 },
+  { days: 90, weight: 0.3 },
 ];
+
+/** The first days alone make no pace. */
+const LEAST_DAYS = 14;
 
 /** Of the last 90 days those on which buyers could have had it, newest first. Without an offer nobody can tell. */
 function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day[] {
@@ -107,12 +109,17 @@ function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day
   return found;
 }
 
-/** Since when each rate counts, and a unit's share of the pace. */
+/**
+ * Since when each rate counts, and a unit's share of the pace. One with a day without stock gives way to all the days on
+ * offer: the last sales before a shelf was empty are more than usual.
+ */
 function ratesOf(onOffer: readonly Day[], through: Day) {
-  return RATES.map(({ days, least, weight }) => ({
-    since: onOffer[days - 1] ?? through - 89,
-    share: weight / Math.max(least, Math.min(days, onOffer.length)),
-  }));
+  return RATES.map(({ days, weight }) => {
+    const since = through - days + 1;
+    return onOffer[days - 1] === since
+      ? { since, share: weight / days }
+      : { since: through - 89, share: weight / Math.max(LEAST_DAYS, onOffer.length) };
+  });
 }
 
 /** By the SKU's index. */

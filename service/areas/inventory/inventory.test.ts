@@ -101,7 +101,20 @@ test("days without an offer don't slow the pace, and the first days don't make o
 
   const sale = { day: account.today - 1, kind: "sale", order: "902-1234567-7654321", units: 3 } as const;
   account.importLines([{ ...sale, key: "first", sku: "NEW", amount: 2997 }]);
-  expect((await rowOf("NEW")).daily_rate).toBeCloseTo(0.1 + 0.6 / 7 + 2.1 / 14, 3);
+  expect((await rowOf("NEW")).daily_rate).toBeCloseTo(3 / 14, 3);
+});
+
+test("the sales that emptied a shelf make no pace: what has run out sold as on all its days on offer", () => {
+  const account = accountOf(workspace());
+  const days = Array.from({ length: 90 }, (_, i) => account.today - 1 - i);
+  const paces = account.skus.flatMap((sku) => {
+    const [isOut, ...others] = days.map((day) => account.shownPrice(sku, day) === 0);
+    const { units90, perDay } = account.pace(sku);
+    const onOffer = others.filter((wasOut) => !wasOut).length;
+    return isOut && onOffer >= 14 && units90 > 0 ? [[perDay, units90 / onOffer]] : [];
+  });
+  expect(paces.length).toBeGreaterThan(5);
+  for (const [pace, usual] of paces) expect(pace).toBeCloseTo(usual!, 5);
 });
 
 test("what was deleted at Amazon is neither to be reordered nor missed", async () => {
