@@ -163,6 +163,22 @@ test.each([
   ["a short delivery after its invoice", "file A 2 20 5; ship A - 18 5", "A 20 5"],
   ["two shipments before their invoice", "ship A - 10 5; ship A - 10 5; file A 2 20 6", "A 20 6"],
   ["two shipments around their invoice", "ship A - 10 5; file A 2 20 6; ship A - 10 5", "A 20 6"],
+  [
+    "one shipment of what three shops sold",
+    "ship A - 14 5; file A 1 7 4, A 1 5 6, A 1 3 5, B 1 5 3",
+    "A 7 4, A 5 6, A 3 5, B 5 3",
+  ],
+  ["the same without days", "ship A - 15 5; file A - 7 4, A - 5 6, A - 3 5", "A 7 4, A 5 6, A 3 5"],
+  [
+    "two shipments of what two shops sold",
+    "ship A - 8 5; ship A - 7 5; file A 1 10 4, A 1 5 6",
+    "A 10 4, A 5 6",
+  ],
+  [
+    "last month's receipts after this month's shipment",
+    "ship A - 10 5; ship A - 10 5; ship A - 20 7; file A 1 10 4, A 1 10 6; file A 4 20 8",
+    "A 10 4, A 10 6, A 20 8",
+  ],
   ["more sent than an invoice names", "ship A - 20 5; file A 2 10 5", "A 10 5, A 20 5"],
   [
     "a list without days that names a shipment's purchase, and then a reorder",

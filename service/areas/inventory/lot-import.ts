@@ -5,7 +5,8 @@
  * 1. Known: a row that is on record already is that purchase. If that was deleted, it stays so.
  * 2. Corrected: a list that says half of an earlier one again, be it at other costs throughout, is its newer version. A
  *    row that differs from the rest of that only in the SKU, only in the day, or only in units and cost, corrects it.
- * 3. Invoiced: what was sent or offered before its purchase was told is part of the last row from before then.
+ * 3. Invoiced: what was sent or offered before its purchase was told is part of the last row from before then, or of
+ *    several if none is large enough.
  * 4. New: every other row.
  */
 import { randomUUID } from "node:crypto";
@@ -13,6 +14,7 @@ import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { FIRST_DAY } from "#service/shop/days.ts";
 import { isEstimate, type Lot, listOf } from "#service/shop/sku.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 
 interface Purchase {
   lot: NewLot;
@@ -95,25 +97,47 @@ function earlierVersions(said: ReadonlySet<Held>, open: Open, isCovered: (held: 
   return new Set(earlier.flat());
 }
 
-/** It may have been sent in parts: the first is corrected to the whole, and the others go. */
+/**
+ * A purchase may have been sent in parts: the first is corrected to the whole, and the others go. Several may have been
+ * sent together: each corrects its share.
+ */
 function pairInvoiced(open: Open) {
-  const largestFirst = [...open.lots].filter((it) => it.isDayGuessed).sort((a, b) => b.units - a.units);
-  const bySku = Map.groupBy(largestFirst, ({ sku }) => sku);
-  const invoiced: Pair[] = [];
+  const bySku = Map.groupBy(open.rows, ({ lot }) => lot.sku);
+  const unsent = new Map(open.rows.map((row) => [row, row.lot.units]));
+  const unsentOf = (row: Purchase) => unsent.get(row)!;
+  const invoiced = new Map<Purchase, Pair>();
   const parts: Held[] = [];
-  open.rows = open.rows.filter((row) => {
-    let { units } = row.lot;
-    const [held, ...others] = (bySku.get(row.lot.sku) ?? []).filter((it) => {
-      const isBefore = row.lot.isDayGuessed ? isEstimate(it) : row.lot.day <= it.day;
-      if (!isBefore || it.units > units || !open.lots.delete(it)) return false;
-      units -= it.units;
-      return true;
-    });
-    if (held) invoiced.push({ ...row, held });
-    parts.push(...others);
-    return !held;
-  });
-  return { invoiced, parts };
+
+  const rowsBefore = (held: Held) =>
+    (bySku.get(held.sku) ?? []).filter(({ lot }) =>
+      lot.isDayGuessed ? isEstimate(held) : lot.day <= held.day,
+    );
+  function take(held: Held, rows: Purchase[]) {
+    open.lots.delete(held);
+    let { id, units } = held;
+    for (const row of rows) {
+      const share = Math.min(units, unsentOf(row));
+      unsent.set(row, unsentOf(row) - share);
+      units -= share;
+      if (share === 0 || invoiced.has(row)) continue;
+      invoiced.set(row, { ...row, held: { ...held, id, units: share } });
+      id = randomUUID();
+    }
+    if (id === held.id) parts.push(held);
+  }
+
+  const guessed = [...open.lots].filter((it) => it.isDayGuessed);
+  for (const held of guessed.toSorted((a, b) => b.units - a.units)) {
+    const row = rowsBefore(held).find((it) => unsentOf(it) >= held.units);
+    if (row) take(held, [row]);
+  }
+  for (const held of guessed) {
+    const rows = rowsBefore(held);
+    if (open.lots.has(held) && sumOf(rows, unsentOf) >= held.units) take(held, rows);
+  }
+
+  open.rows = open.rows.filter((row) => !invoiced.has(row));
+  return { invoiced: [...invoiced.values()], parts };
 }
 
 const STORED = ["sku", "day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
