@@ -1,6 +1,8 @@
 import { PDFDocument } from "pdf-lib";
 import { type Browser, chromium } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { WORKSPACES } from "#service/kernel/samples.ts";
+import { accountOf } from "#service/shop/account.ts";
 import { barcodesIn } from "#testing/read-barcodes.ts";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
 import { openDemo } from "./demo.ts";
@@ -122,4 +124,29 @@ test("Amazon's labels open in a window of their own", async () => {
   const [viewer] = await Promise.all([demo.page.waitForEvent("popup"), press("Open to print")]);
   await expect.poll(() => viewer.url()).toMatch(/^blob:/);
   await viewer.close();
+});
+
+test("SKUs that differ only at their end can be told apart while packing", async () => {
+  const { page, service } = demo;
+  const account = accountOf(service.control.service.workspaces.get(WORKSPACES.live.id)!);
+  const skus = ["NEW", "USED"].map((end) => `CAROLINAWHOLESALE-THERMOMETER-ROSE-${end}`);
+  for (const [i, sku] of skus.entries())
+    account.list({
+      sku,
+      asin: "B0SB000001",
+      condition: ["new_new", "used_good"][i]!,
+      channel: "FBA",
+      price: 1999,
+    });
+
+  await openPlan("Weekend buys");
+  for (const sku of skus) {
+    await page.getByLabel("Search your products").fill(sku);
+    await page.getByLabel(`Units of ${sku}`).press("Enter");
+  }
+  await press("Continue to packing");
+  for (const sku of skus) {
+    const name = page.getByRole("columnheader").getByText(sku);
+    expect(await name.evaluate((it) => it.scrollWidth - it.clientWidth), sku).toBe(0);
+  }
 });

@@ -151,7 +151,9 @@ function ProductHead({ item, left, onDrag }: ProductHeadProps) {
       }}
       onDragEnd={() => onDrag?.(null)}
     >
-      <span className="block min-w-26 max-w-48 truncate text-ink">{item.seller_sku}</span>
+      <span className="wrap-anywhere block w-max min-w-26 max-w-48 whitespace-normal text-ink">
+        {item.seller_sku}
+      </span>
       <span className={`block font-normal ${tone}`}>{tally}</span>
     </th>
   );

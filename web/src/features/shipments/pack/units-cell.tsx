@@ -128,7 +128,7 @@ export function BoxContentsPopover({
         <PopoverTitle>{title}</PopoverTitle>
         {items.map((item) => (
           <div key={item.id} className="flex items-center justify-between gap-3">
-            <Label htmlFor={id + item.id} title={item.title ?? item.seller_sku} className="truncate">
+            <Label htmlFor={id + item.id} title={item.title ?? item.seller_sku} className="wrap-anywhere">
               {item.seller_sku}
             </Label>
             <UnitsInput {...each} id={id + item.id} item={item} units={unitsIn(box, item.seller_sku)} />
