@@ -112,13 +112,9 @@ export const addOffer = (
     ),
   );
 
-/** The buy cost that a SKU's latest offer was made with. */
-export const offeredCost = (workspace: Workspace, sku: string) =>
-  [...submissionsOf(workspace).values()]
-    .flatMap((it) =>
-      it.kind === "create_offer" && it.sku === sku && isWithAmazon(it) ? it.payload.cost : [],
-    )
-    .at(-1) ?? null;
+/** The latest offer that a SKU was made with. */
+export const latestOffer = (workspace: Workspace, sku: string) =>
+  offersSent(workspace).findLast((it) => it.sku === sku && isWithAmazon(it))?.payload;
 
 export function newChange({ sku }: ListingEntry, wish: Wish, now: number): Submission {
   if (!isListed(sku)) refuse(409, "This listing has been removed.");

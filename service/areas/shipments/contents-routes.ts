@@ -1,8 +1,8 @@
 /** A plan's products, boxes and cost lots. */
 import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
-import { suppliersOf } from "#service/areas/inventory/suppliers.ts";
-import { offeredCost } from "#service/areas/listings/submissions.ts";
+import { supplierId, suppliersOf } from "#service/areas/inventory/suppliers.ts";
+import { latestOffer } from "#service/areas/listings/submissions.ts";
 import { amount, purchaseDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { del, get, patch, post, put } from "#service/kernel/route.ts";
@@ -90,12 +90,18 @@ export const contentsRoutes = [
     for (const { sku, quantity } of wanted) {
       const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
       if (item) item.quantity += quantity;
-      else
+      else {
+        // Later purchases have prices and suppliers of their own.
+        const bought = sku.lots.length === 0 ? latestOffer(workspace, sku.sku) : undefined;
         plan.items.push({
           ...newItem(sku, quantity, defaultsOf(workspace)),
-          // Later purchases have prices of their own.
-          unit_cost: sku.lots.length === 0 ? offeredCost(workspace, sku.sku) : null,
+          unit_cost: bought?.cost ?? null,
+          ...(bought?.supplier && {
+            supplier_id: supplierId(bought.supplier),
+            supplier_name: bought.supplier,
+          }),
         });
+      }
       record(scene, `Added ${countOf(quantity, "unit")} of ${sku.sku}`);
     }
     return changed(scene);

@@ -587,24 +587,26 @@ test("one copy of a cancelled plan has its purchases, as far as they are on reco
   expect((await copy()).unfiled).toBe(1);
 });
 
-test("the buy cost of a new offer comes along into its first shipment, and not into later ones", async () => {
+test("the buy cost and supplier of a new offer come along into its first shipment, and not into later ones", async () => {
   const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", {
     asin: EXAMPLE.asin,
     price: "24.99",
     cost: "9.5",
+    supplier: "Corner Shop",
     mode: "submit",
   });
   await ask(`POST /listings/submissions/${id}/check`);
-  const costInNewPlan = async () => {
+  const purchaseInNewPlan = async () => {
     const plan = await ask<ShipmentPlan>("POST /shipments", { name: "First" });
     const items = [{ seller_sku: sku, quantity: 5 }];
-    return (await ask<ShipmentPlan>(`POST /shipments/${plan.id}/items`, items)).items[0]!.unit_cost;
+    const { items: added } = await ask<ShipmentPlan>(`POST /shipments/${plan.id}/items`, items);
+    return [added[0]!.unit_cost, added[0]!.supplier_name];
   };
-  expect(await costInNewPlan()).toBe("9.5");
+  expect(await purchaseInNewPlan()).toEqual(["9.5", "Corner Shop"]);
   accountOf(workspace()).addLots([
     { sku, day: accountOf(workspace()).today, units: 5, landed: 950, extra: 0, supplier: null },
   ]);
-  expect(await costInNewPlan()).toBeNull();
+  expect(await purchaseInNewPlan()).toEqual([null, null]);
 });
 
 test("a barcode finds its product, listed or not", async () => {
