@@ -65,15 +65,17 @@ test("an alert judges the profit that a lead analysed at the same moment shows",
 });
 
 test.each([
-  [14.4, 12.96, 1],
-  [14.4, 12.97, 0],
-])("a price that goes from %d to %d has moved by 10 %: %i", async (before, after, alerts) => {
+  [14.4, 12.96, ["from $14.40 to $12.96"]],
+  [14.4, 15.84, ["from $14.40 to $15.84"]],
+  [14.4, 12.97, []],
+])("of a price that goes from %d to %d, a rule for moves of 10 % tells %j", async (before, after, told) => {
   const price = vi.spyOn(world(), "price").mockReturnValue(before);
   const condition = { metric: "buy_box_price", operator: "change_pct", threshold: 10, asin: "B0SB000001" };
   await ask("POST /alerts/rules", { name: "Mine", ...condition });
   price.mockReturnValue(after);
   await ask("POST /alerts/evaluate");
-  expect((await notifications()).filter(({ title }) => title === "Mine")).toHaveLength(alerts);
+  const mine = (await notifications()).filter(({ title }) => title === "Mine");
+  expect(mine.map(({ body }) => /\((.*?)\)/.exec(body!)![1])).toEqual(told);
 });
 
 test("every price below the lowest one told is told, with the price", async () => {

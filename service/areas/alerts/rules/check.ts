@@ -97,7 +97,10 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
   // Of an event, "at 1" would tell nothing.
   const shown = findAlertCondition(rule.metric)?.flag ? null : value;
   const [metric, told] = isLow ? ["keepa_buy_box_price", value] : [rule.metric, shown];
-  const figure = told === null ? "" : ` (at ${formatAlertValue(metric, told)})`;
+  // Neither "moves 5% or more" nor "changes" says which way.
+  const isMove = rule.operator === "change_pct" || rule.operator === "changed";
+  const since = isMove ? `from ${formatAlertValue(metric, rule.reference)} to` : "at";
+  const figure = told === null ? "" : ` (${since} ${formatAlertValue(metric, told)})`;
   const news = {
     plane,
     category: CATEGORIES[rule.metric] ?? "price",
