@@ -92,9 +92,9 @@ const SORTS: Record<string, (row: ProfitBreakdownRow) => string | number> = {
   ),
 };
 
-/** The account's own amounts stand last and are never cut off. */
-export function breakdownOf(question: Question, limit = question.limit ?? 500): ProfitBreakdown {
-  const { account, span, q, sort, order } = question;
+/** Every row unless a limit is asked for; the account's own amounts stand last and are never cut off. */
+export function breakdownOf(question: Question): ProfitBreakdown {
+  const { account, span, q, sort, order, limit = Number.POSITIVE_INFINITY } = question;
   const found = searched(rowsOf(question), q, (row) => [
     row.label,
     row.sku,

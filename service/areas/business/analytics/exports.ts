@@ -79,7 +79,7 @@ const TABLES = {
       fields("key", "label", "unit", "value", "previous", "delta_abs", "delta_pct", "status", "note"),
     ),
   trend,
-  breakdown: (question) => tableOf(breakdownOf(question, ALL).rows, ROW),
+  breakdown: (question) => tableOf(breakdownOf(question).rows, ROW),
   compare: (question) =>
     tableOf(
       comparisonOf(question).items.map(({ label, row }) => row ?? { label }),
