@@ -4,13 +4,14 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { supplierId } from "#service/areas/inventory/suppliers.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { parseDay } from "#service/shop/days.ts";
+import { dayText, parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 
 const { ask, control, workspace } = testService();
 
-const dateOf = (day: string) => `2026-02-0${day}`;
+/** Of a day of February, or one as many days after its start. */
+const dateOf = (day: string) => dayText(parseDay("2026-01-31") + Number(day));
 
 /** Each takes rows of SKU, day, units, cost and supplier; a day "-" is one that nobody tells. */
 const WAYS: Record<string, (rows: string[][]) => Promise<unknown>> = {
@@ -173,6 +174,11 @@ test.each([
     "two shipments of what two shops sold",
     "ship A - 8 5; ship A - 7 5; file A 1 10 4, A 1 5 6",
     "A 10 4, A 5 6",
+  ],
+  [
+    "two shipments, each of what two shops had sold by then",
+    "ship A - 19 5; ship A - 12 5; file A 2 12 4, A 3 7 6, A 30 5 3, A 30 7 8",
+    "A 12 4, A 7 6, A 5 3, A 7 8",
   ],
   [
     "last month's receipts after this month's shipment",

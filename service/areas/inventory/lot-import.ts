@@ -107,15 +107,19 @@ function pairInvoiced(open: Open) {
   const unsentOf = (row: Purchase) => unsent.get(row)!;
   const invoiced = new Map<Purchase, Pair>();
   const parts: Held[] = [];
-
-  const rowsBefore = (held: Held) =>
-    (bySku.get(held.sku) ?? []).filter(({ lot }) =>
+  // Where no days tell what was sent first, the units do.
+  const isUndated = open.rows.some(({ lot }) => lot.isDayGuessed);
+  const guessed = [...open.lots].filter((it) => it.isDayGuessed);
+  for (const held of guessed.sort((a, b) => (isUndated ? b.units - a.units : a.day - b.day))) {
+    const before = (bySku.get(held.sku) ?? []).filter(({ lot }) =>
       lot.isDayGuessed ? isEstimate(held) : lot.day <= held.day,
     );
-  function take(held: Held, rows: Purchase[]) {
+    const whole = before.find((row) => unsentOf(row) >= held.units);
+    const sent = whole ? [whole] : before;
+    if (sumOf(sent, unsentOf) < held.units) continue;
     open.lots.delete(held);
     let { id, units } = held;
-    for (const row of rows) {
+    for (const row of sent) {
       const share = Math.min(units, unsentOf(row));
       unsent.set(row, unsentOf(row) - share);
       units -= share;
@@ -125,17 +129,6 @@ function pairInvoiced(open: Open) {
     }
     if (id === held.id) parts.push(held);
   }
-
-  const guessed = [...open.lots].filter((it) => it.isDayGuessed);
-  for (const held of guessed.toSorted((a, b) => b.units - a.units)) {
-    const row = rowsBefore(held).find((it) => unsentOf(it) >= held.units);
-    if (row) take(held, [row]);
-  }
-  for (const held of guessed) {
-    const rows = rowsBefore(held);
-    if (open.lots.has(held) && sumOf(rows, unsentOf) >= held.units) take(held, rows);
-  }
-
   open.rows = open.rows.filter((row) => !invoiced.has(row));
   return { invoiced: [...invoiced.values()], parts };
 }
