@@ -122,6 +122,17 @@ test("a SKU that drops to a member's threshold is told once, to that member, eve
   expect(await toldOfCandles("analyst")).toEqual([]);
 });
 
+test("units that arrive at or below the threshold are told of when they begin to sell, once a delivery", async () => {
+  await summary();
+  const told = [];
+  for (const quantity of [10, 10, 9, 2, 8, 8, 7, 0]) {
+    stockCandles(quantity);
+    control.advance(DAY);
+    told.push((await toldOfCandles("owner")).length);
+  }
+  expect(told).toEqual([0, 0, 1, 1, 1, 1, 2, 2]);
+});
+
 test("a SKU that was hidden from restock runs out without a warning", async () => {
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
   await summary();

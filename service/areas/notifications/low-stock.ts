@@ -9,18 +9,14 @@ import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";
 
 /** The last look at the stock. */
-const looks = stateOf("notifications.low-stock", (workspace: Workspace) => {
-  const { today, skus } = accountOf(workspace);
-  return {
-    day: today,
-    skus: skus.length,
-    /**
-     * By member, the SKUs known to be low: by their index, the fewest units since goods last arrived. So neither what is
-     * reserved and released again nor what a threshold takes in again is a new shortage.
-     */
-    known: new Map<string, Map<number, number>>(),
-  };
-});
+const looks = stateOf("notifications.low-stock", (workspace: Workspace) => ({
+  day: accountOf(workspace).today,
+  /**
+   * By member, the SKUs known to be low: by their index, the fewest units since goods last arrived. So neither what is
+   * reserved and released again nor what a threshold takes in again is a new shortage.
+   */
+  known: new Map<string, Map<number, number>>(),
+}));
 
 /** Looks once at each day since the last look, so that no dip is missed while nobody asked. */
 export function tellLowStock(workspace: Workspace): void {
@@ -31,16 +27,16 @@ export function tellLowStock(workspace: Workspace): void {
     last.known.set(id, new Map());
     // What a new member finds low is no news.
     const units = account.skus.map(({ available }) => available);
-    takeDrops(workspace, id, units, new Set());
+    takeDrops(workspace, id, units, undefined, new Set());
   }
   for (let day = last.day + 1; day <= account.today; day++) {
     const units = account.openingUnits(day);
     if (!units) continue;
     const hasArrived = ({ arrivals }: Sku) => arrivals.some((it) => it.day >= last.day && it.day < day);
     const restocked = new Set(account.skus.filter(hasArrived));
+    const dayBefore = account.openingUnits(day - 1);
     for (const id of workspace.members.keys())
-      tell(workspace, id, day, takeDrops(workspace, id, units, restocked));
-    last.skus = units.length;
+      tell(workspace, id, day, takeDrops(workspace, id, units, dayBefore, restocked));
     last.day = day;
   }
 }
@@ -48,15 +44,18 @@ export function tellLowStock(workspace: Workspace): void {
 const thresholdOf = (workspace: Workspace, id: string) =>
   lowStockUnits({ workspace, user: workspace.users.get(id)! });
 
-/** The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known. */
+/**
+ * The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known.
+ * Few units that arrive are no shortage yet: it begins when they sell.
+ */
 function takeDrops(
   workspace: Workspace,
   id: string,
   units: readonly number[],
+  dayBefore: readonly number[] | undefined,
   restocked: ReadonlySet<Sku>,
 ): { sku: string; left: number }[] {
-  const last = looks(workspace);
-  const known = last.known.get(id)!;
+  const known = looks(workspace).known.get(id)!;
   const threshold = thresholdOf(workspace, id);
   const skus = accountOf(workspace).skus.slice(0, units.length);
   const settings = skuSettingsOf(workspace);
@@ -65,9 +64,10 @@ function takeDrops(
     const left = units[it.index]!;
     const before = known.get(it.index) ?? Infinity;
     if (restocked.has(it)) known.delete(it.index);
-    if (left > threshold) return [];
+    const hasFallen = !dayBefore || left < (dayBefore[it.index] ?? 0);
+    if (left > threshold || !hasFallen) return [];
     known.set(it.index, Math.min(left, known.get(it.index) ?? left));
-    return before > threshold && it.index < last.skus && isMissed(it) ? [{ sku: it.sku, left }] : [];
+    return before > threshold && isMissed(it) ? [{ sku: it.sku, left }] : [];
   });
 }
 
