@@ -52,8 +52,8 @@ const REVENUE_AND_COSTS: Column<Posted>[] = [
 const NET_PROFIT: Column<Posted> = ["Net profit", "usd", ({ figures }) => money(figures.profit), NO_COST];
 
 /**
- * Net profit is blank where a cost is missing, so it takes another column to add up to the period's. It is there in every
- * period, as spreadsheets find the others by their place.
+ * Net profit is blank where a cost is missing, so it takes another column to add up to the period's. It is the last one,
+ * as spreadsheets find the others by their place.
  */
 const KNOWN_COSTS: Column<Posted> = [
   "Profit at known costs",
@@ -75,6 +75,7 @@ function basisOf(workspace: Workspace, span: Span) {
   return {
     account,
     total,
+    knownCosts: total.withoutCost > 0 ? [KNOWN_COSTS] : [],
     subtitle: span.label === range ? range : `${span.label}: ${range}`,
     posted: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
@@ -90,7 +91,7 @@ function basisOf(workspace: Workspace, span: Span) {
 }
 
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, knownCosts, subtitle, posted, notes } = basisOf(workspace, span);
   const previous = likeForLike(span, "previous", account.postedThrough);
   const before = totalOf(account, previous);
   const metrics = (title: string, measures: readonly Measure[]) =>
@@ -128,14 +129,14 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
           UNITS,
           ...REVENUE_AND_COSTS,
           NET_PROFIT,
-          KNOWN_COSTS,
+          ...knownCosts,
         ],
         posted,
       ),
       tableSection(
         "Top products",
         sorted(sold, ({ figures }) => figures.revenue, "desc"),
-        [...PRODUCT, UNITS, NET_PROFIT, ...REVENUE_AND_COSTS, KNOWN_COSTS],
+        [...PRODUCT, UNITS, NET_PROFIT, ...REVENUE_AND_COSTS, ...knownCosts],
         { ...posted, most: 25, ordering: "highest revenue first" },
       ),
       notesSection(`The previous period is ${rangeText(previous)}.`, ...notes),
@@ -144,7 +145,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
 }
 
 export function productProfitability(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, knownCosts, subtitle, posted, notes } = basisOf(workspace, span);
   const rows = [...account.grouped(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
     sku,
     figures: figuresOf(sums),
@@ -167,7 +168,7 @@ export function productProfitability(workspace: Workspace, span: Span): ReportBo
           UNITS,
           ...REVENUE_AND_COSTS,
           ["Units without a buy cost", "count", ({ figures }) => figures.withoutCost],
-          KNOWN_COSTS,
+          ...knownCosts,
         ],
         posted,
       ),
