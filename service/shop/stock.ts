@@ -111,12 +111,12 @@ function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day
 
 /**
  * Since when each rate counts, and a unit's share of the pace. One with a day without stock gives way to all the days on
- * offer: the last sales before a shelf was empty are more than usual.
+ * offer, and so does each while the shelf is empty: the last sales before that are more than usual.
  */
-function ratesOf(onOffer: readonly Day[], through: Day) {
+function ratesOf({ available }: Sku, onOffer: readonly Day[], through: Day) {
   return RATES.map(({ days, weight }) => {
     const since = through - days + 1;
-    return onOffer[days - 1] === since
+    return available > 0 && onOffer[days - 1] === since
       ? { since, share: weight / days }
       : { since: through - 89, share: weight / Math.max(LEAST_DAYS, onOffer.length) };
   });
@@ -125,7 +125,7 @@ function ratesOf(onOffer: readonly Day[], through: Day) {
 /** By the SKU's index. */
 export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
   const counts = skus.map((sku, index) => ({
-    rates: ratesOf(daysOnOffer(sku, shown[index]!, through), through),
+    rates: ratesOf(sku, daysOnOffer(sku, shown[index]!, through), through),
     sentSince: sku.formerly.at(-1)?.until ?? 0,
     pace: 0,
     units3: 0,

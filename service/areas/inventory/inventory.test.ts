@@ -105,16 +105,20 @@ test("days without an offer don't slow the pace, and the first days don't make o
 });
 
 test("the sales that emptied a shelf make no pace: what has run out sold as on all its days on offer", () => {
-  const account = accountOf(workspace());
-  const days = Array.from({ length: 90 }, (_, i) => account.today - 1 - i);
-  const paces = account.skus.flatMap((sku) => {
-    const [isOut, ...others] = days.map((day) => account.shownPrice(sku, day) === 0);
-    const { units90, perDay } = account.pace(sku);
-    const onOffer = others.filter((wasOut) => !wasOut).length;
-    return isOut && onOffer >= 14 && units90 > 0 ? [[perDay, units90 / onOffer]] : [];
+  const mornings = Array.from({ length: 7 }, () => {
+    control.advance(DAY);
+    const account = accountOf(workspace());
+    const days = Array.from({ length: 90 }, (_, i) => account.today - 1 - i);
+    return account.skus.flatMap((sku) => {
+      const { units90, perDay } = account.pace(sku);
+      const onOffer = days.filter((day) => account.shownPrice(sku, day) > 0);
+      if (sku.available > 0 || onOffer.length < 14 || units90 === 0) return [];
+      return { pace: perDay, usual: units90 / onOffer.length, isNew: onOffer[0] === days[0] };
+    });
   });
-  expect(paces.length).toBeGreaterThan(5);
-  for (const [pace, usual] of paces) expect(pace).toBeCloseTo(usual!, 5);
+  const runOut = mornings.flat();
+  expect(runOut.filter(({ isNew }) => isNew)).not.toEqual([]);
+  for (const { pace, usual } of runOut) expect(pace).toBeCloseTo(usual, 5);
 });
 
 test("what was deleted at Amazon is neither to be reordered nor missed", async () => {
