@@ -84,7 +84,7 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
         noted.push(...notedChange(listing, changes));
         change(listing, changes, now);
         if (sent.action === "enable" && listing.settings.fixed) {
-          noted.push(...notedFixedPrice(listing));
+          noted.push(...notedFixedPrice(listing, null));
           fixPrice(listing, null, now, "manual");
         }
       }

@@ -77,11 +77,16 @@ export function notedChange(listing: Listing, wanted: Changes): NotedChange[] {
   return [{ sku: settings.sku, from: described(workspace, before), to: described(workspace, changes) }];
 }
 
-/** The fixed price that is about to be given up, if there is one. */
-export function notedFixedPrice({ settings: { sku, fixed } }: Listing): NotedChange[] {
-  if (!fixed) return [];
-  const from = { fixed_price: money(fixed.price), fixed_until: isoOrNull(fixed.until) };
-  return [{ sku, from, to: { fixed_price: null, fixed_until: null } }];
+/** The fixed price that is about to be set or given up. */
+export function notedFixedPrice(
+  { settings: { sku, fixed } }: Listing,
+  wanted: FixedPrice | null,
+): NotedChange[] {
+  const termsOf = (it: FixedPrice | null) => ({
+    fixed_price: it && money(it.price),
+    fixed_until: it && isoOrNull(it.until),
+  });
+  return fixed || wanted ? [{ sku, from: termsOf(fixed), to: termsOf(wanted) }] : [];
 }
 
 /** Why the listing can't take these changes, if it can't. The same checks hold for people, files and workflows. */

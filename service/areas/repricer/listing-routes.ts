@@ -145,16 +145,17 @@ export const listingRoutes = [
     });
   }),
 
-  command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now }) => {
+  command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now, note }) => {
     const fixed = typedBody(
       { body },
       z.object({ price: typedMoney(priceCents), until: moment.nullable().default(null) }),
     );
     if (fixed.until !== null && fixed.until <= now) refuse(422, "Choose a time in the future.");
+    note({ details: overwritten(notedFixedPrice(listing, fixed)) });
     return decisionRecord(fixPrice(listing, fixed, now, "manual"));
   }),
   command("/repricer/listings/:id/resume", "resume", (listing, { now, note }) => {
-    note({ target: listing.settings.sku, details: overwritten(notedFixedPrice(listing)) });
+    note({ details: overwritten(notedFixedPrice(listing, null)) });
     return decisionRecord(fixPrice(listing, null, now, "manual"));
   }),
   command("/repricer/listings/:id/recompute", "recompute", replay),

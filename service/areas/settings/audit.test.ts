@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
@@ -97,6 +98,15 @@ test("what a mistake overwrites or removes stays in the log", async () => {
     imported: 1,
     refused: 0,
     changes: [{ sku, from: { source_price }, to: { source_price: "1.11" } }],
+  });
+
+  const { items: repriced } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=1");
+  const fix = (price: string) =>
+    ask(`POST /repricer/listings/${repriced[0]!.settings_id}/manual-price`, { price });
+  await fix("1.50");
+  await fix("30.00");
+  expect(await latest()).toMatchObject({
+    changes: [{ sku: repriced[0]!.sku, from: { fixed_price: "1.50" }, to: { fixed_price: "30.00" } }],
   });
 
   const [strategy] = (await ask<Strategy[]>("GET /repricer/strategies")) as [Strategy];
