@@ -43,8 +43,8 @@ export function overwrites(record: object, changes: object) {
   };
 }
 
-/** What an edit of many records overwrites. */
-export const overwritten = (changes: readonly { from: object; to?: object }[]) => ({
+/** What an edit of many records overwrites, and what an import adds. */
+export const overwritten = (changes: readonly { from?: object; to?: object }[]) => ({
   changes: changes.filter(({ from, to }) => !isDeepStrictEqual(from, to)).slice(0, MOST_CHANGES),
 });
 

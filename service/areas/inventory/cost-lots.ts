@@ -115,8 +115,9 @@ export const costLotRoutes = [
       const [id] = account.addLots([
         newLot(sent.seller_sku, sent.acquired_on, sent, Object.values(sent.extra_costs)),
       ]);
-      note({ target: sent.seller_sku, details: { units: sent.units } });
-      return created(lotAnswer(found(account.lot(id!)).lot));
+      const added = lotAnswer(found(account.lot(id!)).lot);
+      note({ target: sent.seller_sku, details: { added } });
+      return created(added);
     },
   ),
 
@@ -154,11 +155,14 @@ export const costLotRoutes = [
           };
         });
         const { lots, replaced, gone, ...outcome } = sortedOut(account, purchases);
-        context.note({
-          details: overwritten(replaced.map((lot) => ({ sku: lot.sku, from: lotAnswer(lot) }))),
-        });
         for (const id of gone) account.removeLot(id);
-        if (lots.length > 0) account.addLots(lots);
+        const ids = lots.length > 0 ? account.addLots(lots) : [];
+        context.note({
+          details: overwritten([
+            ...replaced.map((lot) => ({ sku: lot.sku, from: lotAnswer(lot) })),
+            ...lots.map((lot, i) => ({ sku: lot.sku, to: lotAnswer({ ...lot, id: ids[i]! }) })),
+          ]),
+        });
         followInvoice(context.workspace, lots, gone);
         return { imported: lots.length, ...outcome };
       },

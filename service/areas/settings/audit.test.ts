@@ -100,6 +100,12 @@ test("what a mistake overwrites or removes stays in the log", async () => {
     changes: [{ sku, from: { source_price }, to: { source_price: "1.11" } }],
   });
 
+  const bought = `sku,units,unit_cost,purchase_date\n${sku},7,99,2026-02-03`;
+  await ask("POST /finance/cost-lots/import", new File([bought], "per-case.csv"));
+  expect(await latest()).toMatchObject({
+    changes: [{ sku, to: { units: 7, unit_cost: "99.00", acquired_on: "2026-02-03" } }],
+  });
+
   const { items: repriced } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=1");
   const fix = (price: string) =>
     ask(`POST /repricer/listings/${repriced[0]!.settings_id}/manual-price`, { price });
