@@ -181,9 +181,9 @@ export const sellerRoutes = [
   put(
     "/keepa/competitors/settings",
     { right: "manage", audit: "monitoring_budget.update" },
-    ({ workspace, body }) => {
+    ({ workspace, body, edit }) => {
       const wished = body(z.object({ storefront_daily_tokens: z.int().min(0) })).storefront_daily_tokens;
-      trackingOf(workspace).budget = Math.min(wished, BUDGET_CAP);
+      edit(trackingOf(workspace), { budget: Math.min(wished, BUDGET_CAP) });
       return { ...settingsAnswer(workspace), clamped: wished > BUDGET_CAP };
     },
   ),

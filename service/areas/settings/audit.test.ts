@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { OfferWatchSettings } from "#core/api/records/alerts.ts";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
@@ -78,6 +79,10 @@ test("what a mistake overwrites or removes stays in the log", async () => {
     target: name,
     details: { removed: items.map(({ asin, target_buy_cost }) => ({ asin, target_buy_cost })) },
   });
+
+  const alert = await ask<OfferWatchSettings>("GET /competitors/settings");
+  await ask("PUT /competitors/settings", { ...alert, enabled: false, price_change_pct: "50" });
+  expect(await latest()).toMatchObject({ from: { enabled: true, price_change_pct: alert.price_change_pct } });
 
   const [approval] = (await ask<ApprovalRecord[]>("GET /approvals")) as [ApprovalRecord];
   await ask(`PATCH /approvals/${approval.id}`, { notes: "Slip" });

@@ -100,9 +100,10 @@ function sellerOf({ workspace, params, note }: Context & { params: { id: string 
   return seller;
 }
 
-function setInAlert({ workspace, body }: Context): OfferWatchBulkResult {
+function setInAlert({ workspace, body, note }: Context): OfferWatchBulkResult {
   const { seller_ids, enabled, names } = body(bulkBody);
   const { sellers } = offerWatchOf(workspace);
+  note({ details: { enabled, sellers: seller_ids } });
   const skipped: OfferWatchBulkResult["skipped"] = [];
   for (const seller_id of new Set(seller_ids)) {
     const known = sellers.find((it) => it.seller_id === seller_id);
@@ -139,7 +140,7 @@ function addProducts({ workspace, body }: Context): MonitoredAsinsResult {
 export const offerWatchRoutes = [
   get("/competitors/settings", "member", settingsOf),
   put("/competitors/settings", { right: "manage", audit: "seller_alert.update" }, (member) => {
-    offerWatchOf(member.workspace).settings = member.body(settingsBody);
+    member.edit(offerWatchOf(member.workspace).settings, member.body(settingsBody));
     return settingsOf(member);
   }),
 
@@ -148,7 +149,7 @@ export const offerWatchRoutes = [
   ),
   post("/competitors/offer-watch", { right: "work", audit: "seller_alert.set_sellers" }, setInAlert),
   patch("/competitors/:id", { right: "work", audit: "seller_alert.update_seller" }, (member) =>
-    sellerAnswer(member, Object.assign(sellerOf(member), member.body(sellerChanges))),
+    sellerAnswer(member, member.edit(sellerOf(member), member.body(sellerChanges))),
   ),
   del("/competitors/:id", { right: "work", audit: "seller_alert.remove_seller" }, (member) => {
     const { id } = sellerOf(member);
