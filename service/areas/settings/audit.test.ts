@@ -28,6 +28,7 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
   await ask(`DELETE /lead-tags/${id}`);
   await call(`DELETE /lead-tags/${id}`);
   await ask("POST /products/search", { q: "lamp" });
+  const exported = await ask<string>("GET /leads/export.csv?status=approved", undefined, { as: "viewer" });
   await ask("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/hush" });
   expect(await ask("GET /audit-logs/export.csv")).not.toContain("hush");
 
@@ -35,10 +36,12 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
   expect(items.map(({ actor, action, target }) => [actor.split("@")[0], action, target])).toEqual([
     ["owner", "audit_log.export", null],
     ["owner", "integration.connect", "Discord"],
+    ["viewer", "lead.export", null],
     ["owner", "lead_tag.delete", "New"],
     ["analyst", "lead_tag.create", "New"],
     ["analyst", "auth.sign_in", null],
   ]);
+  expect(items[2]!.details).toEqual({ rows: exported.trim().split("\r\n").length - 1 });
 });
 
 test("what is typed with pauses is one event, and an old one outlasts a busy time", async () => {

@@ -103,6 +103,7 @@ export function leadFile(member: Context): Response {
     const lead = leadAnswer(reader, record);
     return Object.values(COLUMNS).map((cell) => cell(lead));
   });
+  member.note({ details: { rows: rows.length } });
   const subject = member.plane === "keepa" ? "keepa-leads" : "leads";
   const name = `zanquill-${subject}-${sellerInName(member.workspace)}-${isoDate(member.now)}.csv`;
   return csv(name, Object.keys(COLUMNS), rows);
