@@ -7,6 +7,7 @@ import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import type { ShipmentList, ShipmentPlan } from "#core/api/records/shipments.ts";
 import type { Lead, LeadTag, Watchlist } from "#core/api/records/sourcing.ts";
 import { devToken } from "#service/identity/identity.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
@@ -92,6 +93,14 @@ test("what a mistake overwrites or removes stays in the log", async () => {
   expect(await latest()).toEqual({ from: { notes: approval.notes }, to: { notes: "Slip" } });
   await ask(`DELETE /approvals/${approval.id}`);
   expect(await latest()).toMatchObject({ removed: { notes: "Slip", checklist: approval.checklist } });
+
+  const { plans } = await ask<ShipmentList>("GET /shipments");
+  const draft = `/shipments/${plans.find(({ stage }) => stage === "draft")!.id}`;
+  const { items: packed } = await ask<ShipmentPlan>(`GET ${draft}`);
+  await ask(`DELETE ${draft}`);
+  expect(await latest()).toMatchObject({
+    removed: { items: packed.map(({ seller_sku, quantity }) => ({ seller_sku, quantity })) },
+  });
 
   const [seller] = await ask<TrackedSeller[]>("GET /keepa/competitors");
   await ask("POST /keepa/competitors/bulk", { ids: [seller!.id], action: "remove" });

@@ -125,6 +125,6 @@ export const shipmentRoutes = [
     if (plan.amazon_plan_id || plan.creation)
       refuse(409, "Amazon may have this plan, so it can't be deleted.");
     keptPlans(context.workspace).delete(plan.id);
-    context.note({ target: plan.name });
+    context.note({ target: plan.name, details: { removed: { items: plan.items, boxes: plan.boxes } } });
   }),
 ];
