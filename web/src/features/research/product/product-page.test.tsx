@@ -17,6 +17,8 @@ const costShown = () =>
   within(decision()).getByText("Your cost", { selector: "p > span" }).nextSibling?.textContent;
 const enter = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
+const given = () =>
+  ["Cost price", "Sale price"].map((name) => screen.getByLabelText<HTMLInputElement>(name).value);
 
 test("the first visit analyses once, and the cost used is offered on the next", async () => {
   const page = await open("?cost=9.5");
@@ -53,8 +55,6 @@ test("another workspace doesn't wait for the analysis that the one before began"
 
 test("the cost and price of one workspace's lead are neither shown nor kept in the next, nor on Back there", async () => {
   const page = await open("?cost=9.5&sale_price=77");
-  const given = () =>
-    ["Cost price", "Sale price"].map((name) => screen.getByLabelText<HTMLInputElement>(name).value);
   expect(given()).toEqual(["9.5", "77"]);
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
   await page.settled();
@@ -63,6 +63,22 @@ test("the cost and price of one workspace's lead are neither shown nor kept in t
   expect(given()).toEqual(["", ""]);
   await page.go("/leads");
   await page.go(-1);
+  expect(given()).toEqual(["", ""]);
+});
+
+test("Back finds the cost and price that were typed, in their workspace alone", async () => {
+  const page = await open("?cost=9.5");
+  enter("Cost price", "4");
+  enter("Sale price", "50");
+  await page.go("/leads");
+  await page.go(-1);
+  expect([given(), costShown()]).toEqual([["4", "50"], "$4.00"]);
+
+  await page.go("/leads");
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.go(-1);
+  await page.press("Run Amazon analysis");
+  await page.main.findByText("No verdict yet");
   expect(given()).toEqual(["", ""]);
 });
 
