@@ -7,22 +7,23 @@ export function focusPage(): void {
   if (document.activeElement === document.body) mainElement()?.focus({ preventScroll: true });
 }
 
-/** Remembers in which row of its list each page was left. The returned function gives that row a lost focus. */
+/**
+ * Remembers on which record of its list each page was left. The returned function gives that one's row a lost focus:
+ * the list may have another order by now.
+ */
 export function useLeftRows(path: string): () => void {
   const rows = useRef(new Map<string, string | undefined>());
   useEffect(() => {
     const main = mainElement();
     const remember = ({ target }: Event) =>
-      rows.current.set(
-        path,
-        (target as Element).closest<HTMLElement>("tr[data-row-index]")?.dataset.rowIndex,
-      );
+      rows.current.set(path, (target as Element).closest<HTMLElement>("tr[data-row-key]")?.dataset.rowKey);
     main?.addEventListener("focusin", remember);
     return () => main?.removeEventListener("focusin", remember);
   }, [path]);
   return useCallback(() => {
-    const row = mainElement()?.querySelector<HTMLElement>(`tr[data-row-index="${rows.current.get(path)}"]`);
-    if (document.activeElement?.matches("body, main")) row?.focus({ preventScroll: true });
+    const key = rows.current.get(path);
+    const row = key && mainElement()?.querySelector<HTMLElement>(`tr[data-row-key="${CSS.escape(key)}"]`);
+    if (row && document.activeElement?.matches("body, main")) row.focus({ preventScroll: true });
   }, [path]);
 }
 

@@ -23,6 +23,7 @@ export function TableRows<Row>(props: TableRowsProps<Row>) {
           children(
             row,
             rowMarks({
+              id: rowKey(row),
               index,
               focusedId: table.focusedId(index),
               selectable: table.multi,

@@ -20,6 +20,7 @@ export interface RowHandlers<Row> {
 
 /** What a row carries for the keys to find it, and to show its state. */
 export const rowMarks = (row: {
+  id: string;
   index: number;
   /** The id that the row has while it has the focus. */
   focusedId: string | undefined;
@@ -27,6 +28,7 @@ export const rowMarks = (row: {
   selected: boolean;
 }) => ({
   "data-row-index": row.index,
+  "data-row-key": row.id,
   "data-state": row.selected ? "selected" : undefined,
   "aria-selected": row.selectable ? row.selected : undefined,
   tabIndex: row.focusedId ? 0 : -1,

@@ -38,6 +38,20 @@ test("stage, search and order become the request, and each returns to the first 
   expect(page.address()).toBe("/leads?keep=1");
 });
 
+test("Back from a product brings the keyboard to its lead, not to another in the same place", async () => {
+  const page = await openPage("/settings/about");
+  await page.go("/leads");
+  const productLink = (row: number) => within(rows()[row]!).getAllByRole("link")[0]!;
+  const title = productLink(3).textContent;
+  await page.user.type(screen.getByLabelText(/^Search leads/), title);
+  await page.pass(350);
+  expect(productLink(0).textContent).toBe(title);
+
+  await click(page, productLink(0));
+  await page.go(-1);
+  expect(document.activeElement).toBe(rows()[3]);
+});
+
 test("an empty plane gives way, and a failed count is said", async () => {
   const page = await openPage("/leads", { workspace: "setup" });
   expect(screen.getByText("Keepa research · 4").getAttribute("aria-checked")).toBe("true");
