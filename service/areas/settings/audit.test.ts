@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { OfferWatchSettings } from "#core/api/records/alerts.ts";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import type { SheetsTarget } from "#core/api/records/integrations.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
@@ -29,7 +30,10 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
   await ask(`DELETE /lead-tags/${id}`);
   await call(`DELETE /lead-tags/${id}`);
   await ask("POST /products/search", { q: "lamp" });
+  const [lead] = (await ask<{ items: Lead[] }>("GET /leads")).items;
   const exported = await ask<string>("GET /leads/export.csv?status=approved", undefined, { as: "viewer" });
+  const [sheet] = await ask<[SheetsTarget]>("GET /sheets/targets");
+  await ask(`POST /sheets/targets/${sheet.id}/sync-leads`, { lead_ids: [lead!.id] });
   await ask("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/hush" });
   expect(await ask("GET /audit-logs/export.csv")).not.toContain("hush");
 
@@ -37,12 +41,14 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
   expect(items.map(({ actor, action, target }) => [actor.split("@")[0], action, target])).toEqual([
     ["owner", "audit_log.export", null],
     ["owner", "integration.connect", "Discord"],
+    ["owner", "sheets_target.send", sheet.name],
     ["viewer", "lead.export", null],
     ["owner", "lead_tag.delete", "New"],
     ["analyst", "lead_tag.create", "New"],
     ["analyst", "auth.sign_in", null],
   ]);
-  expect(items[2]!.details).toEqual({ rows: exported.trim().split("\r\n").length - 1 });
+  const rows = exported.trim().split("\r\n").length - 1;
+  expect(items.slice(2, 4).map(({ details }) => details)).toEqual([{ rows: 1 }, { rows }]);
 });
 
 test("what is typed with pauses is one event, and an old one outlasts a busy time", async () => {

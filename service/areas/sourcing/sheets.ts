@@ -104,6 +104,7 @@ function sendLeads(member: Context, target: Target): SheetsSyncResult {
   const ids = lead_ids && new Set(lead_ids);
   const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
   const sent = new Set(leads.map(({ asin }) => asin));
+  member.note({ target: target.name, details: { rows: sent.size } });
   const { rows } = sheetsOf(member.workspace);
   const before = rows.get(tabOf(target)) ?? new Set();
   const appended = [...sent].filter((asin) => !before.has(asin)).length;
