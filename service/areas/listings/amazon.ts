@@ -35,7 +35,7 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
 });
 
 /** The brand's minimum stands for a SKU until another is named, also in a new offer. */
-const mapOf = (workspace: Workspace, sku: string, { map_price }: OfferPayload) =>
+const mapOf = (workspace: Workspace, sku: string, { map_price = null }: Partial<OfferPayload>) =>
   cents(map_price) ?? accountOf(workspace).sku(sku)?.offer?.map ?? null;
 
 /** The issues that Amazon finds. What it says about the right to sell is stored, unless its answer is lost. */
@@ -51,13 +51,13 @@ export function judge(
   const issues = [
     (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
     price > centsOf(product.basePrice) * DEAREST && ISSUES.overpriced,
+    price < (mapOf(workspace, sku, payload) ?? price) && ISSUES.belowMap,
   ];
   if (kind === "create_offer") {
     const { atAmazon, check } = eligibilityOf(workspace);
     const answer = isLost ? atAmazon(product.asin) : check(product.asin, "New offer", { fresh: true });
     issues.push(
       ...gateIssues(answer),
-      price < (mapOf(workspace, sku, payload) ?? price) && ISSUES.belowMap,
       ![null, GENERIC_TYPE, productTypeOf(product)].includes(payload.product_type) && ISSUES.otherType,
       product.hazmat && payload.fulfillment === "FBA" && ISSUES.hazmat,
       payload.condition !== "new_new" && !payload.condition_note && ISSUES.noNote,

@@ -108,6 +108,11 @@ test("the cost of units that the seller has is a buy cost, and its MAP outlasts 
     return (await listed("OWN-1"))[0]!.issues.filter(({ message }) => /advertised/.test(message)).length;
   };
   expect([await warnings(), await warnings("20"), await warnings("19.99")]).toEqual([1, 0, 1]);
+  const { id } = (await listed("OWN-1"))[0]!;
+  const tried = { price: "19", validate_only: true };
+  expect(await ask(`POST /listings/items/${id}/price`, tried)).toMatchObject({
+    preview_issues: [{ message: expect.stringContaining("advertised") }],
+  });
 
   const account = accountOf(workspace());
   account.remove(account.sku("OWN-1")!);
