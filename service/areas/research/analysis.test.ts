@@ -59,6 +59,15 @@ test("a run keeps the fulfilment, and a viewer's leaves the team's cost alone", 
   expect(await ask(`GET ${PRODUCT}`)).toMatchObject({ fulfillment: "FBM", quick_info: { cost_price: "4" } });
 });
 
+test("a product goes by the usual way of sending until somebody chooses one for it", async () => {
+  const shown = async () => (await ask<ProductAnalysis>(`GET ${PRODUCT}`)).fulfillment;
+  await change({ default_fulfillment: "FBM" });
+  await analyse();
+  expect(await shown()).toBe("FBM");
+  await change({ default_fulfillment: "FBA" });
+  expect(await shown()).toBe("FBA");
+});
+
 test.each(["1", "9"])(
   "at the break-even price of a cost of %s, Amazon's fees leave nothing",
   async (cost) => {

@@ -36,11 +36,14 @@ export const pricing = z.object({
 type Pricing = Partial<z.output<typeof pricing>>;
 type Asked = { asin: string; asked: Pricing };
 
-const termsOf = (member: Member, product: Product, kept: Omit<Kept, "quote">, asked: Pricing): Terms => ({
-  price: asked.sale_price ?? salePriceOf(member.workspace.world, product, settingsOf(member), kept.at).price,
-  cost: asked.no_cost ? null : (asked.cost ?? kept.cost),
-  fulfillment: asked.fulfillment ?? kept.fulfillment,
-});
+function termsOf(member: Member, product: Product, kept: Omit<Kept, "quote">, asked: Pricing): Terms {
+  const criteria = settingsOf(member);
+  return {
+    price: asked.sale_price ?? salePriceOf(member.workspace.world, product, criteria, kept.at).price,
+    cost: asked.no_cost ? null : (asked.cost ?? kept.cost),
+    fulfillment: asked.fulfillment ?? kept.fulfillment ?? criteria.default_fulfillment,
+  };
+}
 
 function findKept(workspace: Workspace, asin: string) {
   const product = catalogProduct(workspace, asin);
@@ -67,7 +70,7 @@ export function runAnalysis(member: Member & { now: number }, product: Product, 
   const run = {
     at: now,
     cost: (keepsCost ? asked.cost : null) ?? before?.cost ?? null,
-    fulfillment: asked.fulfillment ?? before?.fulfillment ?? settingsOf(member).default_fulfillment,
+    fulfillment: asked.fulfillment ?? before?.fulfillment ?? null,
   };
   const kept = { ...run, quote: quoteFees(product, termsOf(member, product, run, asked).price) };
   keepAnalysis(workspace, product, kept);

@@ -11,7 +11,8 @@ export interface Kept {
   at: number;
   /** The cost last used. */
   cost: string | null;
-  fulfillment: Terms["fulfillment"];
+  /** The one last chosen. Without one, each reader's own setting holds. */
+  fulfillment: Terms["fulfillment"] | null;
   quote: FeeQuote | null;
 }
 
@@ -37,7 +38,7 @@ export function keptAnalysis(workspace: Workspace, product: Product): Kept | und
 function seededAnalysis(workspace: Workspace, product: Product, at: number): Kept {
   const dice = random(`${workspace.id} analysis ${product.asin}`);
   const cost = dice.chance(0.75) ? (product.basePrice * dice.between(0.22, 0.55)).toFixed(2) : null;
-  const fulfillment = dice.chance(0.9) ? "FBA" : "FBM";
+  const fulfillment = dice.chance(0.9) ? null : "FBM";
   const { price } = salePriceOf(workspace.world, product, workspaceSettingsOf(workspace), at);
   return { at, cost, fulfillment, quote: quoteFees(product, price) };
 }
