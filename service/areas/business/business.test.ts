@@ -229,11 +229,16 @@ test("days that Amazon hasn't posted yet are an empty report and an empty compar
   expect(items.map(({ points }) => points)).toEqual([[], []]);
 });
 
-test("a comparison says where it begins before the data do", async () => {
+test("a comparison that begins before the data do says so, and shows no growth", async () => {
   const since = accountOf(workspace()).postedSince!;
   const days = `start=${dayText(since + 20)}&end=${dayText(since + 49)}`;
-  const { comparison } = await profit<ProfitDashboard>("dashboard", `preset=custom&${days}`);
+  const { comparison, kpis, previous_totals } = await profit<ProfitDashboard>(
+    "dashboard",
+    `preset=custom&${days}`,
+  );
   expect(comparison!.label).toMatch(/^Previous period, from Jan \d$/);
+  expect(kpis.filter(({ value, previous }) => value === null || previous !== null)).toEqual([]);
+  expect(previous_totals).toBeNull();
 });
 
 test("buy costs are used up only when no unit is left of them", async () => {

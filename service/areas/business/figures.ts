@@ -10,6 +10,13 @@ import { type Bucket, bucketsOf, type Span } from "./periods.ts";
 
 export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
 
+/** Where the data begin within a period, any business would seem to have grown since. */
+export const isComparable = ({ postedSince }: Account, { from }: Span) => from >= (postedSince ?? 0);
+
+/** What a period is held against. */
+export const totalBefore = (account: Account, span: Span) =>
+  isComparable(account, span) ? totalOf(account, span) : figuresOf(addUp([]));
+
 export const bucketed = (account: Account, span: Span, step: ChartStep, only?: Only) =>
   figuresIn(account, bucketsOf(span, step), only);
 

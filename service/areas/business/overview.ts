@@ -11,7 +11,17 @@ import { dayText } from "#service/shop/days.ts";
 import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { countOf } from "#ui/format.ts";
-import { bySku, changePct, MEASURES, measured, measuredBefore, totalOf, written } from "./figures.ts";
+import {
+  bySku,
+  changePct,
+  isComparable,
+  MEASURES,
+  measured,
+  measuredBefore,
+  totalBefore,
+  totalOf,
+  written,
+} from "./figures.ts";
 import { comparedSpan, type Span } from "./periods.ts";
 import { stockOf } from "./stock.ts";
 
@@ -87,7 +97,7 @@ function stockMetrics({
 export function overviewOf(workspace: Workspace, account: Account, span: Span): BusinessOverview {
   const { currency } = workspace.marketplace;
   const comparison = comparedSpan(span, "previous");
-  const [now, before] = [totalOf(account, span), totalOf(account, comparison)];
+  const [now, before] = [totalOf(account, span), totalBefore(account, comparison)];
   const stock = stockOf(workspace);
   const ranked = sorted(
     productsOf(account, span).filter(({ net_profit }) => net_profit !== null),
@@ -110,7 +120,7 @@ export function overviewOf(workspace: Workspace, account: Account, span: Span): 
     has_data: account.hasBusiness || account.postedSince !== null,
     ledger: account.source(span.from, span.to),
     start: dayText(span.from),
-    previous_start: dayText(comparison.from),
+    ...(isComparable(account, comparison) && { previous_start: dayText(comparison.from) }),
     end: dayText(span.to),
     posted_through: dayText(account.postedThrough),
     timezone: account.calendar.timeZone,

@@ -19,6 +19,7 @@ import {
   missingCostsText,
   outcomeOf,
   profitFigures,
+  totalBefore,
   totalOf,
   written,
 } from "../figures.ts";
@@ -37,7 +38,7 @@ export function dashboardOf(question: Question): ProfitDashboard {
   const frame = frameOf(question);
   const comparison = compare === "none" ? null : likeForLike(span, compare, account.postedThrough);
   const now = totalOf(account, span);
-  const before = comparison && totalOf(account, comparison);
+  const before = comparison && totalBefore(account, comparison);
   const step = granularity ?? (span.to - span.from < DAILY_STEP_MAX_DAYS ? "day" : "month");
   const buckets = bucketed(account, span, step);
 

@@ -7,7 +7,16 @@ import type { Sku } from "#service/shop/sku.ts";
 import { type Figures, figuresOf } from "#service/shop/sums.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { PROFIT_SOURCES } from "#ui/money/money.ts";
-import { bucketed, bySku, MEASURES, type Measure, missingCostsText, totalOf, written } from "../figures.ts";
+import {
+  bucketed,
+  bySku,
+  MEASURES,
+  type Measure,
+  missingCostsText,
+  totalBefore,
+  totalOf,
+  written,
+} from "../figures.ts";
 import { likeForLike, rangeText, type Span } from "../periods.ts";
 import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
 
@@ -93,7 +102,7 @@ function basisOf(workspace: Workspace, span: Span) {
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
   const { account, total, knownCosts, subtitle, posted, notes } = basisOf(workspace, span);
   const previous = likeForLike(span, "previous", account.postedThrough);
-  const before = totalOf(account, previous);
+  const before = totalBefore(account, previous);
   const metrics = (title: string, measures: readonly Measure[]) =>
     metricsSection(
       title,

@@ -42,6 +42,7 @@ test.each(["live", "europe"] as const)("home says what the pages behind it say (
 
 test("days without a sale count in home's changes as in the analytics', the last posted one too", async () => {
   const sales = [
+    ["2026-01-08", 50],
     ["2026-01-13", 90],
     ["2026-01-30", 310],
     ["2026-02-09", 77],

@@ -1,6 +1,6 @@
 import { useId } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
-import type { LabelledDays } from "#core/api/records/business-analytics.ts";
+import type { LabelledDays, ProfitKpi } from "#core/api/records/business-analytics.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
 import { signTone } from "#ui/money/metric.tsx";
@@ -15,8 +15,11 @@ import { LedgerBadge } from "./ledger-badge.tsx";
 interface CashHeadlineProps {
   pnl: ProfitAndLoss;
   comparison: LabelledDays | null;
-  /** The comparison's statement, and whether it is on its way. */
-  earlier?: ProfitAndLoss;
+  /** The comparison's figures, and whether they are on their way. */
+  earlier?: { has_data: boolean } & Record<
+    "revenue" | "accrual_profit" | "units_sold",
+    ProfitKpi["previous"]
+  >;
   isComparing: boolean;
 }
 

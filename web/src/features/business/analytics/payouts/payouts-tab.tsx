@@ -20,9 +20,9 @@ function useStatement(days?: LabelledDays | null) {
   return useQuery({ queryKey: qk.pnl(dates), queryFn: () => endpoints.pnl(dates), enabled: Boolean(days) });
 }
 
-/** Unknown where buy costs are known to another extent, which only the dashboard tells. */
-const profitBefore = (kpis: readonly ProfitKpi[]) =>
-  kpis.find(({ key }) => key === "net_profit")?.previous ?? null;
+/** Unknown where the two periods can't be held against each other, which only the dashboard tells. */
+const before = (kpis: readonly ProfitKpi[], name: string) =>
+  kpis.find(({ key }) => key === name)?.previous ?? null;
 
 const LOADING = (
   <PanelGrid cols={2}>
@@ -46,7 +46,14 @@ export function PayoutsTab({ range, compare }: ProfitChoice) {
                 <CashHeadline
                   pnl={pnl}
                   comparison={comparison}
-                  earlier={earlier.data && { ...earlier.data, accrual_profit: profitBefore(kpis) }}
+                  earlier={
+                    earlier.data && {
+                      has_data: earlier.data.has_data,
+                      revenue: before(kpis, "revenue"),
+                      accrual_profit: before(kpis, "net_profit"),
+                      units_sold: before(kpis, "units"),
+                    }
+                  }
                   isComparing={earlier.isLoading}
                 />
                 <Panel
