@@ -111,8 +111,10 @@ function pairInvoiced(open: Open) {
   const isUndated = open.rows.some(({ lot }) => lot.isDayGuessed);
   const guessed = [...open.lots].filter((it) => it.isDayGuessed);
   for (const held of guessed.sort((a, b) => (isUndated ? b.units - a.units : a.day - b.day))) {
+    // An estimate's receipt has the buyer's day: Tokyo's today is still yesterday in Los Angeles.
+    const lastDay = isEstimate(held) ? held.day + 1 : held.day;
     const before = (bySku.get(held.sku) ?? []).filter(({ lot }) =>
-      lot.isDayGuessed ? isEstimate(held) : lot.day <= held.day,
+      lot.isDayGuessed ? isEstimate(held) : lot.day <= lastDay,
     );
     const whole = before.find((row) => unsentOf(row) >= held.units);
     const sent = whole ? [whole] : before;

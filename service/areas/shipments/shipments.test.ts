@@ -535,6 +535,8 @@ test.each([
   ["before", "2026-02-20"],
   ["after", "2026-02-20"],
   ["after", "2026-03-01"],
+  // The same day in Tokyo.
+  ["after", "2026-03-02"],
 ])(
   "a price that rose until the invoice came, %s its shipment's costs were filed, is one purchase of %s",
   async (order, day) => {
