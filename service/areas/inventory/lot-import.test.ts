@@ -214,3 +214,10 @@ test("what a list no longer names stays on record, and is told", async () => {
   expect(outcome).toMatchObject({ known: 2, omitted: ["B"] } satisfies Partial<InventoryImportResult>);
   expect(books()).toBe("A 10 5, B 5 3, C 4 2");
 });
+
+test("a row that may correct a purchase of its day counts beside it, and is told", async () => {
+  const outcome = await live(
+    "type A 1 10 5; file B 1 5 3, C 2 4 2, D 3 4 2; file A 1 10 6, B 1 5 4, D 4 6 2",
+  );
+  expect(outcome).toMatchObject({ imported: 3, beside: ["A", "B"] } satisfies Partial<InventoryImportResult>);
+});

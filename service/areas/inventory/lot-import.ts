@@ -64,6 +64,8 @@ function pair(open: Open, facts: Facts, isAlike: Likeness, lots = open.lots): Pa
   return pairs;
 }
 
+const isOfItsDay: Likeness = (lot, held) => lot.day === held.day && mayShareSupplier(lot, held);
+
 /** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
 const isPaidAlike: Likeness = (lot, held) =>
   Math.abs(lot.units * FACTS.cost(lot) - held.units * FACTS.cost(held)) <= (lot.units + held.units) / 2;
@@ -77,10 +79,7 @@ function correctedThroughout({ rows, lots }: Open): Held[] {
   const pairs = pair(
     rest,
     ["sku", "day"],
-    (lot, held) =>
-      lot.day === held.day &&
-      mayShareSupplier(lot, held) &&
-      (lot.units === held.units || isPaidAlike(lot, held)),
+    (lot, held) => isOfItsDay(lot, held) && (lot.units === held.units || isPaidAlike(lot, held)),
   );
   return rest.rows.length > 0 ? [] : pairs.map(({ held }) => held);
 }
@@ -177,6 +176,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     earlier.has(held) && (isCovered(held) || FACTS.day(lot) <= lastDay);
   const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
   const { invoiced, parts } = pairInvoiced(open);
+  const beside = pair({ rows: open.rows, lots: new Set(open.lots) }, ["sku", "day"], isOfItsDay);
 
   const [version] = earlier;
   const list = (version && listOf(version)) ?? randomUUID();
@@ -194,6 +194,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     known: pairs.length - corrections.length,
     removed: removed.map(({ lot }) => lot.sku),
     omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
+    beside: beside.map(({ lot }) => lot.sku),
     undated: open.rows.filter(({ lot }) => lot.isDayGuessed).length,
     early: open.rows.filter(({ lot }) => lot.day < FIRST_DAY).length,
   };

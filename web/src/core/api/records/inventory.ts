@@ -170,6 +170,8 @@ export interface InventoryImportResult {
   removed?: string[];
   /** SKUs of the purchases that an earlier version of the list named. They stay. */
   omitted?: string[];
+  /** SKUs of the imported purchases that stand beside another of their day. They may be meant to correct it. */
+  beside?: string[];
   /** SKUs with settings that were changed since the file was exported. These stay. */
   overtaken?: string[];
   /** SKUs that the account doesn't have yet. Their rows are imported. */

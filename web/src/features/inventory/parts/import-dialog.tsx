@@ -108,6 +108,7 @@ function importNotes({
   early = 0,
   removed = [],
   omitted = [],
+  beside = [],
   overtaken = [],
   unknown = [],
   ignored = [],
@@ -123,6 +124,8 @@ function importNotes({
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
     omitted.length > 0 &&
       `${countOf(omitted.length, "purchase")} on record that this list no longer names: ${named(omitted)}. Delete what was called off, or it counts as bought.`,
+    beside.length > 0 &&
+      `${countOf(beside.length, "row")} filed beside another purchase of the same SKU and day: ${named(beside)}. Where a row corrects that, delete the old one, or both count.`,
     overtaken.length > 0 &&
       `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
     unknown.length > 0 &&
