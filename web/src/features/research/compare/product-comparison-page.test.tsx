@@ -65,6 +65,17 @@ test("costs typed in a rush end on their own figures, in whatever order the answ
   expect(row("ROI")[0]).toBe("UnknownEnter a cost price");
 });
 
+test("Back from one of the products finds the costs that were typed", async () => {
+  const { page, asins } = await openWith(2);
+  const typed = () =>
+    asins.map((asin) => screen.getByLabelText<HTMLInputElement>(`Cost price for ${asin}`).value);
+  enter(asins[0]!, "4");
+  enter(asins[1]!, "5");
+  await page.go(`/research/${asins[0]}`);
+  await page.go(-1);
+  expect(typed()).toEqual(["4", "5"]);
+});
+
 test("a barcode scanned into a cost field is refused there, and the table stays", async () => {
   const { page } = await openWith(2);
   enter(EXAMPLE.asin, "012345678905");

@@ -3,10 +3,12 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { useReachedHere } from "#core/session/reached-here.ts";
+import { createSeatStore } from "#core/session/seat-store.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { refusalOf } from "../refused-amount.ts";
 import { nullIfNotRun } from "../use-amazon-research.ts";
+import { useTypedHere } from "../use-typed-here.ts";
 
 const TYPING_PAUSE_MS = 450;
 
@@ -100,9 +102,11 @@ async function analyzeAll(batch: Batch): Promise<void> {
   if (failure) throw failure.reason;
 }
 
+const typedCosts = createSeatStore<Record<string, ByAsin<string>>>({});
+
 /** Each field settles by itself, so typing in the next one doesn't hold it back. */
 function useTypedCosts() {
-  const [typed, setTyped] = useState<ByAsin<string>>({});
+  const [typed, setTyped] = useTypedHere(typedCosts, () => ({}));
   const [settled, setSettled] = useState(typed);
   const timers = useRef(new Map<string, ReturnType<typeof setTimeout>>()).current;
   useEffect(() => () => timers.forEach(clearTimeout), [timers]);
