@@ -9,7 +9,7 @@ import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import type { ShipmentList, ShipmentPlan } from "#core/api/records/shipments.ts";
-import type { Lead, LeadTag, Watchlist } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadTag, SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
 import { devToken } from "#service/identity/identity.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
@@ -93,6 +93,12 @@ test("what a mistake overwrites or removes stays in the log", async () => {
   const alert = await ask<OfferWatchSettings>("GET /competitors/settings");
   await ask("PUT /competitors/settings", { ...alert, enabled: false, price_change_pct: "50" });
   expect(await latest()).toMatchObject({ from: { enabled: true, price_change_pct: alert.price_change_pct } });
+
+  const criteria = await ask<SourcingSettings>("GET /settings/sourcing");
+  await ask("PUT /settings/sourcing", { ...criteria, min_roi_pct: "50" });
+  expect(await latest()).toEqual({ from: { min_roi_pct: criteria.min_roi_pct }, to: { min_roi_pct: "50" } });
+  await ask("DELETE /settings/sourcing/personal");
+  expect(await latest()).toMatchObject({ from: { min_roi_pct: "50" } });
 
   const [approval] = (await ask<ApprovalRecord[]>("GET /approvals")) as [ApprovalRecord];
   await ask(`PATCH /approvals/${approval.id}`, { notes: "Slip" });

@@ -149,16 +149,19 @@ export const sourcingSettingsRoutes = [
     (member) => {
       const settings = member.body(sourcingSettings);
       const isOwn = member.query(scope).scope === "personal";
+      const before = isOwn ? settingsOf(member) : workspaceSettingsOf(member.workspace);
       if (isOwn) {
         const own = personal(member);
         const defaults = workspaceSettingsOf(member.workspace);
         Object.assign(own, own.settings ? { settings } : ownCriteria(settings, defaults));
       } else {
         demand(member, "sourcing_settings.save_defaults");
-        member.note({ details: overwrites(workspaceSettingsOf(member.workspace), settings) });
         saveDefaults(member, settings);
       }
-      member.note({ target: isOwn ? "Personal settings" : "Workspace defaults" });
+      member.note({
+        target: isOwn ? "Personal settings" : "Workspace defaults",
+        details: overwrites(before, settings),
+      });
       return settings;
     },
   ),
@@ -176,7 +179,9 @@ export const sourcingSettingsRoutes = [
     "/settings/sourcing/personal",
     { right: "sourcing_settings.see", audit: "sourcing_settings.reset" },
     (member) => {
+      const before = settingsOf(member);
       Object.assign(personal(member), { settings: undefined, choices: undefined });
+      member.note({ target: "Personal settings", details: overwrites(before, settingsOf(member)) });
       return settingsOf(member);
     },
   ),
