@@ -47,12 +47,14 @@ function tellDropped(boxes: readonly WireBox[], { items }: ShipmentPlan): void {
     });
 }
 
-const tellMoved = ({ from, to }: NewNumbers) =>
-  toast.info(`${capitalize(boxPlaces(from))} ${from.length === 1 ? "is" : "are"} now ${boxPlaces(to)}.`, {
+function tellMoved({ name }: ShipmentPlan, { from, to }: NewNumbers): void {
+  const verb = from.length === 1 ? "is" : "are";
+  toast.info(`${capitalize(boxPlaces(from))} of “${name}” ${verb} now ${boxPlaces(to)}.`, {
     description: "A colleague has added boxes or removed some.",
-    // Whoever packs looks at cartons, not at the screen.
+    // Whoever packs looks at cartons, not at the screen, and may be at the next shipment by then.
     duration: Infinity,
   });
+}
 
 /** Nothing more is saved until the person acts. */
 export const isStuck = (status: BoxSaveStatus) => status === "failed" || status === "conflict";
@@ -104,7 +106,7 @@ function openBoxes(plan: ShipmentPlan, entry: ReturnType<typeof usePlanEntry>): 
       return { ...result, now };
     }
   }
-  const store = new BoxAutosave(plan, save, { onMoved: tellMoved });
+  const store = new BoxAutosave(plan, save, { onMoved: (numbers) => tellMoved(plan, numbers) });
   return { planId: plan.id, isCurrent: rememberSession(), store };
 }
 

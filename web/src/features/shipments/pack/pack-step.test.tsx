@@ -141,7 +141,8 @@ test("two people pack one plan, and are told of a box that got another number", 
   await page.pass(700);
   expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([8, 9, 7, 6]);
   expect(field("Weight of box 3").value).toBe("7");
-  expect(page.toasts()).toEqual(["Box 3 is now box 4."]);
+  await page.go("/shipments");
+  expect(page.toasts()).toEqual([`Box 3 of “${page.plan.name}” is now box 4.`]);
 });
 
 test("one weighs the carton that another has filled, who is at the next one by then", async () => {
@@ -171,7 +172,7 @@ test("the cursor stays on its carton when a colleague's copy of another gives it
   await act(() => page.cache.invalidateQueries());
   await page.settled();
   expect(document.activeElement).toBe(field("Weight of box 4"));
-  expect(page.toasts()).toEqual(["Boxes 2–3 are now boxes 3–4."]);
+  expect(page.toasts()).toEqual([`Boxes 2–3 of “${page.plan.name}” are now boxes 3–4.`]);
 });
 
 test("a box is edited while a product of it is still being removed", async () => {
