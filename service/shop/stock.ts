@@ -113,10 +113,11 @@ function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day
  * Since when each rate counts, and a unit's share of the pace. One with a day without stock gives way to all the days on
  * offer, and so does each while the shelf is empty: the last sales before that are more than usual.
  */
-function ratesOf({ available }: Sku, onOffer: readonly Day[], through: Day) {
+function ratesOf({ offer, available }: Sku, onOffer: readonly Day[], through: Day) {
+  const isOut = offer !== null && available === 0;
   return RATES.map(({ days, weight }) => {
     const since = through - days + 1;
-    return available > 0 && onOffer[days - 1] === since
+    return !isOut && onOffer[days - 1] === since
       ? { since, share: weight / days }
       : { since: through - 89, share: weight / Math.max(LEAST_DAYS, onOffer.length) };
   });

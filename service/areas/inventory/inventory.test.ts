@@ -100,8 +100,11 @@ test("days without an offer don't slow the pace, and the first days don't make o
   expect((await rowOf(sku.sku)).daily_rate).toBeGreaterThan(best!.daily_rate! * 0.8);
 
   const sale = { day: account.today - 1, kind: "sale", order: "902-1234567-7654321", units: 3 } as const;
-  account.importLines([{ ...sale, key: "first", sku: "NEW", amount: 2997 }]);
+  account.importLines(["NEW", "UNLISTED"].map((sku) => ({ ...sale, key: sku, sku, amount: 2997 })));
   expect((await rowOf("NEW")).daily_rate).toBeCloseTo(3 / 14, 3);
+
+  // Nobody can tell whether that was out of stock.
+  expect((await rowOf("UNLISTED")).daily_rate).toBeCloseTo(0.1 + 0.6 / 7 + 1.2 / 30 + 0.9 / 90, 3);
 });
 
 test("the sales that emptied a shelf make no pace: what has run out sold as on all its days on offer", () => {
