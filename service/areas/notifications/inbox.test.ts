@@ -133,6 +133,16 @@ test("units that arrive at or below the threshold are told of when they begin to
   expect(told).toEqual([0, 0, 1, 1, 1, 1, 2, 2]);
 });
 
+test("what is low already when Amazon gets connected is no news", async () => {
+  const how = { in: "setup" } as const;
+  await ask("GET /notifications/summary", undefined, how);
+  connectAmazon(workspace("setup"), workspace("setup").clock.now());
+  control.advance(DAY);
+  const { items } = await ask<NotificationPage>("GET /notifications?group=alerts", undefined, how);
+  expect(accountOf(workspace("setup")).skus.some(({ available }) => available <= 10)).toBe(true);
+  expect(items.filter(({ category }) => category === "inventory")).toEqual([]);
+});
+
 test("a SKU that was hidden from restock runs out without a warning", async () => {
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
   await summary();

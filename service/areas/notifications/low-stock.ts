@@ -21,6 +21,8 @@ const looks = stateOf("notifications.low-stock", (workspace: Workspace) => ({
 /** Looks once at each day since the last look, so that no dip is missed while nobody asked. */
 export function tellLowStock(workspace: Workspace): void {
   const account = accountOf(workspace);
+  // What the connection brings low is no news, so the first look waits for it.
+  if (!account.hasBusiness) return;
   const last = looks(workspace);
   for (const id of workspace.members.keys()) {
     if (last.known.has(id)) continue;
