@@ -241,6 +241,12 @@ test("a comparison that begins before the data do says so, and shows no growth",
   expect(previous_totals).toBeNull();
 });
 
+test("a year is compared with the one before, although its first sale was posted on January 3", async () => {
+  const { comparison, previous_totals } = await profit<ProfitDashboard>("dashboard", "preset=last_year");
+  expect(comparison!.label).toBe("Previous period, from Jan 3");
+  expect(previous_totals).not.toBeNull();
+});
+
 test("buy costs are used up only when no unit is left of them", async () => {
   const account = accountOf(workspace());
   const told = (name: string) => account.skus.find(({ story }) => story === name)!.sku;

@@ -10,8 +10,12 @@ import { type Bucket, bucketsOf, type Span } from "./periods.ts";
 
 export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
 
-/** Where the data begin within a period, any business would seem to have grown since. */
-export const isComparable = ({ postedSince }: Account, { from }: Span) => from >= (postedSince ?? 0);
+/** What two periods may differ by, as a share of their days or units. Where more is missing, it would pass for growth. */
+const NEGLIGIBLE = 0.02;
+
+/** Whether the data cover a period. They begin with the first posting, which may be days after the first of January. */
+export const isComparable = ({ postedSince }: Account, { from, to }: Span) =>
+  (postedSince ?? 0) - from <= NEGLIGIBLE * (to - from + 1);
 
 /** What a period is held against. */
 export const totalBefore = (account: Account, span: Span) =>
@@ -141,13 +145,11 @@ export function measured(
     : { value, status: "complete", note: null };
 }
 
-/** Of the units sold. Where it moves by more, costs that are still to be entered would pass for profit. */
-const MOST_MOVED = 0.02;
 const uncostedShare = ({ units, withoutCost }: Figures) => (units > 0 ? withoutCost / units : 0);
 
 /** A figure of the period before, as far as this one can be held against it. */
 export const measuredBefore = (measure: Measure, before: Figures, now: Figures) =>
-  measure.costed && Math.abs(uncostedShare(now) - uncostedShare(before)) > MOST_MOVED
+  measure.costed && Math.abs(uncostedShare(now) - uncostedShare(before)) > NEGLIGIBLE
     ? { value: null, status: "unknown" as const }
     : measured(measure, before);
 
