@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SkuCheck, SkuPreview } from "#core/api/records/listings.ts";
+import { overwrites } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -56,13 +57,12 @@ export const skuRoutes = [
   put(
     "/listings/sku-templates/:id",
     { right: "listings.templates", audit: "sku_template.update" },
-    ({ workspace, params, body }) =>
-      saveFormat(
-        workspace,
-        findFormat(workspace, params.id).id,
-        body(formatFields),
-        accountOf(workspace).today,
-      ),
+    ({ workspace, params, body, note }) => {
+      const format = findFormat(workspace, params.id);
+      const fields = body(formatFields);
+      note({ details: overwrites(format, fields) });
+      return saveFormat(workspace, format.id, fields, accountOf(workspace).today);
+    },
   ),
   del(
     "/listings/sku-templates/:id",

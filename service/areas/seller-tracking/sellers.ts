@@ -106,8 +106,12 @@ function update(member: Context, seller: Tracked) {
     tags = seller.tags,
     ...rest
   } = member.body(changes);
+  const before = enteredIn(seller);
   changeTracked(seller, { ...rest, name, isWatched, tags: withTags([], tags) }, member.now);
-  member.note({ target: nameOf(member.workspace, seller) });
+  member.note({
+    target: nameOf(member.workspace, seller),
+    details: overwrites(before, enteredIn(seller)),
+  });
   return sellerAnswer(member, seller);
 }
 

@@ -4,6 +4,7 @@ import type { ListPage } from "#core/api/records/common.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import type { SheetsTarget } from "#core/api/records/integrations.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { SkuTemplate } from "#core/api/records/listings.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
@@ -100,6 +101,11 @@ test("what a mistake overwrites or removes stays in the log", async () => {
   await ask("DELETE /settings/sourcing/personal");
   expect(await latest()).toMatchObject({ from: { min_roi_pct: "50" } });
 
+  const [format] = (await ask<SkuTemplate[]>("GET /listings/sku-templates")) as [SkuTemplate];
+  const { name: called, pattern, is_default } = format;
+  await ask(`PUT /listings/sku-templates/${format.id}`, { name: called, pattern: "X-{SEQ}", is_default });
+  expect(await latest()).toEqual({ from: { pattern }, to: { pattern: "X-{SEQ}" } });
+
   const [approval] = (await ask<ApprovalRecord[]>("GET /approvals")) as [ApprovalRecord];
   await ask(`PATCH /approvals/${approval.id}`, { notes: "Slip" });
   expect(await latest()).toEqual({ from: { notes: approval.notes }, to: { notes: "Slip" } });
@@ -115,6 +121,8 @@ test("what a mistake overwrites or removes stays in the log", async () => {
   });
 
   const [seller] = await ask<TrackedSeller[]>("GET /keepa/competitors");
+  await ask(`PATCH /keepa/competitors/${seller!.id}`, { tags: ["slip"] });
+  expect(await latest()).toEqual({ from: { tags: seller!.tags }, to: { tags: ["slip"] } });
   await ask("POST /keepa/competitors/bulk", { ids: [seller!.id], action: "remove" });
   expect(await latest()).toMatchObject({
     changes: [{ seller: seller!.seller_id, from: { notes: seller!.notes } }],
