@@ -158,8 +158,8 @@ test("a raised threshold tells what it takes in, each shortage once, and all SKU
   const days: [threshold: number, quantity: number, told: number][] = [
     [2000, 6000, 0],
     [2000, 4000, 0],
-    // To be warned earlier.
-    [5000, 3999, 1],
+    // To be warned earlier, also of what hasn't sold since.
+    [5000, 4000, 1],
     [5000, 3998, 1],
     [1000, 3997, 1],
     [5000, 3996, 1],
@@ -176,6 +176,6 @@ test("a raised threshold tells what it takes in, each shortage once, and all SKU
     expect([quantity, (await toldOfCandles("owner")).length]).toEqual([quantity, told]);
   }
   const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100");
-  const { title, body } = items.find(({ title }) => title.includes("2,000 units"))!;
+  const { title, body } = items.findLast(({ title }) => title.includes("2,000 units"))!;
   expect(`${body!.split(" left)").length - 1} SKUs`).toBe(title.split(" down")[0]);
 });

@@ -29,16 +29,15 @@ export function tellLowStock(workspace: Workspace): void {
     last.known.set(id, new Map());
     // What a new member finds low is no news.
     const units = account.skus.map(({ available }) => available);
-    takeDrops(workspace, id, units, undefined, new Set());
+    takeDrops(workspace, id, account.today, units, new Set());
   }
   for (let day = last.day + 1; day <= account.today; day++) {
     const units = account.openingUnits(day);
     if (!units) continue;
     const hasArrived = ({ arrivals }: Sku) => arrivals.some((it) => it.day >= last.day && it.day < day);
     const restocked = new Set(account.skus.filter(hasArrived));
-    const dayBefore = account.openingUnits(day - 1);
     for (const id of workspace.members.keys())
-      tell(workspace, id, day, takeDrops(workspace, id, units, dayBefore, restocked));
+      tell(workspace, id, day, takeDrops(workspace, id, day, units, restocked));
     last.day = day;
   }
 }
@@ -46,15 +45,19 @@ export function tellLowStock(workspace: Workspace): void {
 const thresholdOf = (workspace: Workspace, id: string) =>
   lowStockUnits({ workspace, user: workspace.users.get(id)! });
 
-/**
- * The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known.
- * Few units that arrive are no shortage yet: it begins when they sell.
- */
+/** Few units that arrive are no shortage yet: it begins when they sell. */
+function hasSold(workspace: Workspace, { arrivals, index }: Sku, day: Day, left: number): boolean {
+  const latest = arrivals.findLast((it) => it.day < day);
+  if (!latest) return false;
+  return left < (accountOf(workspace).openingUnits(latest.day + 1)?.[index] ?? Infinity);
+}
+
+/** The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known. */
 function takeDrops(
   workspace: Workspace,
   id: string,
+  day: Day,
   units: readonly number[],
-  dayBefore: readonly number[] | undefined,
   restocked: ReadonlySet<Sku>,
 ): { sku: string; left: number }[] {
   const known = looks(workspace).known.get(id)!;
@@ -66,8 +69,7 @@ function takeDrops(
     const left = units[it.index]!;
     const before = known.get(it.index) ?? Infinity;
     if (restocked.has(it)) known.delete(it.index);
-    const hasFallen = !dayBefore || left < (dayBefore[it.index] ?? 0);
-    if (left > threshold || !hasFallen) return [];
+    if (left > threshold || !hasSold(workspace, it, day, left)) return [];
     known.set(it.index, Math.min(left, known.get(it.index) ?? left));
     return before > threshold && isMissed(it) ? [{ sku: it.sku, left }] : [];
   });
