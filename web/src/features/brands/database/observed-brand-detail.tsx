@@ -52,7 +52,7 @@ export function ObservedBrandDetail({
         }
       />
       <div className="flex flex-wrap gap-2">
-        <LinkButton variant="primary" size="sm" href={brandLink(brand)}>
+        <LinkButton variant="primary" size="sm" href={brandLink(brand, "amazon")}>
           Open brand dashboard
         </LinkButton>
         <SaveToFolderButton item={savedBrand(brand)} />
