@@ -5,8 +5,8 @@
  * 1. Known: a row that is on record already is that purchase. If that was deleted, it stays so.
  * 2. Corrected: a list that says half of an earlier one again, be it at other costs throughout, is its newer version. A
  *    row that differs from the rest of that only in the SKU, only in the day, or only in units and cost, corrects it.
- * 3. Invoiced: what was sent or offered before its purchase was told is part of the last row from before then, or of
- *    several if none is large enough.
+ * 3. Invoiced: what was sent or offered before its purchase was told is part of the smallest row from before then that
+ *    has as many units, or of several if none has.
  * 4. New: every other row.
  */
 import { randomUUID } from "node:crypto";
@@ -115,7 +115,9 @@ function pairInvoiced(open: Open) {
     const before = (bySku.get(held.sku) ?? []).filter(({ lot }) =>
       lot.isDayGuessed ? isEstimate(held) : lot.day <= lastDay,
     );
-    const whole = before.find((row) => unsentOf(row) >= held.units);
+    const [whole] = before
+      .filter((row) => unsentOf(row) >= held.units)
+      .sort((a, b) => unsentOf(a) - unsentOf(b));
     const sent = whole ? [whole] : before;
     if (sumOf(sent, unsentOf) < held.units) continue;
     open.lots.delete(held);

@@ -524,9 +524,11 @@ test("a purchase that is sent in two shipments stays whole", async () => {
 test("a shipment's purchase takes its day and supplier from the invoice that is imported later", async () => {
   const one = await draftOf(20);
   const { cost_lot_id } = await one.file();
-  const invoice = `sku,units,unit_cost,purchase_date,supplier\n${one.seller_sku},20,1234.5,2026-02-20,Depot`;
-  await ask("POST /finance/cost-lots/import", new File([invoice], "a.csv"));
-  expect(one.units()).toEqual([20]);
+  const { seller_sku: sku } = one;
+  const rows = [`${sku},20,1234.5,2026-02-20,Depot`, `${sku},40,1234.5,2026-03-02,Outlet`];
+  const invoices = new File([["sku,units,unit_cost,purchase_date,supplier", ...rows].join("\n")], "a.csv");
+  await ask("POST /finance/cost-lots/import", invoices);
+  expect(one.units()).toEqual([20, 40]);
   expect(accountOf(workspace()).lot(cost_lot_id!)!.lot.supplier).toBe("Depot");
   expect((await one.file()).cost_lot).toMatchObject({ status: "in_sync" });
 });
