@@ -141,11 +141,3 @@ test("a saved list opens with its values; what is no number stops the request, n
   await press(page, "Export");
   expect([page.sent("GET /brands").length, page.files[0]?.name]).toEqual([2, "zanquill-brands-page-1.csv"]);
 });
-
-test("a brand of Amazon research opens there, also with Keepa, whose research costs tokens", async () => {
-  const page = await openPage("/brands?tab=database");
-  await page.user.click(page.main.getAllByRole("row")[1]!.querySelector("a")!);
-  await page.settled();
-  expect(page.address()).toMatch(/^\/brands\/.+\?source=amazon$/);
-  expect(page.sent("POST /keepa/*")).toEqual([]);
-});

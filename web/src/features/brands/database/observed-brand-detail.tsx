@@ -52,7 +52,7 @@ export function ObservedBrandDetail({
         }
       />
       <div className="flex flex-wrap gap-2">
-        <LinkButton variant="primary" size="sm" href={brandLink(brand, "amazon")}>
+        <LinkButton variant="primary" size="sm" href={brandLink(brand)}>
           Open brand dashboard
         </LinkButton>
         <SaveToFolderButton item={savedBrand(brand)} />

@@ -39,7 +39,7 @@ export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
         storageKey="brands-database"
         inspectorLabel={open ? `${open.brand} · Amazon observations` : "Brand"}
         caption="Amazon observations"
-        fullPageHref={open && brandLink(open.brand, "amazon")}
+        fullPageHref={open && brandLink(open.brand)}
         {...rowSteps(
           rows.map(({ brand }) => brand),
           selected,

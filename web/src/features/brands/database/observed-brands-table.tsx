@@ -28,7 +28,7 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
     cell: ({ brand, image, main_category }) => (
       <PicturedName
         name={brand}
-        href={brandLink(brand, "amazon")}
+        href={brandLink(brand)}
         image={image}
         sub={main_category ?? "Category unknown"}
       />
@@ -123,7 +123,7 @@ export function ObservedBrandsTable({
       heading: brand,
       menu: [
         details,
-        { label: "Open brand dashboard", href: brandLink(brand, "amazon") },
+        { label: "Open brand dashboard", href: brandLink(brand) },
         "separator",
         { label: "Research again on Amazon", onSelect: () => onResearch(brand) },
       ],

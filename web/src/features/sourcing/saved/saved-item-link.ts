@@ -53,7 +53,7 @@ export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key"
   const source = textOf(data.source);
   switch (item.entity_type) {
     case "brand":
-      return brandLink(key, isKeepaOrigin(source) ? "keepa" : "amazon");
+      return brandLink(key, isKeepaOrigin(source) ? "keepa" : undefined);
     case "seller":
       return sellerLink(key);
     case "asin":

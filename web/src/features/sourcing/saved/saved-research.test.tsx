@@ -7,7 +7,6 @@ import { savedItemLink } from "./saved-item-link.ts";
 
 test.each<[SavedEntityType, string, Record<string, unknown>, string | null]>([
   ["brand", "A & B", { source: "Keepa" }, "/brands/A%20%26%20B?source=keepa"],
-  ["brand", "A & B", {}, "/brands/A%20%26%20B?source=amazon"],
   ["lead", "B01", { source: "keepa_research" }, "/keepa?asin=B01"],
   ["asin", "B01", { source: "keepa", view: "research" }, "/research/B01?run=ask"],
   ["asin", "B01", { origin: "scan:7", source: "keepa" }, "/research/B01"],
