@@ -142,7 +142,11 @@ export const batchRoutes = [
         all.findIndex(({ batch }) => batch === doomed),
         1,
       );
-      note({ target: doomed.label ?? doomed.id });
+      const { label, items } = doomed;
+      note({
+        target: label ?? doomed.id,
+        details: { removed: { label, asins: items.map(({ asin }) => asin) } },
+      });
     },
   ),
   get(

@@ -27,9 +27,10 @@ export const integrationRoutes = [
   put(
     "/integrations/discord",
     { right: "team.connections", audit: "integration.connect" },
-    ({ workspace, body }) => {
+    ({ workspace, body, note }) => {
       // This service posts nothing, so it doesn't keep the address either.
       body(discordWebhookSchema);
+      note({ details: { replaces: linkedAccounts(workspace).has("discord") } });
       linkedAccounts(workspace).add("discord");
       return integration(workspace, "discord");
     },

@@ -128,6 +128,6 @@ export const memberRoutes = [
       "This invitation was revoked.",
     );
     revoke(member, invitation);
-    member.note({ target: invitation.email });
+    member.note({ target: invitation.email, details: { role: invitation.role } });
   }),
 ];

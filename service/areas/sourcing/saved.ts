@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { FolderCount, SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { may } from "#service/kernel/access.ts";
+import { overwrites } from "#service/kernel/audit.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
@@ -200,6 +201,11 @@ const sameThing = (
     ? a.entity_key.toUpperCase() === b.entity_key.toUpperCase()
     : a.entity_key === b.entity_key);
 
+/** The log, which others read, keeps nothing of what is private. */
+const noteOf = ({ shared }: { shared: boolean }, details: Record<string, unknown>) => ({
+  details: shared ? details : { shared },
+});
+
 export const savedRoutes = [
   get("/workspaces", "member", (member) => foldersOf(member).map((it) => folderAnswer(it, member))),
   post("/workspaces", { right: "work", audit: "folder.create" }, (member) => {
@@ -207,16 +213,16 @@ export const savedRoutes = [
     research(member.workspace).folders.push(folder);
     return created(folderAnswer(folder, member));
   }),
-  patch("/workspaces/:folder", { right: "work", audit: "folder.update" }, (member) =>
-    folderAnswer(
-      Object.assign(ownFolder(member, member.params.folder), member.body(folderFields.partial())),
-      member,
-    ),
-  ),
+  patch("/workspaces/:folder", { right: "work", audit: "folder.update" }, (member) => {
+    const folder = ownFolder(member, member.params.folder);
+    const changes = member.body(folderFields.partial());
+    member.note(noteOf(folder, overwrites(folder, changes)));
+    return folderAnswer(Object.assign(folder, changes), member);
+  }),
   del("/workspaces/:folder", { right: "work", audit: "folder.delete" }, (member) => {
     const { folders, items } = research(member.workspace);
     const folder = ownFolder(member, member.params.folder);
-    member.note({ target: folder.name });
+    member.note({ target: folder.name, ...noteOf(folder, { removed: folder }) });
     folders.splice(folders.indexOf(folder), 1);
     for (const item of items) if (item.workspace_id === folder.id) item.workspace_id = null;
   }),
@@ -250,12 +256,14 @@ export const savedRoutes = [
   patch("[/keepa]/saved/:item", { right: "work", audit: "saved_item.update" }, (member) => {
     const changes = member.body(itemChanges);
     checkFolder(member, changes.workspace_id);
-    return itemAnswer(Object.assign(ownItem(member, member.plane, member.params.item), changes), member);
+    const item = ownItem(member, member.plane, member.params.item);
+    member.note(noteOf(item, overwrites(item, changes)));
+    return itemAnswer(Object.assign(item, changes), member);
   }),
   del("[/keepa]/saved/:item", { right: "work", audit: "saved_item.delete" }, (member) => {
     const { items } = research(member.workspace);
     const item = ownItem(member, member.plane, member.params.item);
-    member.note({ target: item.label });
+    member.note({ target: item.label, ...noteOf(item, { removed: item }) });
     items.splice(items.indexOf(item), 1);
   }),
 ];

@@ -140,11 +140,14 @@ export const sheetsRoutes = [
       if (!isOwn(target, member)) refuse(403, "Only who added this sheet can change who may use it.");
       Object.assign(target, { isLeft: isLeft(target, member), owner: member.user.id });
     }
-    return answer(Object.assign(target, changes), member);
+    return answer(member.edit(target, changes), member);
   }),
   del("/sheets/targets/:target", rule("delete"), (member) => {
     const { targets } = sheetsOf(member.workspace);
-    targets.splice(targets.indexOf(targetAt(member)), 1);
+    const target = targetAt(member);
+    const { name, url, scope } = target;
+    member.note({ target: name, details: { removed: { url, scope } } });
+    targets.splice(targets.indexOf(target), 1);
   }),
   post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),
   post("/integrations/google_sheets/sync-leads", rule("send"), (member) => {
