@@ -166,8 +166,9 @@ const submissionRoutes = [
     "/listings/submissions/:id",
     { right: "listings.prepare", audit: "listing_draft.delete" },
     (context) => {
-      const { id, status } = noted(context, findSubmission(context.workspace, context.params.id));
+      const { id, status, payload } = noted(context, findSubmission(context.workspace, context.params.id));
       if (status !== "draft") refuse(409, "Only a draft that was never sent can be deleted.");
+      context.note({ details: { removed: payload } });
       submissionsOf(context.workspace).delete(id);
     },
   ),

@@ -61,7 +61,7 @@ export const keywordListRoutes = [
   }),
   put("/keywords/lists/:id", { right: "work", audit: "keyword_list.update" }, (member) => {
     const list = listOf(member.workspace, member.params.id);
-    return Object.assign(list, fieldsOf(member, list));
+    return member.edit(list, fieldsOf(member, list));
   }),
   del(
     "/keywords/lists/:id",

@@ -109,7 +109,8 @@ export const campaignRoutes = [
   del(
     "/reviews/campaigns/:id",
     { right, audit: "review_campaign.delete" },
-    changing((campaign, reviews, { now }) => {
+    changing((campaign, reviews, { now, note }) => {
+      note({ details: { removed: campaign.settings } });
       turnOff(reviews, campaign, now, "Its campaign was deleted.");
       reviews.campaigns = reviews.campaigns.filter((other) => other !== campaign);
     }),

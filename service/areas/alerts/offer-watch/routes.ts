@@ -152,7 +152,9 @@ export const offerWatchRoutes = [
     sellerAnswer(member, member.edit(sellerOf(member), member.body(sellerChanges))),
   ),
   del("/competitors/:id", { right: "work", audit: "seller_alert.remove_seller" }, (member) => {
-    const { id } = sellerOf(member);
+    const removed = sellerOf(member);
+    const { id } = removed;
+    member.note({ details: { removed } });
     const watch = offerWatchOf(member.workspace);
     watch.sellers = watch.sellers.filter((seller) => seller.id !== id);
     watch.changes = watch.changes.filter(({ followedId }) => followedId !== id);
