@@ -146,7 +146,8 @@ export const sheetsRoutes = [
     const { targets } = sheetsOf(member.workspace);
     const target = targetAt(member);
     const { name, url, scope } = target;
-    member.note({ target: name, details: { removed: { url, scope } } });
+    // Others read the log.
+    member.note({ target: name, details: scope === "personal" ? { scope } : { removed: { url, scope } } });
     targets.splice(targets.indexOf(target), 1);
   }),
   post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),
