@@ -8,6 +8,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { isSeeded } from "#service/shop/seed.ts";
 import { isListed } from "#service/shop/sku.ts";
 
 const REPORT_TAKES = 80 * SECOND;
@@ -48,24 +49,23 @@ const sync = job("inventory.sync", 2 * SECOND, ({ workspace, now }) => {
   return { listings: "pending" };
 });
 
-/** The report brings what was edited in Seller Central meanwhile: a few FBM offers, recounted and repriced. */
+/** The report brings what was recounted in Seller Central meanwhile: a few FBM offers that no person here has made. */
 function takeListingsReport(workspace: Workspace, due: number): void {
   const account = accountOf(workspace);
   const dice = random(`listings report ${due}`);
   const offers = account.skus
     .filter(isListed)
-    .filter((it) => it.channel === "FBM" && !it.story && it.available > 1);
+    .filter((it) => isSeeded(it) && it.channel === "FBM" && !it.story && it.available > 1);
   for (const { sku, asin, condition, offer, available } of dice.sample(offers, 3)) {
     const { price, min, max, map } = offer;
     if (!asin) continue;
-    const raised = Math.max(price, Math.min(price + 10 * dice.int(1, 5), max ?? Infinity));
     account.list({
       sku,
       asin,
       condition,
       channel: "FBM",
       quantity: available - 1,
-      price: raised,
+      price,
       min,
       max,
       map,
