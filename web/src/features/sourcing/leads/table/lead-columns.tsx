@@ -24,7 +24,7 @@ import { leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
 
 /** Beside details in a small window there is no room for the stage and what the list is sorted by. */
-const NO_ROOM_FOR_STAGE = "@max-[30rem]/table:hidden";
+const NO_ROOM_FOR_STAGE = "@max-[32rem]/table:hidden";
 
 type ColorOf = (tag: string) => string;
 
@@ -185,7 +185,7 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
               Sample
             </StatusText>
           )}
-          <span className="hidden text-ink-2 @max-[30rem]/table:inline">
+          <span className="hidden text-ink-2 @max-[32rem]/table:inline">
             {LEAD_STATUS_LABELS[stageOf(lead)]} ·{" "}
           </span>
           <span className="tabular-nums">{asin}</span>
