@@ -100,6 +100,7 @@ export const shipmentRoutes = [
       ...item,
       id: randomUUID(),
       ...(!isSamePurchase(item) && { cost_lot_id: null, purchase_date: null }),
+      ...(!isCalledOff(plan, item) && { expiration: null }),
     }));
     setBoxes(scene.plan, boxes);
     return created(planAnswer(scene));

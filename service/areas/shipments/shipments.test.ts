@@ -591,6 +591,16 @@ test("one copy of a cancelled plan has its purchases, as far as they are on reco
   expect((await copy()).unfiled).toBe(1);
 });
 
+test("a copy has the expiration dates only of goods that never left", async () => {
+  const { path, plan, step } = await open("Best sellers");
+  await ask(`PATCH ${path}/items/${plan.items[0]!.id}`, { expiration: "2027-01-02" });
+  const copied = async () => (await ask<ShipmentPlan>(`POST ${path}/clone`)).items[0]!.expiration;
+  expect(await copied()).toBeNull();
+  await step("create");
+  await step("cancel");
+  expect(await copied()).toBe("2027-01-02");
+});
+
 test("the buy cost and supplier of a new offer come along into its first shipment, and not into later ones", async () => {
   const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", {
     asin: EXAMPLE.asin,
