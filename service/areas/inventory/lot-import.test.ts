@@ -209,6 +209,13 @@ test("a list without days that is corrected in each row, on the day of its impor
   expect(books()).toBe("A 60 5");
 });
 
+test("next month's list without days is taken for the last one, is told, and counts once both have days", async () => {
+  const outcome = await live("file A - 10 5, B - 5 3; file A - 10 6, B - 5 3");
+  expect(outcome).toMatchObject({ repeated: 2 } satisfies Partial<InventoryImportResult>);
+  await live("file A 20 10 6, B 20 5 3; file A 1 10 5, B 1 5 3");
+  expect(books()).toBe("A 10 5, A 10 6, B 5 3, B 5 3");
+});
+
 test("what a list no longer names stays on record, and is told", async () => {
   const outcome = await live("file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, C 3 4 2");
   expect(outcome).toMatchObject({ known: 2, omitted: ["B"] } satisfies Partial<InventoryImportResult>);

@@ -194,6 +194,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     gone: [...moved, ...parts].map(({ id }) => id),
     corrected: corrections.length,
     known: pairs.length - corrections.length,
+    repeated: pairs.filter(({ lot, held }) => lot.isDayGuessed && listOf(held)).length,
     removed: removed.map(({ lot }) => lot.sku),
     omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
     beside: beside.map(({ lot }) => lot.sku),

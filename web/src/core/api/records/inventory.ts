@@ -162,6 +162,8 @@ export interface InventoryImportResult {
   corrected?: number;
   /** Left out: they were on record. */
   known?: number;
+  /** Of both, those that name no day and were in a list before: they may be purchases of their own. */
+  repeated?: number;
   /** Of the imported purchases, those that name no day: they count from today. */
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */

@@ -104,6 +104,7 @@ function named(skus: readonly string[]): string {
 function importNotes({
   corrected = 0,
   known = 0,
+  repeated = 0,
   undated = 0,
   early = 0,
   removed = [],
@@ -116,6 +117,8 @@ function importNotes({
   const notes = [
     corrected > 0 && `${countOf(corrected, "row")} corrected a purchase on record.`,
     known > 0 && `${countOf(known, "row")} left out: already on record.`,
+    repeated > 0 &&
+      `${countOf(repeated, "row")} taken for what an earlier list names, for lack of a purchase_date. If you bought the same again, add the dates to both lists and import them once more.`,
     undated > 0 &&
       `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost, and stock is valued by it first.`,
     early > 0 &&
