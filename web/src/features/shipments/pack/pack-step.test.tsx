@@ -1,11 +1,14 @@
 import { act, screen } from "@testing-library/react";
-import { expect, test } from "vitest";
-import type { AmazonStepAnswer } from "#core/api/records/shipments.ts";
+import { expect, test, vi } from "vitest";
+import type { AmazonStepAnswer, LabelSettings } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import type { Opening } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
+import { printFnskuLabels } from "../labels/print.ts";
+
+vi.mock("../labels/print.ts", { spy: true });
 
 const SAVES = "PUT */boxes";
 const rowNames = () =>
@@ -173,6 +176,29 @@ test("the cursor stays on its carton when a colleague's copy of another gives it
   await page.settled();
   expect(document.activeElement).toBe(field("Weight of box 4"));
   expect(page.toasts()).toEqual([`Boxes 2–3 of “${page.plan.name}” are now boxes 3–4.`]);
+});
+
+test("labels are printed for the units that one adds here, and not for a colleague's", async () => {
+  const page = await openBoxes([{}], {
+    async before({ ask }) {
+      const settings = await ask<LabelSettings>("GET /shipments/label-settings");
+      await ask("PUT /shipments/label-settings", { ...settings, auto_print: true });
+    },
+  });
+  const printed: number[] = [];
+  vi.mocked(printFnskuLabels).mockImplementation(({ length }) => printed.push(length) > 0);
+  await page.retype(`${page.sku} in box 1`, "{Tab}");
+  expect(printed).toEqual([]);
+  await page.put([{}, { weight: 7, contents: { [page.sku]: 4 } }]);
+  await page.retype(`${page.sku} in box 1`, "3");
+  await page.pass(700);
+  await page.user.keyboard("{Tab}");
+  expect(printed).toEqual([2]);
+  await page.put([{ contents: { [page.sku]: 3 } }, { weight: 7, contents: { [page.sku]: 5 } }]);
+  await page.pass(45_000);
+  await page.retype(`${page.sku} in box 1`, "{Tab}");
+  await page.retype(`${page.sku} in box 1`, "4{Tab}");
+  expect(printed).toEqual([2, 1]);
 });
 
 test("a box is edited while a product of it is still being removed", async () => {

@@ -12,7 +12,7 @@ import {
   setUnitsOnBoxes,
 } from "../boxes/box-edits.ts";
 import { fnskuLabelsFor } from "../labels/label-documents.ts";
-import { recordAutoPrinted } from "../labels/printed-ledger.ts";
+import { countPacked, recordAutoPrinted } from "../labels/printed-ledger.ts";
 import { usePrintFnskuLabels } from "../labels/use-print-fnsku-labels.ts";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { GridRow } from "./grid-rows.ts";
@@ -50,7 +50,9 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         .slice(start, start + count)
         .map(({ key }) => key);
     const edit = (next: Boxes) => {
-      if (next !== boxes()) store.edit(next);
+      if (next === boxes()) return;
+      countPacked(planId, boxes(), next);
+      store.edit(next);
     };
 
     return {
@@ -97,5 +99,5 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         controls.focus({ key: neighbour.key, column: "remove" });
       },
     };
-  }, [store, controls, commit, selected]);
+  }, [planId, store, controls, commit, selected]);
 }
