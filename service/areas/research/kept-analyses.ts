@@ -34,6 +34,13 @@ export function keptAnalysis(workspace: Workspace, product: Product): Kept | und
     : (runs(workspace).get(product.asin) ?? seededAnalysis(workspace, product, at));
 }
 
+/** The next look at a product that was analysed goes on with this cost. */
+export function keepCost(workspace: Workspace, asin: string, cost: string): void {
+  const product = workspace.world.product(asin);
+  const kept = product && keptAnalysis(workspace, product);
+  if (kept) runs(workspace).set(asin, { ...kept, cost });
+}
+
 /** Most were made with a supplier's price at hand. */
 function seededAnalysis(workspace: Workspace, product: Product, at: number): Kept {
   const dice = random(`${workspace.id} analysis ${product.asin}`);

@@ -3,6 +3,7 @@ import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrati
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type {
   Lead,
+  LeadChanges,
   LeadCreated,
   LeadListPage,
   LeadTag,
@@ -115,6 +116,18 @@ test("a typed price clears a lead's figures until its product is analysed, on wh
   // These fees are known.
   expect((await retype(`/leads/${id}`, "99")).profit).not.toBeNull();
   expect(await retype(`/leads/${id}`, null)).toMatchObject({ profit, sale_price_is_override: false });
+});
+
+test("a product goes on with the cost typed into its lead, and no other edit undoes a colleague's", async () => {
+  const { id } = await add();
+  const edit = async (changes: LeadChanges) => {
+    await ask(`PATCH /leads/${id}/fields`, changes);
+    return (await ask<ProductAnalysis>(`GET /products/${asin}`)).quick_info.cost_price;
+  };
+  expect(await edit({ acquisition_cost: "18.5" })).toBe("18.50");
+  await analyse(asin, { cost: "9" }, { as: "analyst" });
+  expect(await edit({ notes: "Call", acquisition_cost: "18.50" })).toBe("9");
+  expect(await edit({ acquisition_cost: null })).toBe("9");
 });
 
 test("a lead of Keepa research goes by Keepa's data of the day, at any price", async () => {

@@ -6,6 +6,7 @@ import type { DataPlane } from "#core/api/records/common.ts";
 import type { LeadChanges, NewLead } from "#core/api/records/sourcing.ts";
 import { runAnalysis } from "#service/areas/research/analysis.ts";
 import { catalogProduct, packOf } from "#service/areas/research/catalog.ts";
+import { keepCost } from "#service/areas/research/kept-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -69,9 +70,12 @@ export function changeLead(
   const before = typedPriceOf(lead);
   const changed = { ...lead, sale_price: before, ...changes };
   const price = inCents(changed.sale_price);
+  const cost = inCents(changed.acquisition_cost);
+  if (lead.plane === "amazon" && cost !== null && cost !== lead.acquisition_cost)
+    keepCost(workspace, lead.asin, cost);
   return keep(workspace, {
     ...changed,
-    acquisition_cost: inCents(changed.acquisition_cost),
+    acquisition_cost: cost,
     sale_price: price,
     sale_price_is_override: price !== null,
     ...(price !== before && { pricedAt: price === null ? null : workspace.clock.now() }),

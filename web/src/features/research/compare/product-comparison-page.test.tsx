@@ -1,6 +1,7 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ProductAnalysis, ProductSearchResult } from "#core/api/records/research.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { formatCurrency } from "#ui/format.ts";
@@ -74,6 +75,17 @@ test("Back from one of the products finds the costs that were typed", async () =
   await page.go(`/research/${asins[0]}`);
   await page.go(-1);
   expect(typed()).toEqual(["4", "5"]);
+});
+
+test("a cost typed into a product's lead is there on the way back", async () => {
+  const { page } = await openWith(2);
+  const { id } = await page.ask<Lead>("POST /leads", { asin: EXAMPLE.asin, acquisition_cost: "5" });
+  await page.go(`/leads?lead=${id}`);
+  await page.user.tripleClick(screen.getByLabelText("Your cost per unit ($)"));
+  await page.user.keyboard("18.5{Tab}");
+  await page.settled();
+  await page.go(-1);
+  expect(screen.getByLabelText<HTMLInputElement>(`Cost price for ${EXAMPLE.asin}`).value).toBe("18.50");
 });
 
 test("a barcode scanned into a cost field is refused there, and the table stays", async () => {

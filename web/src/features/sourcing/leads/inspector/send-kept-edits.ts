@@ -1,6 +1,6 @@
 import type { QueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import type { Unsent } from "#core/session/unsent.ts";
@@ -35,7 +35,7 @@ export async function sendKeptEdits(
       read: () => endpoints.lead(id, plane).then(taken),
       async save({ patch, key }) {
         const lead = await endpoints.autosaveLead(id, patch, key, plane);
-        if (isCurrent()) void refresh(cache, [qk.leadsAll]);
+        if (isCurrent()) void refresh(cache, [...after.lead, qk.product(lead.asin)]);
         return taken(lead);
       },
     };

@@ -56,7 +56,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
 
   // Answers go into the cache, where the page and a later inspector of this lead find them.
   const queryKey = qk.lead(id, plane);
-  const writing = { stores: queryKey, refreshes: after.lead };
+  const writing = { stores: queryKey, refreshes: [...after.lead, qk.product(lead.asin)] };
   const newest = () => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey));
   const baseline = useLatestCallback(newest);
   function fails(error: unknown) {
