@@ -14,7 +14,7 @@ import { toNumberOrNull } from "#ui/format.ts";
 /** A figure, or the sentence that says why there is none. */
 type Reading = (reader: Reader, product: Product) => number | string;
 
-const NO_BUY_COST = "No buy cost is saved for this product. Add one to its lead.";
+const NO_BUY_COST = "No buy cost is saved in a lead of this product. Add one there.";
 const NO_BUY_BOX = "The product has no Buy Box price now.";
 
 const ofMarket =
