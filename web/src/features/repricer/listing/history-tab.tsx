@@ -16,6 +16,7 @@ import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge } from "../parts/badges.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
 import { repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
+import { maySendPrice } from "./seen-rules.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
 
 type Submit = ListingCommands["submit"];
@@ -127,7 +128,7 @@ function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; sub
           size="xs"
           loading={state?.status === "pending"}
           disabled={state !== undefined && state.status !== "error"}
-          onClick={() => submit.run(newest.id)}
+          onClick={() => maySendPrice() && submit.run(newest.id)}
         >
           Submit price
         </Button>

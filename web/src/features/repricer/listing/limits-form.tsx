@@ -29,6 +29,7 @@ import {
   targetBody,
 } from "./limit-values.ts";
 import { LimitsPreviewBlock } from "./limits-preview.tsx";
+import { UNSAVED } from "./seen-rules.ts";
 
 const MIN_KINDS = [
   { value: "roi", label: "ROI %" },
@@ -83,7 +84,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     "Couldn't calculate",
   );
   const form = useForm({
-    unsaved: "this listing's limits and costs",
+    unsaved: UNSAVED.limits,
     record: id,
     schema: AS_TYPED,
     defaults: limitValuesOf(settings),

@@ -18,6 +18,7 @@ import {
   type RepricerTone,
   repricerMoney,
 } from "../parts/vocabulary.ts";
+import { maySendPrice } from "./seen-rules.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
 
 export const ALL_LISTINGS = { href: "/repricer", label: "All repricer listings" };
@@ -113,7 +114,7 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
             loading={replay.pending}
             disabled={replay.pending}
             // The answer can be quicker than the second half of a double click.
-            onClick={(event) => event.detail < 2 && replay.run(true)}
+            onClick={(event) => event.detail < 2 && maySendPrice() && replay.run(true)}
           >
             <Send aria-hidden="true" />
             Replay & submit

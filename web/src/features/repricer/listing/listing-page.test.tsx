@@ -89,6 +89,26 @@ test("a price that was fixed for a time isn't shown as fixed any longer than tha
   expect(page.main.queryByText(/Fixed at/)).toBeNull();
 });
 
+test.each([
+  ["Price", "Replay & submit", "the fixed price"],
+  ["FBA fee", "Submit price", "this listing's limits and costs"],
+])("what is typed under “%s” isn't passed over by “%s”", async (label, words, named) => {
+  const { page, press } = await openListing("Settings");
+  if (words === "Submit price") await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
+  await page.settled();
+  await page.user.type(page.main.getByLabelText(label), "4.5");
+  await press("Price history");
+  await press(words);
+  expect(page.sent("POST */submit")).toEqual([]);
+  expect(page.toasts().at(-1)).toContain(`unsaved changes to ${named}, so nothing was sent`);
+
+  await press("Settings");
+  await page.user.clear(page.main.getByLabelText(label));
+  await press("Price history");
+  await press(words);
+  expect(page.sent("POST */submit")).toHaveLength(1);
+});
+
 const LIMITS = { method: "PATCH", under: "", change: { min_price: "0.01" } };
 const FIXED = { method: "POST", under: "/manual-price", change: { price: "444" } };
 const TARGET = "Use the profit target (clears manual min/max)";

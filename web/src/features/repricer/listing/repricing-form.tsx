@@ -22,7 +22,7 @@ import { useRepricerStrategies } from "../parts/queries.ts";
 import { repricerWrite, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { planUsageText, REPRICER_NOTES, repricerMoney, sendsPrices } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
-import { sendByRules, sendForFixedPrice } from "./seen-rules.ts";
+import { sendByRules, sendForFixedPrice, UNSAVED } from "./seen-rules.ts";
 
 const onOff = (on: boolean) => (on ? "on" : "off");
 
@@ -168,7 +168,7 @@ function FixPrice({ detail: { settings, automation } }: { detail: RepricerListin
   });
   const lowPrice = useLowPriceConfirm("current price", settings.currency);
   const form = useForm({
-    unsaved: "the fixed price",
+    unsaved: UNSAVED.fixedPrice,
     record: settings.id,
     schema: FIXED_PRICE,
     defaults: { price: "", until: "" },

@@ -1,7 +1,14 @@
 /** Presses that make a price or give one up: they rest on what the person saw of the listing. */
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerListingDetail, RepricerListingSettings } from "#core/api/records/repricer.ts";
+import { areAllSaved } from "#ui/form/all-saved.ts";
 import { sendSeen } from "#ui/form/read-then-write.ts";
+
+/** What the forms that decide on the price call their edits. */
+export const UNSAVED = { fixedPrice: "the fixed price", limits: "this listing's limits and costs" };
+
+/** No price is sent past one that is typed, but not set. */
+export const maySendPrice = () => areAllSaved(Object.values(UNSAVED));
 
 /** Undefined where the strategy makes the price: that is nobody's to lose. */
 const fixedPriceOf = ({ mode, manual_price, manual_until }: RepricerListingSettings) =>
