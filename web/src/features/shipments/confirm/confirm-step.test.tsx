@@ -76,6 +76,19 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   expect(page.sent("POST */tracking").at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z8" }] });
 });
 
+test("a plan isn't sent past a ship-from address that is typed, but not saved", async () => {
+  const page = await openReady();
+  await page.press("Change");
+  await page.user.type(field(/^City/), " Heights");
+  await page.press("Send to Amazon");
+  expect(page.sent("POST */amazon/create")).toEqual([]);
+  expect(page.toasts().at(-1)).toContain("unsaved changes to this address, so nothing was sent");
+
+  await page.press("Save address");
+  await page.press("Send to Amazon");
+  expect(page.sent("POST */amazon/create")).toHaveLength(1);
+});
+
 test("a plan that a colleague has changed is shown before it is sent", async () => {
   const page = await openReady();
   const planId = page.address().split(/[/?]/)[2];

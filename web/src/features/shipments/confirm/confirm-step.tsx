@@ -3,10 +3,12 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
+import { areAllSaved } from "#ui/form/all-saved.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
+import { UNSAVED_ADDRESS } from "../detail/ship-from-panel.tsx";
 import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
 import { useAmazonStep } from "../parts/use-amazon-step.ts";
 import { usePlanCheck } from "../parts/use-seen-plan.ts";
@@ -50,7 +52,7 @@ export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmSte
     if (step === "transport-options") return freightCheck.isAsShown();
     if (step !== "create" && step !== "packing") return true;
     // These two steps take what is saved to Amazon.
-    const isSaved = step === "packing" || (await saveItemsFirst(edits));
+    const isSaved = step === "packing" || (areAllSaved([UNSAVED_ADDRESS]) && (await saveItemsFirst(edits)));
     return isSaved && (await saveBoxesFirst(store, undefined, onBack)) && check.isAsShown();
   });
   const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);

@@ -24,6 +24,9 @@ import {
 } from "../preferences/defaults-form.ts";
 import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 
+/** What the form of the address calls its edits. */
+export const UNSAVED_ADDRESS = "this address";
+
 const SHIP_FROM_PANEL_FIELDS = [
   { key: "name", label: "Name", required: true, most: 50 },
   { key: "addressLine1", label: "Address", required: true, most: 180 },
@@ -148,7 +151,7 @@ function AddressForm({ planId, start, onSaved, onClose, children }: AddressFormP
     )((stored) => (stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited)),
   );
   const form = useForm({
-    unsaved: "this address",
+    unsaved: UNSAVED_ADDRESS,
     record: planId,
     schema: addressSchema,
     defaults,
