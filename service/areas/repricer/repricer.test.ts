@@ -331,6 +331,22 @@ describe("a temporary price", () => {
     ]);
   });
 
+  test.each([1, 60])("without an end gives way to one that keeps the Buy Box after %s days", async (days) => {
+    const { settings_id: id } = await losing();
+    await ask(`PATCH /repricer/listings/${id}`, { min_price: "1", max_price: "999" });
+    await ask("PUT /repricer/automation", { enabled: true });
+    await look(5);
+    const usual = Number(await priceOf(id));
+    await fix(id, (usual * 0.7).toFixed(2), null);
+    await look(days * 24 * 60);
+    await ask(`POST /repricer/listings/${id}/resume`);
+    await look(5);
+    const { settings, competitors, buy_box_status } = await detailOf(id);
+    const next = Number(competitors.find((it) => it.seller_type !== "you")?.landed);
+    expect(buy_box_status).toBe("winning");
+    expect(Number(settings.current_price)).toBeCloseTo(Math.min(usual, next - 0.01));
+  });
+
   test("that the strategy keeps is an ordinary one from then on", async () => {
     const { settings_id: id } = await losing();
     const replay = () => ask<RepricerDecision>(`POST /repricer/listings/${id}/replay`);

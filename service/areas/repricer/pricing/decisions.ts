@@ -5,6 +5,7 @@ import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import { gradeOf } from "#service/shop/levels.ts";
+import type { Cents } from "#service/shop/money.ts";
 import { ageOf, fixedPriceOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
@@ -42,11 +43,15 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const { min, max, map, isRuled } = limitsOf(listing);
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
+  const competition = competitionOf(listing)!;
+  const next = competition.rivals[0]?.price ?? Infinity;
+  // A deal may have won a Buy Box that the price from before it would lose again.
+  const from = isReturning && competition.status === "winning" ? Math.min(usual, next - 1) : usual;
   const decided = decide({
-    ...competitionOf(listing)!,
+    ...competition,
     config,
     currency: listing.currency,
-    price: usual,
+    price: from,
     min: min!,
     max: max!,
     map,
@@ -63,11 +68,11 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     profit: economics?.profit ?? null,
   });
   if (!isReturning) return { ...decided, kind: config.kind };
-  const price = decided.price ?? usual;
+  const price = decided.price ?? from;
   return {
     price: price === prices.price ? null : price,
     reason: decided.reason,
-    explanation: `The temporary price has ended, so this goes on from ${written(listing, usual)}. ${decided.explanation}`,
+    explanation: `The temporary price has ended, so this goes on from ${written(listing, from)}. ${decided.explanation}`,
     kind: config.kind,
   };
 }
@@ -90,9 +95,18 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   };
 }
 
+/**
+ * Whether the price from before returns after a fixed one: where that has an end, and on a repriced listing also where
+ * it is lower, as for a deal.
+ */
+function isTemporary(listing: Listing, price: Cents): boolean {
+  const { fixed, enabled } = listing.settings;
+  return Boolean(fixed?.until || (fixed && enabled && price < usualPriceOf(listing)));
+}
+
 /** What keeps a price as it stands goes on from this one. */
-export function adoptKeptPrice({ settings }: Listing, { price }: Decision): void {
-  if (price === null && !settings.fixed?.until) settings.usual = null;
+export function adoptKeptPrice(listing: Listing, { price }: Decision): void {
+  if (price === null && !isTemporary(listing, listing.prices.price)) listing.settings.usual = null;
 }
 
 export function recalculate(listing: Listing, trigger: string, at: number): Decision {
@@ -131,7 +145,7 @@ export function submit(listing: Listing, decision: Decision, at: number): Decisi
   Object.assign(decision, outcome, { at, latency: latencyOf(decision.id) });
   settings.outcomeUnknown = outcome === OUTCOMES.unknown;
   if (!own || outcome === OUTCOMES.accepted) {
-    settings.usual = settings.fixed?.until
+    settings.usual = isTemporary(listing, decision.price)
       ? { price: usualPriceOf(listing), temporary: decision.price }
       : null;
     setPrices(listing, { price: decision.price });
