@@ -717,21 +717,23 @@ test("at Walmart, which tells no age and has no cost lots, the diagnostics say w
   ]);
 });
 
-test("a price that stands below a new MAP is told of until it is raised", async () => {
-  const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
-  const map = String(Number(current_price) + 1);
-  const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
-    csv: `sku,map\n${sku},${map}`,
-    channel: "walmart",
-  });
-  expect(rows[0]?.warnings).toEqual(["The current price is below this MAP"]);
+test.each(["min", "map"])(
+  "a price that stands below a new %s is told of until it is raised",
+  async (limit) => {
+    const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
+    const file = { csv: `sku,${limit}\n${sku},${Number(current_price) + 1}`, channel: "walmart" };
+    const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", file);
+    expect(rows[0]?.warnings).toEqual([
+      expect.stringMatching(RegExp(`^The current price is below this ${limit}`, "i")),
+    ]);
 
-  await ask(`PATCH /repricer/listings/${id}`, { map_price: map });
-  const isTold = async () => (await detailOf(id)).diagnostics.some(({ code }) => code === "below_map");
-  expect(await isTold()).toBe(true);
-  await ask(`POST /repricer/listings/${id}/replay/submit`);
-  expect(await isTold()).toBe(false);
-});
+    await ask("POST /repricer/listings/csv/apply", file);
+    const isTold = async () => (await detailOf(id)).diagnostics.some(({ code }) => code === `below_${limit}`);
+    expect(await isTold()).toBe(true);
+    await ask(`POST /repricer/listings/${id}/replay/submit`);
+    expect(await isTold()).toBe(false);
+  },
+);
 
 test("the past stays as it was, however much is decided and sold since", async () => {
   const [amazon, walmart] = await Promise.all(

@@ -29,6 +29,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const { price } = listing.prices;
   const economics = economicsOf(listing);
   const fixed = fixedPriceOf(listing);
+  const lowest = Math.max(map ?? 0, (fixed === null && min) || 0);
   const loss = lossAtMin(listing);
   const entered = costsOf(listing).unit;
   const booked = costsOf(listing, { buyCost: null, additionalCosts: null }).unit;
@@ -99,11 +100,10 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         "Its strategy goes by the age of the units, which isn't known, so the price stays.",
         "Choose another strategy under Settings, or set a fixed price.",
       ),
-    map !== null &&
-      price < map &&
+    price < lowest &&
       warning(
-        "below_map",
-        `The price is below MAP, which is ${written(listing, map)}.`,
+        lowest === map ? "below_map" : "below_min",
+        `The price is below ${lowest === map ? "MAP" : "the min"}, which is ${written(listing, lowest)}.`,
         "Press Replay & submit, or set a fixed price.",
       ),
     map !== null &&
