@@ -189,6 +189,8 @@ export function checkRows(
     for (const [name, least] of Object.entries({ MAP: draft.map_price, cost: draft.cost }))
       if (Number(least) > Number(draft.price) && !wrong.price)
         warnings.push(`The price is below this ${name}.`);
+    if (offer.cost && errors.length === 0 && account.sku(sku ?? "")?.lots.length)
+      warnings.push(`The cost isn't filed: ${sku} has buy costs on record. Add new purchases in Inventory.`);
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 

@@ -294,6 +294,21 @@ test("a slipped price in a file is told beside its cost", async () => {
   expect(rows).toMatchObject([{ errors: [], warnings: ["The price is below this cost."] }]);
 });
 
+test("a row that offers a SKU with purchases again says that its cost isn't filed", async () => {
+  const terms = { fulfillment: "FBM", quantity: 3, cost: "9.50" };
+  await submit({ ...terms, sku: "OWN-1" });
+  const account = accountOf(workspace());
+  account.remove(account.sku("OWN-1")!);
+  const { rows } = await upload(
+    "asin,price,sku,fulfillment,quantity,cost",
+    ...["OWN-1,FBM,8,11", "OWN-1-B,FBM,8,11"].map((it) => `${OFFER.asin},20,${it}`),
+  );
+  const told = rows.map(({ warnings }) =>
+    warnings.some((it) => it.startsWith("The cost isn't filed: OWN-1 ")),
+  );
+  expect(told).toEqual([true, false]);
+});
+
 test("a row without the supplier or cost that its SKU is made of says what SKU it will get", async () => {
   const { rows } = await upload(
     "asin,price,template,supplier,cost",

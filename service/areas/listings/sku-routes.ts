@@ -5,6 +5,7 @@ import { overwrites } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { formatFields, previewQuery } from "./fields.ts";
 import { importedAt } from "./listings.ts";
 import {
@@ -23,10 +24,12 @@ export const skuRoutes = [
     const { sku } = query(z.object({ sku: z.string() }));
     const problem = skuProblem(sku);
     const at = importedAt(workspace);
+    const own = accountOf(workspace).sku(sku);
     return {
       sku,
       valid: !problem,
       taken: takenSkus(workspace).has(sku),
+      keeps_buy_costs: own !== undefined && own.lots.length > 0 && !isListed(own),
       problems: problem ? [problem] : [],
       listings_synced_at: at ? iso(at) : null,
     };

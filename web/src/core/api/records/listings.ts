@@ -220,6 +220,8 @@ export interface SkuCheck {
   sku: string;
   valid: boolean;
   taken: boolean;
+  /** It isn't listed, but has buy costs: an offer adds none, as its units may be bought already. */
+  keeps_buy_costs?: boolean;
   problems: string[];
   listings_synced_at: string | null;
 }

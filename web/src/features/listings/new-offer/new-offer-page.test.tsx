@@ -61,6 +61,24 @@ test.each(LAYOUTS)(
   },
 );
 
+test("a cost says that it isn't filed where its SKU has purchases on record, and not once it is", async () => {
+  const page = await openOffer();
+  const lot = { seller_sku: "OWN-1", units: 3, unit_cost: "9.50", acquired_on: "2026-01-05" };
+  await page.ask("POST /finance/cost-lots", lot);
+  await type(page, /^SKU/, "OWN-1");
+  await page.pass(500);
+  page.main.getByText(/^Not filed: OWN-1 has buy costs on record/);
+
+  await type(page, /^SKU/, "OWN-2");
+  await page.user.click(page.main.getByText("FBM (you ship)"));
+  await type(page, /^Quantity/, "3");
+  await type(page, /^Unit cost/, "9.50");
+  await press(page, "Submit to Amazon");
+  await page.pass(500);
+  expect(await page.ask("GET /finance/cost-lots?seller_sku=OWN-2")).toHaveLength(1);
+  expect(page.main.queryByText(/^Not filed/)).toBeNull();
+});
+
 test("a form with errors shows them all, leads to the first and sends nothing", async () => {
   const page = await openPage("/listings/new");
   await press(page, "Validate with Amazon");

@@ -4,14 +4,13 @@ import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { useSkuCheck } from "../../data/queries.ts";
 import { SKU_LENGTH } from "../../offer-terms.ts";
 import { Note } from "../../parts/notices.tsx";
 import { timestampAge } from "../../parts/words.ts";
 import { OfferField, type SectionProps } from "./offer-field.tsx";
 import { SkuFormatPreview } from "./sku-format-preview.tsx";
+import { useTypedSku } from "./use-typed-sku.ts";
 
 const FIELD = { name: "sku", label: "SKU", maxLength: SKU_LENGTH, spellCheck: false } as const;
 
@@ -81,12 +80,10 @@ const availability = byLayout<(check: SkuCheck) => ReactNode>(
   ),
 );
 
-function SkuAvailability({ flow: { form, ownSku } }: SectionProps) {
-  const sku = form.sku.trim();
-  const rested = useDebouncedValue(sku, 400);
-  const check = useSkuCheck(rested).data;
+function SkuAvailability({ flow }: SectionProps) {
+  const check = useTypedSku(flow);
   // The SKU that this offer has reserved would read as taken.
-  const applies = check && rested === sku && sku !== ownSku;
+  const applies = check && check.sku !== flow.ownSku;
   return (
     <Note aria-live="polite" className="min-h-lh">
       {applies && availability(check)}

@@ -14,6 +14,7 @@ import { FULFILLMENT_LABELS, humanizeCode } from "../../parts/words.ts";
 import { BuyBoxBlock } from "./buy-box-block.tsx";
 import { AmountField, OfferField, type SectionProps } from "./offer-field.tsx";
 import { useBuyBox } from "./use-buy-box.ts";
+import { useTypedSku } from "./use-typed-sku.ts";
 
 const HINTS = byLayout<Partial<Record<"template" | "max" | "cost" | "supplier", string>>>(
   {
@@ -40,6 +41,7 @@ const TRIO = "grid items-start gap-4 @lg:grid-cols-3";
 export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
+  const known = useTypedSku(flow);
   const currency = currencyCode(useCurrency());
   const noteId = useId();
   return (
@@ -129,7 +131,16 @@ export function OfferTermsSection({ flow }: SectionProps) {
       )}
       {form.fulfillment === "FBA" && <PrepFields flow={flow} />}
       <div className={PAIR}>
-        <AmountField flow={flow} name="cost" label="Unit cost" hint={HINTS.cost} />
+        <AmountField
+          flow={flow}
+          name="cost"
+          label="Unit cost"
+          hint={
+            known?.keeps_buy_costs
+              ? `Not filed: ${known.sku} has buy costs on record. Add new purchases in Inventory.`
+              : HINTS.cost
+          }
+        />
         <OfferField
           flow={flow}
           name="supplier"
