@@ -285,8 +285,9 @@ test("a sale takes the oldest lot that is dated no later than itself", () => {
 
   account.removeLot(newer!);
   expect(ever(account, sku)).toMatchObject({ withoutCost: units - 2, cost: 200 });
+  account.addLots([lot(sku.sku, account.today, 1, 900)]);
   const { held, ...valued } = account.stock(sku);
-  expect(valued).toMatchObject({ value: held * 100, estimatedUnits: Math.max(0, held - 2) });
+  expect(valued).toMatchObject({ value: held * 900, estimatedUnits: held - 1 });
 });
 
 test("what was sold stays as it was sent when a SKU changes its way, and so do its refunds", () => {

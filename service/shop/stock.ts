@@ -9,7 +9,7 @@ export interface Stock {
   held: number;
   /** The held units at cost; null without a lot. */
   value: Cents | null;
-  /** Held units beyond the lots, valued at the newest one. */
+  /** Held units beyond what is left of the lots, valued at the newest one. */
   estimatedUnits: number;
   /** The newest lot that isn't dated in the future. */
   lot: Lot | null;
@@ -29,13 +29,13 @@ export function stockOf(sku: Sku, taken: number, today: Day): Stock {
   const lot = lots.at(-1) ?? null;
   const left = leftOf(lots, taken);
   let spare = sumOf(left, ({ units }) => units) - held;
-  let place = lots.length - 1;
-  for (; place >= 0 && lots[place]!.units <= spare; place--) spare -= lots[place]!.units;
+  let place = left.length - 1;
+  for (; place >= 0 && left[place]!.units <= spare; place--) spare -= left[place]!.units;
   let open = held;
   let value = 0;
   for (; place >= 0 && open > 0; place--) {
-    const units = Math.min(open, lots[place]!.units);
-    value += units * lots[place]!.landed;
+    const units = Math.min(open, left[place]!.units);
+    value += units * left[place]!.landed;
     open -= units;
   }
   return {

@@ -33,7 +33,7 @@ test("held units are valued from the newest buy cost backwards, and one dated ah
       extra_costs: { prep: "0.50" },
     });
   await add("9.50", "2026-03-01");
-  await add("1.50", "2026-01-01");
+  await add("1.50", "2026-02-28");
   await add("99", "2026-03-02");
 
   expect(await rowOf(seller_sku)).toMatchObject({
