@@ -60,6 +60,7 @@ export const productsOf = (account: Account, span: Span): (ProductProfitRow & Ra
     }));
 
 function stockMetrics({
+  rows,
   kpis,
   active,
   inStock,
@@ -75,7 +76,7 @@ function stockMetrics({
     available: value !== null,
   });
   const { value, unknown_skus: uncosted = 0 } = kpis.value_at_cost;
-  const isValued = uncosted < kpis.skus;
+  const isValued = rows.some(({ value_at_cost }) => value_at_cost !== null);
   return [
     {
       ...metric("inventory_value", isValued ? value : null),

@@ -184,6 +184,20 @@ test("a hidden SKU stays a row and leaves the totals", async () => {
   );
 });
 
+test("without a buy cost, only units that are held leave the stock's value partial", async () => {
+  const { seller_sku, asin } = await stocked();
+  const account = accountOf(workspace());
+  const leftOutWith = async (sku: string, channel: "FBA" | "FBM", quantity?: number) => {
+    account.list({ sku, asin: asin!, channel, quantity, condition: "new_new", price: 2000 });
+    return (await overview()).kpis.value_at_cost.unknown_skus;
+  };
+  const before = (await overview()).kpis.value_at_cost.unknown_skus;
+  expect(await leftOutWith("NOT-DELIVERED", "FBA")).toBe(before);
+  expect(await leftOutWith("ON-THE-SHELF", "FBM", 3)).toBe(before + 1);
+  // Amazon still holds its units.
+  expect(await leftOutWith(seller_sku, "FBM", 0)).toBe(before + 1);
+});
+
 test.each(["/inventory/export.csv", "/inventory/export.csv?view=restock", "/leads/export.csv"])(
   "the file of %s names its seller: a coach has the same one of each",
   async (path) => {
@@ -399,6 +413,16 @@ test("without Amazon, what a settlement report says was sold is the only invento
     { seller_sku: "OLD", available: 1, value_at_cost: "3.00" },
     { seller_sku: "BOUGHT-LATER", available: 5, value_at_cost: "15.00" },
   ]);
+});
+
+test("without any buy cost the stock's value is unknown, not zero", async () => {
+  const bare = { in: "bare" } as const;
+  await ask("POST /finance/settlements/import", new File([SETTLEMENT], "a.csv"), bare);
+  const { metrics } = await ask<BusinessOverview>("GET /business/overview", undefined, bare);
+  expect(metrics.find(({ key }) => key === "inventory_value")).toMatchObject({
+    value: null,
+    note: "No buy costs recorded yet.",
+  });
 });
 
 test("a unit's fees are those of the settlements, in rows of their own too, and the postage while it is sent so", async () => {

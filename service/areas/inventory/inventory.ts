@@ -3,7 +3,7 @@
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
 import { suppressedSkus } from "#service/areas/listings/listings.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
+import { type Account, accountOf } from "#service/shop/account.ts";
 import { money } from "#service/shop/money.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { bundlesOf } from "./bundles.ts";
@@ -33,18 +33,20 @@ export function inventoryOf(workspace: Workspace): Inventory {
     // One that was sold needs a row, or its missing buy cost could be added nowhere.
     return isStock || sku.reportedSold > 0 ? row : [];
   });
-  return { rows, kpis: totalsOf(rows) };
+  return { rows, kpis: totalsOf(account, rows) };
 }
 
-function totalsOf(all: readonly InventoryRow[]): Inventory["kpis"] {
+function totalsOf(account: Account, all: readonly InventoryRow[]): Inventory["kpis"] {
   const rows = all.filter(({ hidden }) => !hidden);
   const count = (holds: (row: InventoryRow) => boolean) => rows.filter(holds).length;
   const units = (key: "available" | "inbound" | "reserved") => ({
     value: sumOf(rows, (row) => row[key] ?? 0),
   });
+  const hasUnits = ({ seller_sku, available }: InventoryRow) =>
+    Number(available) > 0 || account.stock(account.sku(seller_sku)!).held > 0;
   const amount = (key: "value_at_cost" | "expected_sales_value") => ({
     value: money(sumOf(rows, (row) => Math.round(Number(row[key]) * 100))),
-    unknown_skus: count((row) => row[key] === null),
+    unknown_skus: count((row) => row[key] === null && hasUnits(row)),
   });
   return {
     skus: rows.length,
