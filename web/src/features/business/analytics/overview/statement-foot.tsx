@@ -24,7 +24,7 @@ export function StockStrip({ days: { start, end } }: { days: LabelledDays }) {
       className="flex items-start justify-between gap-2"
     >
       <div className="text-ink-3 text-label">
-        <p title={definition}>{label}</p>
+        <p title={definition}>{label} today</p>
         <p className={FACTS_LINE}>
           <span title={stock.note ?? undefined} className="font-semibold text-copy text-ink">
             {amount ?? <UnknownValue why={stock.note} />}
