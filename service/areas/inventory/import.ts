@@ -3,6 +3,7 @@ import { z } from "zod";
 import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { check } from "#service/kernel/plain-words.ts";
+import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -56,6 +57,12 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   const file = upload();
   const { currency } = workspace.marketplace;
   const { headings, records, unread } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
+  if (dated && !headings[dated] && unread.some(({ heading }) => plainHeading(heading) === "exportedat"))
+    refuse(
+      422,
+      "This file lists what you hold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. To enter first costs, keep only the SKUs without any, and add a column purchase_date.",
+    );
+
   const errors: InventoryImportResult["errors"] = [];
   const rows: z.output<Row>[] = [];
   const faultOf = skuFault(workspace);

@@ -271,6 +271,20 @@ test("an import names the columns that it doesn't know, and of SKUs alone it tak
   expect(await upload("/finance/cost-lots", cost)).toMatchObject({ imported: 1, ignored: ["Shipping"] });
 });
 
+test.each(["stock", "restock"])(
+  "the %s export isn't taken for purchases, whatever its columns are called by now",
+  async (view) => {
+    const file = await ask<string>(`GET /inventory/export.csv?view=${view}`);
+    for (const text of [file, file.replace("available", "units").replace("landed_unit_cost", "unit_cost")]) {
+      const answer = await call("POST /finance/cost-lots/import", new File([text], "a.csv"));
+      expect(answer).toMatchObject({
+        status: 422,
+        body: { detail: expect.stringContaining("what you hold") },
+      });
+    }
+  },
+);
+
 test("of a list that comes again, grown or corrected, each purchase counts once", async () => {
   const send = (...rows: string[]) =>
     upload("/finance/cost-lots", ["sku,purchase_date,units,unit_cost,supplier,prep", ...rows].join("\n"));
@@ -369,6 +383,7 @@ test.each([
   ["Date Purchased", "1/20/2025", "2025-01-20"],
   ["acquired_on", "2025-01-02", "2025-01-02"],
   ["date,purchase_date", "2026-02-02,2025-01-02", "2025-01-02"],
+  ["exported_at,purchase_date", "2026-02-02,2025-01-02", "2025-01-02"],
   ["paid", "2.1.2025", /“paid” holds days. Name it purchase_date/],
   ["expires", "2027-01-02", "2026-03-01"],
   ["purchase_date", "0206-01-02", /Check the year/],

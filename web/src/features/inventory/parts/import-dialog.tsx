@@ -120,7 +120,7 @@ function importNotes({
     repeated > 0 &&
       `${countOf(repeated, "row")} taken for what an earlier list names, for lack of a purchase_date. If you bought the same again, add the dates to both lists and import them once more.`,
     undated > 0 &&
-      `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost, and stock is valued by it first.`,
+      `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost, and stock is valued by it only where older purchases don't cover it.`,
     early > 0 &&
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
     removed.length > 0 &&
