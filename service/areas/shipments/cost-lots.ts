@@ -102,15 +102,22 @@ function unfiledOf(scene: Scene) {
       costed.push(item);
       continue;
     }
-    skipped.push(`${seller_sku}: its purchase is on record already`);
     // A larger one went into several shipments, and would shrink to this one's units.
     const sku = account.sku(seller_sku)!;
-    const unsold = new Set(account.stock(sku).left.map(({ id }) => id));
+    const { left } = account.stock(sku);
+    const unsold = new Set(left.map(({ id }) => id));
     const whole = sku.lots.filter(
       ({ id, units }) => units === quantity && unsold.has(id) && !shipped.has(id),
     );
-    const lot = whole.findLast(({ landed, extra }) => landed - extra === centsOf(unit_cost)) ?? whole.at(-1);
+    const cost = centsOf(unit_cost);
+    const isAtCost = ({ landed, extra }: Lot) => landed - extra === cost;
+    const lot = whole.findLast(isAtCost) ?? whole.at(-1);
     if (lot) bought.push({ item, lot });
+    skipped.push(
+      (lot ? [lot] : left).some(isAtCost)
+        ? `${seller_sku}: its purchase is on record already`
+        : `${seller_sku}: its purchase is on record at another cost, so ${money(cost)} isn't filed. Correct its buy costs in Inventory if they're wrong`,
+    );
   }
   return { costed, bought, skipped };
 }

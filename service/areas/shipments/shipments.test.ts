@@ -449,8 +449,10 @@ async function draftOf(quantity: number) {
       await add(units);
     },
     file: async () => {
-      const { created, plan } = await ask<CostLotsAnswer & { created: number }>(`POST ${path}/cost-lots`);
-      return { created, ...plan.items[0]! };
+      const { created, skipped, plan } = await ask<CostLotsAnswer & { created: number }>(
+        `POST ${path}/cost-lots`,
+      );
+      return { created, skipped, ...plan.items[0]! };
     },
     units: () =>
       accountOf(workspace())
@@ -502,6 +504,21 @@ test("stock from purchases at two costs isn't booked again by its shipment at on
   expect(await one.file()).toMatchObject({ created: 0 });
   expect(one.units()).toEqual([15]);
 });
+
+test.each([
+  [20, 123450, false],
+  [20, 800, true],
+  [40, 800, true],
+])(
+  "a typed cost that gives way to %i units on record at %i cents is named: %s",
+  async (units, landed, isNamed) => {
+    const one = await draftOf(20);
+    const account = accountOf(workspace());
+    account.addLots([{ sku: one.seller_sku, day: account.today, units, landed, extra: 0, supplier: null }]);
+    const { created, skipped } = await one.file();
+    expect([created, skipped?.[0]?.includes("1234.50 isn't filed")]).toEqual([0, isNamed]);
+  },
+);
 
 test("a purchase that was typed after its goods had left isn't booked again either", async () => {
   const { path, plan } = await booked("SPD");

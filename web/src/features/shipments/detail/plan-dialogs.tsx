@@ -8,7 +8,7 @@ import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
-import { usePlanChoices } from "../parts/use-plan-writes.ts";
+import { purchasesLeftBy, usePlanChoices } from "../parts/use-plan-writes.ts";
 import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { useDeleteShipment } from "../parts/use-shipments.ts";
 import { plannedUnits } from "../plan-stages.ts";
@@ -54,7 +54,6 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
 export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps & { onDeleted(): void }) {
   const navigate = useAppNavigate();
   const remove = useDeleteShipment(plan.id);
-  const hasCostLots = plan.items.some(({ cost_lot }) => cost_lot && cost_lot.status !== "missing");
   function leave() {
     onDeleted();
     onClose();
@@ -79,9 +78,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
     >
       This deletes its {formatInteger(plan.items.length)} products ({formatInteger(plannedUnits(plan.items))}{" "}
       units), {formatInteger(plan.boxes.length)} boxes and their costs and dates. It can't be undone. Nothing
-      was sent to Amazon.
-      {hasCostLots &&
-        " Purchases that were added to the cost lots stay there and go on counting: delete them in Inventory if they weren't made."}
+      was sent to Amazon. {purchasesLeftBy(plan.items)}
     </StepConfirmDialog>
   );
 }

@@ -15,6 +15,9 @@ import { failsWith } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 import { useSeenPlan } from "./use-seen-plan.ts";
 
+/** A message about costs takes a while to read. */
+const toRead = (description: string) => ({ description, duration: 15_000 });
+
 /** The options of a write that answers with the plan. */
 export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
   id: string,
@@ -60,8 +63,19 @@ export const useItemChoices = (id: string, item: PlanItem) =>
     }),
   });
 
-export const useDeleteItem = (id: string, itemId: string) =>
-  useWrite<void, ShipmentPlan>(usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, itemId)));
+/** What to know when products leave a draft, or go with it. */
+export const purchasesLeftBy = (items: readonly PlanItem[]) =>
+  items.some(({ cost_lot }) => cost_lot && cost_lot.status !== "missing") &&
+  "Purchases that were added to the cost lots stay there and go on counting: delete them in Inventory if they weren't made.";
+
+export const useDeleteItem = (id: string, item: PlanItem) =>
+  useWrite<void, ShipmentPlan>({
+    ...usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, item.id)),
+    onSuccess() {
+      const left = purchasesLeftBy([item]);
+      if (left) toast.info(`${item.seller_sku} removed`, toRead(left));
+    },
+  });
 
 /** What a cost lot is made of. */
 const purchasesOf = ({ items }: ShipmentPlan) => ({
@@ -85,8 +99,10 @@ function useCostLotsWrite<Answer extends CostLotsAnswer>(
     ...write,
     send: () => sendSeen(plan, write.send),
     refreshes: after.stock,
-    onSuccess: (answer) =>
-      toast.success(says(answer), { description: answer.skipped?.join(" · ") || undefined }),
+    onSuccess(answer) {
+      const skipped = answer.skipped?.join(" · ");
+      toast.success(says(answer), skipped ? toRead(skipped) : undefined);
+    },
   });
 }
 

@@ -36,7 +36,7 @@ export const PlanItemRow = memo(function PlanItemRow({
 }: PlanItemRowProps) {
   const { seller_sku: sku, quantity } = item;
   const [chosen, choices] = useItemChoices(planId, item);
-  const remove = useDeleteItem(planId, item.id);
+  const remove = useDeleteItem(planId, item);
   const [isOpen, setOpen] = useState(false);
 
   const each = { item: chosen, waiting, canEditItem, onEdit, onChange: choices.run };
