@@ -491,6 +491,15 @@ test("a disconnected Amazon account brings nothing more, and a new connection wh
   expect(ever(accountOf(workspace))).toEqual(ever(never));
 });
 
+test("where Amazon was never connected, money is known as far as reports were uploaded", () => {
+  const { account, pass } = open("setup");
+  const last = account.today - 1;
+  account.importLines([charge("uploaded", last)]);
+  expect(account.postedThrough).toBe(last);
+  pass(20);
+  expect(account.postedThrough).toBe(last);
+});
+
 test.each([
   ["live", "2026-03-07"],
   ["quiet", "2026-02-28"],

@@ -105,7 +105,7 @@ export class Account {
     kept.hasBusiness ||= isConnected(workspace);
     // What was missed comes in with the new connection.
     if (isConnected(workspace)) delete kept.until;
-    books.until = kept.until ?? Infinity;
+    books.until = kept.hasBusiness ? (kept.until ?? Infinity) : FIRST_DAY - 1;
     this.hasBusiness = kept.hasBusiness;
     if (kept.hasBusiness) {
       seedSkus(books, workspace);
@@ -150,8 +150,8 @@ export class Account {
 
   #moved(): void {
     const { until, uploads } = this.#books;
-    const posted = Math.max(until - this.#workspace.postingLagDays, ...uploads.keys());
-    this.postedThrough = Math.min(this.#postable, posted);
+    const read = Math.min(this.#postable, until - this.#workspace.postingLagDays);
+    this.postedThrough = until === Infinity ? this.#postable : Math.max(read, ...uploads.keys());
     this.version++;
     this.#taken = null;
     this.#paces = null;
