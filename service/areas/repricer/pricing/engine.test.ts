@@ -156,6 +156,13 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["liquidates by age, a step at a time", { kind: "liquidation" }, { rivals: [] }, 1900, "liquidation"],
   ["and keeps the price without an age", { kind: "liquidation" }, { ageDays: null }, null, "no_age"],
   ["takes the Buy Box where that pays", { kind: "maven" }, {}, 1899, "best_expected_profit"],
+  [
+    "looks past a rival that its min can't beat",
+    { kind: "maven" },
+    { rivals: [rival(1490), rival(1900)] },
+    1899,
+    "best_expected_profit",
+  ],
 ])("a strategy %s", (_, config, situation, price, reason) => {
   expect(decide({ ...USUAL, ...situation, config: normalizeStrategyConfig(config) })).toMatchObject({
     price,

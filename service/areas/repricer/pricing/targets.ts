@@ -269,7 +269,9 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   } = situation;
   if (!counted[0]) return alone(situation);
   if (!profit) return verdict(null, "no_cost", "Profit can't be weighed without a cost.");
-  const lowest = counted[0].price;
+  // One that min can't beat says nothing of what the others leave to earn.
+  const rival = counted.find((it) => it.price > min) ?? counted[0];
+  const lowest = rival.price;
   const mayTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
   if (!mayTest) return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   const ceiling = maven.auto_max ? lowest + share(lowest, maven.auto_max_headroom_pct) : max;
@@ -283,7 +285,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   return verdict(
     best!,
     "best_expected_profit",
-    `With the lowest competitor at ${priceOf(situation, counted[0])}, ${written(situation, best!)} earns the most per day (${written(situation, profit(best!))} a unit).`,
+    `With a competitor at ${priceOf(situation, rival)}, ${written(situation, best!)} earns the most per day (${written(situation, profit(best!))} a unit).`,
   );
 }
 
