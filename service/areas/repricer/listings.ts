@@ -83,7 +83,7 @@ export const listingAt = ({ workspace, params }: { workspace: Workspace; params:
 
 export const strategyOf = ({ workspace, settings }: Listing) => findStrategy(workspace, settings.strategyId);
 
-/** The price that a strategy goes on from: a temporary one counts no longer once it has ended. */
+/** The price from before a temporary one, else the one that stands. */
 export const usualPriceOf = ({ settings: { usual }, prices }: Listing) =>
   usual?.temporary === prices.price ? usual.price : prices.price;
 

@@ -347,6 +347,29 @@ describe("a temporary price", () => {
     expect(Number(settings.current_price)).toBeCloseTo(Math.min(usual, next - 0.01));
   });
 
+  test.each([
+    ["goes on from one that wins", 0, true],
+    ["goes on from one that loses", 0.5, true],
+    ["returns to the price from before where it never raises", 0, false],
+  ])("after a price war, a strategy %s", async (_, above, raises) => {
+    const { settings_id: id } = await losing();
+    const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+    const config = { buy_box: { maintain: { enabled: raises } } };
+    await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+    await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
+    await ask("PUT /repricer/automation", { enabled: true });
+    await look(5);
+    const best = await priceOf(id);
+    const war = (Number(best) / 2).toFixed(2);
+    await ask(`PATCH /repricer/listings/${id}`, { max_price: war });
+    await look(5);
+    await fix(id, (Number(best) + above).toFixed(2), 25);
+    await ask(`PATCH /repricer/listings/${id}`, { max_price: "999" });
+    await look(5);
+    await look(25);
+    expect(await priceOf(id)).toBe(raises ? best : war);
+  });
+
   test("that the strategy keeps is an ordinary one from then on", async () => {
     const { settings_id: id } = await losing();
     const replay = () => ask<RepricerDecision>(`POST /repricer/listings/${id}/replay`);

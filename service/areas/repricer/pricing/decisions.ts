@@ -5,7 +5,6 @@ import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import { gradeOf } from "#service/shop/levels.ts";
-import type { Cents } from "#service/shop/money.ts";
 import { ageOf, fixedPriceOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
@@ -44,14 +43,12 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
   const competition = competitionOf(listing)!;
+  const isWinning = competition.status === "winning";
   const next = competition.rivals[0]?.price ?? Infinity;
-  // A deal may have won a Buy Box that the price from before it would lose again.
-  const from = isReturning && competition.status === "winning" ? Math.min(usual, next - 1) : usual;
-  const decided = decide({
+  const situation = {
     ...competition,
     config,
     currency: listing.currency,
-    price: from,
     min: min!,
     max: max!,
     map,
@@ -66,7 +63,15 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     ageDays: ageOf(listing),
     minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     profit: economics?.profit ?? null,
-  });
+  };
+  // A deal may have won a Buy Box that the price from before it would lose again.
+  let from = isReturning && isWinning ? Math.min(usual, next - 1) : usual;
+  if (prices.price > from) {
+    const { price, reason } = decide({ ...situation, price: from, minutesSinceChange: Infinity });
+    // Where the strategy would only climb in steps, it goes on from the higher price that stands.
+    if ((price ?? 0) > from && (isWinning || reason === "change_capped")) from = prices.price;
+  }
+  const decided = decide({ ...situation, price: from });
   if (!isReturning) return { ...decided, kind: config.kind };
   const price = decided.price ?? from;
   return {
@@ -95,18 +100,12 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   };
 }
 
-/**
- * Whether the price from before returns after a fixed one: where that has an end, and on a repriced listing also where
- * it is lower, as for a deal.
- */
-function isTemporary(listing: Listing, price: Cents): boolean {
-  const { fixed, enabled } = listing.settings;
-  return Boolean(fixed?.until || (fixed && enabled && price < usualPriceOf(listing)));
-}
+/** With repricing off, a price that is fixed without an end is simply the new one. */
+const isTemporary = ({ settings: { fixed, enabled } }: Listing) => Boolean(fixed && (fixed.until || enabled));
 
 /** What keeps a price as it stands goes on from this one. */
 export function adoptKeptPrice(listing: Listing, { price }: Decision): void {
-  if (price === null && !isTemporary(listing, listing.prices.price)) listing.settings.usual = null;
+  if (price === null && !isTemporary(listing)) listing.settings.usual = null;
 }
 
 export function recalculate(listing: Listing, trigger: string, at: number): Decision {
@@ -145,7 +144,7 @@ export function submit(listing: Listing, decision: Decision, at: number): Decisi
   Object.assign(decision, outcome, { at, latency: latencyOf(decision.id) });
   settings.outcomeUnknown = outcome === OUTCOMES.unknown;
   if (!own || outcome === OUTCOMES.accepted) {
-    settings.usual = isTemporary(listing, decision.price)
+    settings.usual = isTemporary(listing)
       ? { price: usualPriceOf(listing), temporary: decision.price }
       : null;
     setPrices(listing, { price: decision.price });
