@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { RepricerBulkRequest, RepricerBulkResult } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectControl, StrategySelect, TextControl } from "../parts/controls.tsx";
+import { SendingNote } from "../parts/notices.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 
 const REPRICER_BULK_ACTIONS = [
@@ -110,7 +111,9 @@ export const Tally = ({ ok, failed, words }: { ok: number; failed: number; words
 
 export const RepricerBulkNote = ({ action, result }: { action: BulkAction; result?: RepricerBulkResult }) => (
   <>
-    <p>{REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} Nothing is sent to Amazon.</p>
+    <p>
+      {REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} <SendingNote />
+    </p>
     {result && (
       <div role="status" className="mt-1">
         <Tally ok={result.ok} failed={result.failed} words="not changed" />

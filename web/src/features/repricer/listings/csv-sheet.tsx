@@ -19,7 +19,7 @@ import {
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
 import { TextControl } from "../parts/controls.tsx";
-import { RepricerErrorAlert } from "../parts/notices.tsx";
+import { RepricerErrorAlert, SendingNote } from "../parts/notices.tsx";
 import { useRepricerPreview, useRepricerWrite } from "../parts/requests.ts";
 import { useFileText } from "../parts/use-file-text.ts";
 import { CHANNELS } from "../parts/vocabulary.ts";
@@ -82,7 +82,7 @@ function CsvEdit({
         <SheetTitle>Bulk edit with a CSV</SheetTitle>
         <SheetDescription>
           Columns: sku, min, max, map, cost, strategy (its name), enabled (yes/no), notes. Empty cells keep
-          the current value. You see every row checked before anything is saved; nothing is sent to Amazon.
+          the current value. You see every row checked before anything is saved. <SendingNote />
         </SheetDescription>
         <Steps current={result ? 3 : checked ? 1 : 0} />
       </SheetHeader>

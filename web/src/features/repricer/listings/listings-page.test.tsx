@@ -133,3 +133,16 @@ test("automatic repricing that Amazon takes no prices from isn't told as working
   await click(page, page.main.getByText("Automatic repricing waits for Amazon"));
   screen.getByText("Connect your Amazon seller account first.");
 });
+
+test.each([
+  [false, "Nothing is sent to Amazon."],
+  [true, "enabled listings get new prices from their strategy."],
+])("with automatic repricing %s, edits of many listings say what is sent", async (enabled, words) => {
+  const page = await openPage("/repricer", {
+    before: ({ ask }) => ask("PUT /repricer/automation", { enabled }),
+  });
+  await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[0]);
+  expect(page.main.getByText(/^Use one strategy/).textContent).toContain(words);
+  await click(page, page.main.getByText("Bulk edit CSV"));
+  expect(screen.getByText(/^Columns: sku/).textContent).toContain(words);
+});

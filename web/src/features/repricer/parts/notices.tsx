@@ -4,7 +4,9 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { ConnectionNeeded } from "#ui/status/states.tsx";
 import { repricerErrorMessage } from "./error-message.ts";
+import { useRepricerIntegrations } from "./queries.ts";
 import { useRepricerRole } from "./requests.ts";
+import { automationState, sendsPrices } from "./vocabulary.ts";
 
 /** Shows to those who can't write, once that is known. */
 export function RepricerRoleNote({
@@ -14,6 +16,13 @@ export function RepricerRoleNote({
 }) {
   const { canWrite } = useRepricerRole();
   return useAuth().me && !canWrite && <p className="text-ink-3 text-label">{children}</p>;
+}
+
+/** What becomes of the prices when the settings of many listings change. */
+export function SendingNote() {
+  const automation = useRepricerIntegrations().data?.automation;
+  if (!automation) return null;
+  return sendsPrices(automation) ? automationState(automation).sentence : "Nothing is sent to Amazon.";
 }
 
 export function RepricerErrorAlert({ error }: { error: unknown }) {

@@ -2,6 +2,7 @@ import type { WorkflowAction } from "#core/api/records/repricer-workflows.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { SelectControl, StrategySelect, SwitchControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
+import { SendingNote } from "../parts/notices.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
 import { WORKFLOW_ACTION_TYPES } from "./workflow-model.ts";
@@ -46,7 +47,7 @@ export const ActionFields = ({
     </RowsControl>
     <p className="col-span-full text-ink-3 text-label">
       Actions change repricer settings with the same checks as your own edits (plan limits included). Prices
-      then follow the strategy; nothing is sent to Amazon by the workflow itself.
+      then follow the strategy. <SendingNote />
     </p>
   </FieldGroup>
 );

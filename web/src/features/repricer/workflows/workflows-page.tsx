@@ -10,7 +10,7 @@ import { PanelSubhead } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
-import { RepricerRoleNote } from "../parts/notices.tsx";
+import { RepricerRoleNote, SendingNote } from "../parts/notices.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
 import { useRepricerWorkflows } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
@@ -108,8 +108,11 @@ export function WorkflowsPage() {
         error={workflows.data ? null : workflows.error}
         onRetry={workflows.refetch}
         note={
-          Boolean(workflows.data?.length) &&
-          "Runs are checked every 5 minutes. Actions change settings only: nothing is sent to Amazon by a workflow."
+          Boolean(workflows.data?.length) && (
+            <>
+              Runs are checked every 5 minutes. Actions change settings only. <SendingNote />
+            </>
+          )
         }
         empty={{
           firstRun: (
