@@ -25,8 +25,8 @@ export const after = {
     qk.watchlists,
     qk.competitorsAll,
   ],
-  /** A product becomes a lead, or no longer is one, or costs something else: profit alerts go by that. */
-  lead: [qk.leadsAll, qk.competitorsAll, qk.alertRules],
+  /** A product becomes a lead, or no longer is one, costs something else (profit alerts go by that) or has other tags. */
+  lead: [qk.leadsAll, qk.leadTags, qk.competitorsAll, qk.alertRules],
   /** A seller is tracked, under another name or no longer. */
   trackedSeller: [qk.competitorsAll, qk.discoverAll, ["sellers"], qk.notifications],
   watchlist: [qk.watchlists, qk.competitorsAll],

@@ -1,6 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadListPage, LeadTag } from "#core/api/records/sourcing.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const rows = () => [...document.querySelectorAll<HTMLElement>("tr[data-row-index]")];
@@ -173,7 +173,7 @@ test("a bulk deletion leaves the purchase that a colleague has made of a lead, a
   ]);
 });
 
-test("a merged list changes each lead on its own plane", async () => {
+test("a merged list changes each lead on its own plane, and a new tag enters the catalogue", async () => {
   const page = await openPage("/leads", {
     workspace: "demo",
     before: ({ control }) => control.flip({ lists: "combined" }),
@@ -190,4 +190,7 @@ test("a merged list changes each lead on its own plane", async () => {
     add_tags: ["Both"],
   });
   expect(page.toasts()).toEqual(["Updated tags on 15 leads (1 no longer in this list)"]);
+  expect(await page.ask<LeadTag[]>("GET /lead-tags")).toContainEqual(
+    expect.objectContaining({ name: "Both" }),
+  );
 });

@@ -1,14 +1,14 @@
 import { useRef } from "react";
-import { hasTag, tagKey } from "./tag-names.ts";
+import { hasTag } from "./tag-names.ts";
 import { LeadTagChip, NewTagFields } from "./tag-parts.tsx";
-import { useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
+import { useLeadTags, useNewLeadTag } from "./use-lead-tags.ts";
 
 const CHIPS = "flex min-w-0 flex-wrap items-center gap-1.5";
 
 /** The tags of one lead. */
 export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: (names: string[]) => void }) {
-  const { tags, byName, colorOf, isError } = useLeadTags();
-  const { create } = useLeadTagMutations();
+  const { tags, colorOf, isError } = useLeadTags();
+  const newTag = useNewLeadTag();
   const others = tags.filter(({ name }) => !hasTag(value, name));
   const editor = useRef<HTMLDivElement>(null);
 
@@ -47,9 +47,9 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
       )}
       <NewTagFields
         action="Add"
-        pending={create.pending}
+        pending={newTag.pending}
         onSubmit={(tag, clear) => {
-          if (!byName.has(tagKey(tag.name))) create.run(tag);
+          newTag.enter(tag);
           add(tag.name);
           clear();
         }}

@@ -64,3 +64,13 @@ export const useLeadTagMutations = () => ({
   create: useWrite({ send: endpoints.createLeadTag, ...writing("create") }),
   remove: useWrite({ send: endpoints.deleteLeadTag, ...writing("delete") }),
 });
+
+/** Leads are given tags by name. A new one enters the catalogue too, or it couldn't be filtered by. */
+export function useNewLeadTag() {
+  const { byName } = useLeadTags();
+  const { create } = useLeadTagMutations();
+  return {
+    pending: create.pending,
+    enter: (tag: NewLeadTag) => byName.has(tagKey(tag.name)) || create.run(tag),
+  };
+}

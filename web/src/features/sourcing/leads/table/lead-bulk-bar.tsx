@@ -9,6 +9,7 @@ import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import { BulkSaveToFolderButton } from "../../bulk-save-to-folder.tsx";
+import { useNewLeadTag } from "../../tags/use-lead-tags.ts";
 import { leadSavedItem } from "../lead.ts";
 import { StageSelect } from "./stage-select.tsx";
 import { useBulkLeadUpdate } from "./use-bulk-lead-update.ts";
@@ -21,6 +22,7 @@ interface LeadBulkBarProps {
 
 export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
   const update = useBulkLeadUpdate();
+  const newTag = useNewLeadTag();
   const isEmpty = leads.length === 0;
   const run = (action: LeadBulkAction, onSuccess?: () => void) =>
     update.run({ leads, action }, { onSuccess });
@@ -43,7 +45,10 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
           label="Add tag"
           icon={Plus}
           {...tagging}
-          onApply={(name, done) => run({ add_tags: [name], delete: false }, done)}
+          onApply={(name, done) => {
+            newTag.enter({ name, color: null });
+            run({ add_tags: [name], delete: false }, done);
+          }}
         />
         <BulkTagPopover
           verb="remove"

@@ -1,5 +1,5 @@
 import { toast } from "sonner";
-import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { after, type DataPlane, endpoints } from "#core/api/endpoints.ts";
 import { isOwnWork } from "#core/api/own-saves.ts";
 import type { Lead, LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
 import { aboutEntries, inSteps } from "#core/api/write-line.ts";
@@ -109,7 +109,7 @@ export function useBulkLeadUpdate({ waitsForRefresh = false } = {}) {
       }
       return send(update);
     },
-    refreshes: [qk.leadsAll],
+    refreshes: after.lead,
     waitsForRefresh,
     says: ({ updated, requested }, { action }) =>
       requested > 0 ? bulkResultMessage(action, updated, requested) : undefined,
