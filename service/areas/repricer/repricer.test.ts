@@ -331,27 +331,14 @@ describe("a temporary price", () => {
     ]);
   });
 
-  test.each([1, 60])("without an end gives way to one that keeps the Buy Box after %s days", async (days) => {
-    const { settings_id: id } = await losing();
-    await ask(`PATCH /repricer/listings/${id}`, { min_price: "1", max_price: "999" });
-    await ask("PUT /repricer/automation", { enabled: true });
-    await look(5);
-    const usual = Number(await priceOf(id));
-    await fix(id, (usual * 0.7).toFixed(2), null);
-    await look(days * 24 * 60);
-    await ask(`POST /repricer/listings/${id}/resume`);
-    await look(5);
-    const { settings, competitors, buy_box_status } = await detailOf(id);
-    const next = Number(competitors.find((it) => it.seller_type !== "you")?.landed);
-    expect(buy_box_status).toBe("winning");
-    expect(Number(settings.current_price)).toBeCloseTo(Math.min(usual, next - 0.01));
-  });
-
   test.each([
-    ["goes on from one that wins", 0, true],
-    ["goes on from one that loses", 0.5, true],
-    ["returns to the price from before where it never raises", 0, false],
-  ])("after a price war, a strategy %s", async (_, above, raises) => {
+    ["a deal", { fixed: 0.7 }],
+    ["a deal that outlasted its market", { fixed: 0.7, days: 60 }],
+    ["a price above the war's that wins", { war: 0.5, fixed: 1 }],
+    ["a price above the war's that loses", { war: 0.5, fixed: 1.1 }],
+    ["one in a war, if it never raises,", { war: 0.5, fixed: 1, raises: false }],
+  ])("after %s the strategy finds its price at once", async (_, { fixed, ...given }) => {
+    const { war, days, raises } = { war: 1, days: 1, raises: true, ...given };
     const { settings_id: id } = await losing();
     const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
     const config = { buy_box: { maintain: { enabled: raises } } };
@@ -359,15 +346,19 @@ describe("a temporary price", () => {
     await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
     await ask("PUT /repricer/automation", { enabled: true });
     await look(5);
-    const best = await priceOf(id);
-    const war = (Number(best) / 2).toFixed(2);
-    await ask(`PATCH /repricer/listings/${id}`, { max_price: war });
-    await look(5);
-    await fix(id, (Number(best) + above).toFixed(2), 25);
+    const best = Number(await priceOf(id));
+    if (war < 1) {
+      await ask(`PATCH /repricer/listings/${id}`, { max_price: (best * war).toFixed(2) });
+      await look(5);
+    }
+    const before = await priceOf(id);
+    await fix(id, (best * fixed).toFixed(2), null);
     await ask(`PATCH /repricer/listings/${id}`, { max_price: "999" });
+    await look(days * 24 * 60);
+    await ask(`POST /repricer/listings/${id}/resume`);
     await look(5);
-    await look(25);
-    expect(await priceOf(id)).toBe(raises ? best : war);
+    const next = (await detailOf(id)).competitors.find((it) => it.seller_type !== "you")!;
+    expect(await priceOf(id)).toBe(raises ? (Number(next.landed) - 0.01).toFixed(2) : before);
   });
 
   test("that the strategy keeps is an ordinary one from then on", async () => {

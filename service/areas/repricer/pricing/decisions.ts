@@ -43,12 +43,14 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
   const competition = competitionOf(listing)!;
-  const isWinning = competition.status === "winning";
-  const next = competition.rivals[0]?.price ?? Infinity;
-  const situation = {
+  if (isReturning && competition.status !== "suppressed")
+    competition.status = usual < (competition.rivals[0]?.price ?? Infinity) ? "winning" : "not_winning";
+  const decided = decide({
     ...competition,
     config,
     currency: listing.currency,
+    price: usual,
+    standing: prices.price,
     min: min!,
     max: max!,
     map,
@@ -61,23 +63,15 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     grade: listing.own ? gradeOf(listing.own) : undefined,
     newPrice: newPriceOf(listing),
     ageDays: ageOf(listing),
-    minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
+    minutesSinceChange: isReturning ? Infinity : Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     profit: economics?.profit ?? null,
-  };
-  // A deal may have won a Buy Box that the price from before it would lose again.
-  let from = isReturning && isWinning ? Math.min(usual, next - 1) : usual;
-  if (prices.price > from) {
-    const { price, reason } = decide({ ...situation, price: from, minutesSinceChange: Infinity });
-    // Where the strategy would only climb in steps, it goes on from the higher price that stands.
-    if ((price ?? 0) > from && (isWinning || reason === "change_capped")) from = prices.price;
-  }
-  const decided = decide({ ...situation, price: from });
+  });
   if (!isReturning) return { ...decided, kind: config.kind };
-  const price = decided.price ?? from;
+  const price = decided.price ?? usual;
   return {
     price: price === prices.price ? null : price,
     reason: decided.reason,
-    explanation: `The temporary price has ended, so this goes on from ${written(listing, from)}. ${decided.explanation}`,
+    explanation: `The temporary price has ended, so this goes on from ${written(listing, usual)}. ${decided.explanation}`,
     kind: config.kind,
   };
 }

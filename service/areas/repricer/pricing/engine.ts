@@ -4,14 +4,14 @@ import { type Situation, stepsOf, targetOf, type Verdict, verdict, written } fro
 
 /** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
 export function decide(situation: Situation): Verdict {
-  const { config, price, map, floor, newPrice } = situation;
+  const { config, price, standing = price, map, floor, newPrice } = situation;
   const min =
     config.reduced_profit_range === "allow_to_floor"
       ? Math.min(floor ?? Infinity, situation.min)
       : situation.min;
   const max = Math.min(newPrice ?? Infinity, situation.max);
   const target = targetOf(situation);
-  let next = target.price ?? price;
+  let next = (standing === price ? null : target.upTo) ?? target.price ?? price;
   let { reason, explanation } = target;
   const hold = (at: number, why: string, sentence: string) => {
     next = at;
@@ -30,9 +30,10 @@ export function decide(situation: Situation): Verdict {
 
   const cap = Math.min(...stepsOf(price, config.max_change_amount, config.max_change_pct));
   const reachable = Math.max(min, Math.min(next, max));
-  if (Math.abs(reachable - price) > cap)
+  const from = Math.max(Math.min(price, standing), Math.min(reachable, Math.max(price, standing)));
+  if (Math.abs(reachable - from) > cap)
     hold(
-      price + Math.sign(reachable - price) * cap,
+      from + Math.sign(reachable - from) * cap,
       "change_capped",
       `One change is at most ${written(situation, cap)}.`,
     );

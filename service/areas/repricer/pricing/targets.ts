@@ -13,6 +13,8 @@ export interface Situation extends Competition {
   config: StrategyConfig;
   currency: string;
   price: Cents;
+  /** A fixed price that gives way to `price`. The steps that were missed meanwhile are taken at once. */
+  standing?: Cents;
   min: Cents;
   max: Cents;
   map: Cents | null;
@@ -234,11 +236,8 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
   const [step] = enabled ? stepsOf(price, step_amount, step_pct) : [];
   if (!step || aim.price === null || price - aim.price <= step) return aim;
-  return verdict(
-    price - step,
-    "pursue_buy_box",
-    `${aim.explanation} It moves in steps of ${written(situation, step)}.`,
-  );
+  const sentence = `${aim.explanation} It moves in steps of ${written(situation, step)}.`;
+  return { ...verdict(price - step, "pursue_buy_box", sentence), upTo: aim.price };
 }
 
 function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {
