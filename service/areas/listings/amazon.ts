@@ -38,6 +38,16 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
 const mapOf = (workspace: Workspace, sku: string, { map_price = null }: Partial<OfferPayload>) =>
   cents(map_price) ?? accountOf(workspace).sku(sku)?.offer?.map ?? null;
 
+/** A SKU's limits stand in a new offer too, but for one that its price lies beyond. */
+function limitsOf(workspace: Workspace, sku: string, payload: OfferPayload) {
+  const { price, min, max } = pricesOf(payload);
+  const { min: least = null, max: most = null } = accountOf(workspace).sku(sku)?.offer ?? {};
+  return {
+    min: min ?? ((least ?? 0) > price ? null : least),
+    max: max ?? ((most ?? Infinity) < price ? null : most),
+  };
+}
+
 /** The issues that Amazon finds. What it says about the right to sell is stored, unless its answer is lost. */
 export function judge(
   workspace: Workspace,
@@ -79,7 +89,8 @@ export function carryOut(
       asin,
       condition,
       channel,
-      ...pricesOf(payload),
+      price: centsOf(payload.price),
+      ...limitsOf(workspace, sku, payload),
       map: mapOf(workspace, sku, payload),
       quantity: quantity ?? undefined,
     });

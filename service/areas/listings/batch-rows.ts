@@ -47,7 +47,8 @@ export const BATCH_COLUMNS = {
   condition: {},
   price: { holds: "amount" },
   fulfillment: {},
-  quantity: { holds: "count" },
+  channel: {},
+  quantity: { named: /^available$/, holds: "count" },
   handling_time: { holds: "count" },
   cost: { named: COST_COLUMN_NAMES.buy_cost, holds: "amount" },
   supplier: {},
@@ -76,11 +77,13 @@ const codeOf = (cell = "") =>
     .replace(/[\s-]+/g, "_");
 
 function draftOf(cells: Cells, errors: string[]): OfferDraft {
-  const { condition: named = "", fulfillment = "" } = cells;
+  const { condition: named = "" } = cells;
   const condition = OFFER_CONDITIONS.find(({ value, label }) =>
     [value, label].map(letters).includes(letters(named || "new")),
   );
-  const channel = codeOf(fulfillment || "FBA");
+  // Other tables call a marketplace the channel, or write there that a SKU has no listing.
+  const fulfillment = cells.fulfillment || cells.channel?.match(/^FB[AM]$/i)?.[0] || "FBA";
+  const channel = codeOf(fulfillment);
   const prep_category = codeOf(cells.prep_category);
   const prep_types = [...new Set((cells.prep_types ?? "").split(/[;|]/).map(codeOf).filter(Boolean))];
 

@@ -404,6 +404,35 @@ test("a file that lists again what was deleted says so at its row", async () => 
   });
 });
 
+test.each([
+  ["30.00", ["20.00", "40.00"]],
+  ["15.00", [null, "40.00"]],
+  ["45.00", ["20.00", null]],
+])(
+  "the stock's export brings a deleted offer back as it was, and at %s with the limits %j",
+  async (price, limits) => {
+    const terms = { sku: "OWN-1", fulfillment: "FBM", quantity: 3 };
+    await submit({ ...terms, price: "30", min_price: "20", max_price: "40" });
+    const stock = await ask<string>("GET /inventory/export.csv");
+    const account = accountOf(workspace());
+    account.remove(account.sku(terms.sku)!);
+
+    const [header, ...rows] = stock.split("\n");
+    const row = rows.find((it) => it.startsWith(terms.sku))!.replace("30.00", price);
+    await ask(`POST /listings/batches/${(await upload(header!, row)).id}/submit`);
+    const [min_price, max_price] = limits;
+    expect(await listed(terms.sku)).toMatchObject([{ ...terms, price, min_price, max_price }]);
+  },
+);
+
+test("a channel that is no way of sending refuses no row", async () => {
+  const { rows } = await upload("asin,price,channel", `${OFFER.asin},25,UNLISTED`, `${OFFER.asin},25,Amazon`);
+  expect(rows.map(({ errors, fulfillment }) => [errors, fulfillment])).toEqual([
+    [[], "FBA"],
+    [[], "FBA"],
+  ]);
+});
+
 test("a price that is corrected in its file makes another SKU, and says so above the rows sent before", async () => {
   const fileAt = (last: number) => [20, 21, 22, last].map((price) => `${OFFER.asin},${price}`);
   const { id } = await upload("asin,price", ...fileAt(30));
