@@ -78,6 +78,7 @@ test("a run changes what the preview counted; an inverted range can't be saved",
   await page.user.click(page.main.getAllByText("Run now").at(-1)!);
   await page.settled();
   expect(page.toasts().at(-1)).toMatch(/^Ran “Walmart on”: 8 matched, \d changed\.$/);
+  screen.getByText("Its run log has the details. Nothing is sent to Amazon.");
 });
 
 test("a workflow for new listings asks before a run by hand changes all the others", async () => {

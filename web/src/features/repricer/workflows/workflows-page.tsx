@@ -35,7 +35,13 @@ export function WorkflowsPage() {
     send: (workflow: Workflow) =>
       sendListed(workflow, repricerApi.workflows, workflowDeeds, repricerApi.runWorkflow),
     onSuccess: (result, { name }) =>
-      toast.success(`Ran “${name}”: ${runCounts(result)}.`, { description: "Its run log has the details." }),
+      toast.success(`Ran “${name}”: ${runCounts(result)}.`, {
+        description: (
+          <>
+            Its run log has the details. <SendingNote />
+          </>
+        ),
+      }),
     fails: "Didn't run",
   });
   const remove = useRepricerWrite({
