@@ -28,8 +28,8 @@ export const decimal = z
 /** A `decimal` that isn't negative. */
 export const amount = decimal.refine((text) => !(Number(text) < 0), "Enter a number ≥ 0");
 
-/** When something was bought. A slip in the year, such as 0206, would keep its cost from every sale. */
-export const purchaseDate = z.iso
+/** A day that somebody typed. A year of two digits arrives as 0028, which no sale, label or reminder can use. */
+export const typedDate = z.iso
   .date({ error: "Enter a date as YYYY-MM-DD", abort: true })
   .refine((date) => date >= "2000" && date < "2100", "Check the year");
 

@@ -8,7 +8,7 @@ import type {
 import { notify } from "#service/areas/notifications/notify.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
-import { asin } from "#service/kernel/fields.ts";
+import { asin, typedDate } from "#service/kernel/fields.ts";
 import { file } from "#service/kernel/files.ts";
 import { found, parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
@@ -34,7 +34,7 @@ const link = z
   .string()
   .regex(/^https:\/\/\S+$/i, "Enter a full https:// link")
   .nullable();
-const day = z.iso.date("Use a valid date").nullable();
+const day = typedDate.nullable();
 
 const changes = z
   .strictObject({

@@ -153,6 +153,15 @@ test.each([
   expect(regatingOf(history).label).toBe(label);
 });
 
+test.each(["expires_on", "remind_on"])(
+  "a year of two digits, which never reminds, is refused in %s",
+  async (field) => {
+    const record = { scope: "brand", scope_value: "Lumen Trail", [field]: "0027-11-30" };
+    const { status, body } = await call("POST /approvals", record);
+    expect([status, JSON.stringify(body)]).toEqual([422, expect.stringContaining("Check the year")]);
+  },
+);
+
 test.each([
   ["on its day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }],
   ["a week before it expires", { expires_on: "2026-03-16" }],

@@ -4,7 +4,7 @@ import { z } from "zod";
 import type { CostLot } from "#core/api/records/inventory.ts";
 import { followInvoice } from "#service/areas/shipments/cost-lots.ts";
 import { overwritten } from "#service/kernel/audit.ts";
-import { asin, purchaseDate, wholeAsin } from "#service/kernel/fields.ts";
+import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
@@ -24,7 +24,7 @@ import { suppliersOf } from "./suppliers.ts";
 const MOST_LISTED = 500;
 
 const units = wholeNumber({ min: 1, max: 1_000_000 });
-const day = purchaseDate.transform(parseDay);
+const day = typedDate.transform(parseDay);
 const supplier = z.string().trim().max(200, "Use at most 200 characters").nullish();
 
 const lotFields = z.object({

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
 import { supplierId, suppliersOf } from "#service/areas/inventory/suppliers.ts";
 import { latestOffer } from "#service/areas/listings/submissions.ts";
-import { amount, purchaseDate } from "#service/kernel/fields.ts";
+import { amount, typedDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { del, get, patch, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -50,12 +50,12 @@ const itemFields = z
     boxes: count,
     prep_owner: unitOwner,
     label_owner: unitOwner,
-    expiration: z.iso.date(),
+    expiration: typedDate,
     clear_expiration: z.literal(true),
     unit_cost: amount,
     supplier_id: z.string(),
     clear_supplier: z.literal(true),
-    purchase_date: purchaseDate,
+    purchase_date: typedDate,
   })
   .partial();
 /** These stay open when Amazon has the products. */

@@ -255,6 +255,13 @@ test("what is cleared of a product stays in the log", async () => {
   expect(items[0]!.details).toMatchObject({ from: { expiration: "2027-01-02" }, to: { expiration: null } });
 });
 
+test("an expiration with a year of two digits is no date for a label", async () => {
+  const { path, plan } = await open("Weekend");
+  const expires = { expiration: "0028-11-30" };
+  const { status, body } = await call(`PATCH ${path}/items/${plan.items[0]!.id}`, expires);
+  expect([status, JSON.stringify(body)]).toEqual([422, expect.stringContaining("Check the year")]);
+});
+
 test("boxes said to weigh less than their products are named", async () => {
   const { path, plan } = await open("Best sellers");
   const boxes = plan.boxes.map((box, i) => (i < 2 ? { ...box, weight: "1" } : box));
