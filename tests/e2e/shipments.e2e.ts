@@ -150,3 +150,33 @@ test("SKUs that differ only at their end can be told apart while packing", async
     expect(await name.evaluate((it) => it.scrollWidth - it.clientWidth), sku).toBe(0);
   }
 });
+
+test("a date typed without its day is marked, and neither taken for none nor dropped unasked", async () => {
+  const { page } = demo;
+  await openPlan("Weekend buys");
+  const details = page.getByRole("button", { name: /^Costs and dates of/ }).first();
+  await details.click();
+  const expires = page.getByLabel(/^Expiration of/);
+  const isHalfTyped = () => expires.evaluate((it: HTMLInputElement) => it.validity.badInput);
+  await expires.pressSequentially("11");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.type("2027");
+  await details.click();
+  await press("Keep editing");
+  await page.getByText("Use a valid date").waitFor();
+  expect(await isHalfTyped()).toBe(true);
+
+  await expires.press("Escape");
+  await page.getByText("Use a valid date").waitFor({ state: "detached" });
+  expect(await isHalfTyped()).toBe(false);
+  await expires.pressSequentially("11302027");
+  await page.keyboard.press("Enter");
+  await page.getByText("Expires 2027-11-30").waitFor();
+
+  await page.keyboard.press("Backspace");
+  await page.keyboard.press("Enter");
+  await page.getByText("Use a valid date").waitFor();
+  for (const key of ["ArrowLeft", "Backspace", "ArrowLeft", "Backspace", "Enter"])
+    await page.keyboard.press(key);
+  await page.getByText("Expires 2027-11-30").waitFor({ state: "detached" });
+});

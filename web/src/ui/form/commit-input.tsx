@@ -14,8 +14,8 @@ interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   waiting: { value: Value } | undefined;
   /** Whether the text reads as what the field holds. */
   isReadable?(text: string): boolean;
-  /** What to type instead of a text that isn't readable. */
-  request?: string | ((text: string) => string);
+  /** What to type instead of a text that isn't readable, or of half a date. */
+  request: string | ((text: string) => string);
   /** Sends the text, or answers nothing where there is nothing to send. Rejects when it is refused. */
   onCommit(text: string): Promise<unknown> | false;
 }
@@ -54,19 +54,19 @@ export function CommitInput({
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
   useTypedWork(
     "a field that can't be read",
-    isUnreadable ? typed : undefined,
+    isUnreadable || typed?.state === "unreadable" ? typed : undefined,
     setTyped,
     attributes["aria-label"],
   );
 
   const commit = useLatestCallback(async (isHalfTyped = false) => {
-    if (typed?.state !== "editing") return;
-    if (isUnreadable) return setTyped({ ...typed, state: "unreadable" });
+    if (isHalfTyped || isUnreadable) return setTyped({ text: typed?.text ?? "", state: "unreadable" });
+    if (typed?.state !== "editing" && typed?.state !== "unreadable") return;
     const sent: Typed = { text: typed.text, state: "sent" };
     setTyped(sent);
     let next: Typed | null = null;
     try {
-      if (!isHalfTyped) await onCommit(sent.text);
+      await onCommit(sent.text);
     } catch {
       next = { ...sent, state: "refused" };
     }
@@ -75,8 +75,12 @@ export function CommitInput({
   });
 
   // By then nothing tells an emptied date from a half typed one.
-  useLastWrite(() => void commit(typed?.text === ""));
-  const field = useEscape(typed && typed.state !== "sent" ? () => setTyped(null) : undefined);
+  useLastWrite(() => void (typed?.text && commit()));
+  const field = useEscape(typed && typed.state !== "sent" ? drop : undefined);
+  function drop() {
+    if (field.current?.validity.badInput) field.current.value = "";
+    setTyped(null);
+  }
 
   return (
     <>
@@ -88,7 +92,7 @@ export function CommitInput({
         aria-invalid={isMarked || Boolean(error) || undefined}
         value={typed?.text ?? (waiting ? waiting.value : value) ?? ""}
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
-        // A date that is half typed reads as empty, but wasn't emptied.
+        // A date that is half typed reads as empty, and may never have told of a change.
         onBlur={({ target }) => commit(target.validity.badInput)}
         onKeyDown={({ key, currentTarget }) => key === "Enter" && commit(currentTarget.validity.badInput)}
       />

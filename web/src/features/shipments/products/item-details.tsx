@@ -89,6 +89,7 @@ export function ItemDetails({
             aria-label={`Purchase date of ${sku}`}
             value={purchase_date}
             waiting={editOf(waiting, "purchase_date")}
+            request="Use a valid date"
             onCommit={(date) => date !== "" && onEdit(item, "purchase_date", date)}
           />
         )}
@@ -101,6 +102,7 @@ export function ItemDetails({
             aria-label={`Expiration of ${sku}`}
             value={expiration}
             waiting={editOf(waiting, "expiration")}
+            request="Use a valid date"
             onCommit={(date) => onEdit(item, "expiration", date || null)}
           />
         )}

@@ -1,6 +1,7 @@
 import { ChevronDown, Printer, Trash2 } from "lucide-react";
 import { memo, useId, useState } from "react";
 import type { CostLotState, ItemPrep } from "#core/api/records/shipments.ts";
+import { mayClose } from "#core/session/leaving.ts";
 import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
@@ -9,6 +10,7 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { CommitInput } from "#ui/form/commit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { dotted, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -38,6 +40,8 @@ export const PlanItemRow = memo(function PlanItemRow({
   const [chosen, choices] = useItemChoices(planId, item);
   const remove = useDeleteItem(planId, item);
   const [isOpen, setOpen] = useState(false);
+  const details = useClosingPart();
+  const toggle = async () => (!isOpen || (await mayClose(details))) && setOpen(!isOpen);
 
   const each = { item: chosen, waiting, canEditItem, onEdit, onChange: choices.run };
 
@@ -65,7 +69,7 @@ export const PlanItemRow = memo(function PlanItemRow({
             aria-label={`Costs and dates of ${sku}`}
             aria-expanded={isOpen}
             title="Costs and dates"
-            onClick={() => setOpen(!isOpen)}
+            onClick={toggle}
           >
             <ChevronDown aria-hidden="true" className={isOpen ? "rotate-180" : undefined} />
           </Button>
@@ -107,7 +111,9 @@ export const PlanItemRow = memo(function PlanItemRow({
         {item.expiration && <span>Expires {item.expiration}</span>}
         {item.cost_lot && <CostLotBadge lot={item.cost_lot} />}
       </p>
-      {isOpen && <ItemDetails {...each} canEditCosts={canEditCosts} />}
+      <InClosingPart value={details}>
+        {isOpen && <ItemDetails {...each} canEditCosts={canEditCosts} />}
+      </InClosingPart>
     </li>
   );
 });
