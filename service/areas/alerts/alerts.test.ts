@@ -40,6 +40,22 @@ test("a rule fires once for a crossing, and again when its condition was edited 
   expect(await fired()).toBe(3);
 });
 
+test.each([
+  ["what still holds", "gt", 1, 2],
+  ["no move of the time between", "change_pct", 1, 0],
+])("a rule that is turned on again tells %s", async (_, operator, threshold, told) => {
+  const { id } = await ask<AlertRule>("POST /alerts/rules", {
+    ...{ name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator, threshold },
+  });
+  const turn = (enabled: boolean) => ask(`PATCH /alerts/rules/${id}?enabled=${enabled}`);
+  await ask("POST /alerts/evaluate");
+  await turn(false);
+  control.advance(30 * DAY);
+  await turn(true);
+  await ask("POST /alerts/evaluate");
+  expect((await notifications()).filter(({ title }) => title === "Mine")).toHaveLength(told);
+});
+
 test("a rule that has nothing to go by says so as soon as it is made", async () => {
   const { asin } = world().products.find((it) => !quirkOf(it) && !isLead(workspace(), it.asin))!;
   const rule = { name: "Mine", operator: "lt", threshold: 4 };

@@ -35,7 +35,7 @@ export function readingOf(reader: Reader, { asin, metric }: Rule): number | stri
   return product && READINGS[metric](reader, product);
 }
 
-/** What a rule is like before its first check, and after what it watches was changed. What it lacks shows at once. */
+/** A rule begins when it is made, turned on again or given something else to watch. What it lacks shows at once. */
 export function startAfresh(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
   const value = readingOf({ workspace, now }, rule);

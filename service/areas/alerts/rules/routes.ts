@@ -71,7 +71,9 @@ export const alertRuleRoutes = [
       enabled === null ? member.body(fields.partial()) : { enabled: enabled === "true" };
     if (changes.metric && alertMetricPlane(changes.metric) !== alertMetricPlane(rule.metric))
       refuseField("body", "metric", "This rule's data come from elsewhere.");
-    const watchesAnew = WATCHED.some((name) => name in changes && changes[name] !== rule[name]);
+    const wasOff = !rule.enabled || !rule.amazon_authorized;
+    const watchesAnew =
+      (changes.enabled && wasOff) || WATCHED.some((name) => name in changes && changes[name] !== rule[name]);
     member.edit(rule, changes);
     if (changes.enabled) rule.amazon_authorized = true;
     if (!rule.channels.includes("discord")) rule.last_delivery_error = null;
