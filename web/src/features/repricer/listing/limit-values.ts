@@ -53,6 +53,14 @@ export const saveBody = (values: LimitValues): RepricerListingChanges => ({
   ...costsBody(values),
 });
 
+/** The fields that only "Use the profit target" stores. */
+export const targetOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues) => ({
+  min_kind,
+  min_value,
+  max_kind,
+  max_value,
+});
+
 export const ruleOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues): LimitRule => ({
   min_kind,
   min_value: min_value || null,

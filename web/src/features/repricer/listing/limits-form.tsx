@@ -27,6 +27,7 @@ import {
   ruleOf,
   saveBody,
   targetBody,
+  targetOf,
 } from "./limit-values.ts";
 import { LimitsPreviewBlock } from "./limits-preview.tsx";
 import { UNSAVED } from "./seen-rules.ts";
@@ -45,6 +46,8 @@ const MAX_KINDS = [
 
 const manualLimitsOf = ({ min_price, max_price }: RepricerListingSettings) => ({ min_price, max_price });
 
+const SAVED = "Limits and costs saved. Zanquill recalculated the price and sent nothing.";
+
 /** The service judges the amounts. */
 const AS_TYPED = z.custom<LimitValues>();
 
@@ -52,6 +55,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
   const hasLots = settings.channel === "amazon";
+  const target = targetOf(limitValuesOf(settings));
   const inCurrency = useInCurrency();
   const withSign = <Value,>(kind: { value: Value; label: string }) => ({
     ...kind,
@@ -65,7 +69,10 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     );
   const update = useRepricerWrite({
     send: (edit: Edit<LimitValues>) => sendLimits(edit, saveBody),
-    says: "Limits and costs saved. Zanquill recalculated the price and sent nothing.",
+    says: (_, { edited }) =>
+      isSame(targetOf(edited), target)
+        ? SAVED
+        : `${SAVED} The profit target stays as it was: calculate with the new one, then use it.`,
     fails: "Not saved",
   });
   const setRule = useRepricerWrite({
@@ -88,7 +95,8 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     record: id,
     schema: AS_TYPED,
     defaults: limitValuesOf(settings),
-    send: (edited, before) => update.runAsync({ edited, before }),
+    send: (edited, before) => update.runAsync({ edited, before }).then(() => ({ ...edited, ...target })),
+    saved: (stored) => stored,
     fails: false,
     onSuccess: preview.drop,
   });

@@ -158,6 +158,20 @@ test("repricing goes on with the strategy that was chosen a moment ago", async (
   expect(page.sent("PATCH /repricer/listings/*").at(-1)?.body).toEqual({ enabled: true });
 });
 
+test("a profit target that was typed, but not used, doesn't pass for saved with the limits", async () => {
+  const { page, press } = await openListing("Settings");
+  const target = page.main.getByLabelText<HTMLInputElement>("Target");
+  const stored = target.value;
+  await page.user.type(target, "5");
+  await page.user.type(page.main.getByLabelText("FBA fee"), "4.5");
+  await press("Save limits and costs");
+  expect([target.value, page.main.getByLabelText<HTMLInputElement>("FBA fee").value]).toEqual([
+    stored,
+    "4.5",
+  ]);
+  expect(page.toasts().at(-1)).toContain("The profit target stays as it was");
+});
+
 test("a price that a colleague has fixed is shown before it is given up", async () => {
   const { page, press } = await openListing("Settings");
   const path = `/repricer/listings/${page.address().split("/").at(-1)}`;
