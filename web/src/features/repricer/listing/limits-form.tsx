@@ -4,6 +4,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type {
   LimitsQuestion,
   RepricerListingChanges,
+  RepricerListingDetail,
   RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -18,7 +19,7 @@ import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { isInverted } from "../parts/is-inverted.ts";
 import { useRepricerPreview, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
+import { repricerLabel, repricerMoney, sendingText } from "../parts/vocabulary.ts";
 import {
   isMinAboveMax,
   type LimitValues,
@@ -46,16 +47,15 @@ const MAX_KINDS = [
 
 const manualLimitsOf = ({ min_price, max_price }: RepricerListingSettings) => ({ min_price, max_price });
 
-const SAVED = "Limits and costs saved. Zanquill recalculated the price and sent nothing.";
-
 /** The service judges the amounts. */
 const AS_TYPED = z.custom<LimitValues>();
 
-export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSettings }) {
+export function LimitsAndCostsForm({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
   const hasLots = settings.channel === "amazon";
   const target = targetOf(limitValuesOf(settings));
+  const saved = `Limits and costs saved. ${sendingText(automation, "Zanquill recalculated the price and sent nothing.")}`;
   const inCurrency = useInCurrency();
   const withSign = <Value,>(kind: { value: Value; label: string }) => ({
     ...kind,
@@ -71,8 +71,8 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
     send: (edit: Edit<LimitValues>) => sendLimits(edit, saveBody),
     says: (_, { edited }) =>
       isSame(targetOf(edited), target)
-        ? SAVED
-        : `${SAVED} The profit target stays as it was: calculate with the new one, then use it.`,
+        ? saved
+        : `${saved} The profit target stays as it was: calculate with the new one, then use it.`,
     fails: "Not saved",
   });
   const setRule = useRepricerWrite({

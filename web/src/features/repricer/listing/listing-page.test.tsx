@@ -60,6 +60,20 @@ test.each([
   },
 );
 
+test("while automatic repricing is on, saved limits and strategies don't say that no price follows", async () => {
+  const { page, press } = await openListing("Settings", {
+    before: ({ ask }) => ask("PUT /repricer/automation", { enabled: true }),
+  });
+  const sent = "Automatic repricing is on: enabled listings get new prices from their strategy.";
+  await page.user.type(page.main.getByLabelText("FBA fee"), "4.5");
+  await press("Save limits and costs");
+  expect(page.toasts()).toEqual([`Limits and costs saved. ${sent}`]);
+  await page.go("/repricer/strategies");
+  expect(page.main.getByText(/^The default strategy goes to/).textContent).toContain(sent);
+  await press("Win the Buy Box");
+  expect(screen.getByRole("dialog").textContent).toContain(sent);
+});
+
 test("a fixed price that nobody has sent says so", async () => {
   const { page, press } = await openListing("Settings");
   await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");

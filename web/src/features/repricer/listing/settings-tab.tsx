@@ -28,7 +28,7 @@ export const SettingsTab = ({ detail }: OfDetail) => (
       title="Min, max, MAP and costs"
       description="Enforced on the server before any price is sent."
     >
-      <LimitsAndCostsForm settings={detail.settings} />
+      <LimitsAndCostsForm detail={detail} />
     </Section>
     <Section
       headingAs="h2"

@@ -17,7 +17,7 @@ interface EditorSheetProps {
   thing: "strategy" | "workflow";
   /** As it was opened; none for a new one. */
   name: string | undefined;
-  description: string;
+  description: ReactNode;
   head?: ReactNode;
   changed: boolean;
   /** What keeps it from being saved. */

@@ -6,7 +6,7 @@ import { ConnectionNeeded } from "#ui/status/states.tsx";
 import { repricerErrorMessage } from "./error-message.ts";
 import { useRepricerIntegrations } from "./queries.ts";
 import { useRepricerRole } from "./requests.ts";
-import { automationState, sendsPrices } from "./vocabulary.ts";
+import { sendingText } from "./vocabulary.ts";
 
 /** Shows to those who can't write, once that is known. */
 export function RepricerRoleNote({
@@ -18,11 +18,10 @@ export function RepricerRoleNote({
   return useAuth().me && !canWrite && <p className="text-ink-3 text-label">{children}</p>;
 }
 
-/** What becomes of the prices when the settings of many listings change. */
-export function SendingNote() {
+/** For what changes the settings of many listings. */
+export function SendingNote({ otherwise }: { otherwise?: string }) {
   const automation = useRepricerIntegrations().data?.automation;
-  if (!automation) return null;
-  return sendsPrices(automation) ? automationState(automation).sentence : "Nothing is sent to Amazon.";
+  return automation && sendingText(automation, otherwise);
 }
 
 export function RepricerErrorAlert({ error }: { error: unknown }) {

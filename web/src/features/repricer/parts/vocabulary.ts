@@ -179,3 +179,9 @@ export function automationState({ enabled, scheduled, can_enable, can_enable_rea
     } as const;
   return AUTOMATION_STATES[enabled ? (scheduled ? "on" : "waiting") : "off"];
 }
+
+/** What becomes of the prices when settings change; `otherwise` while nothing goes out by itself. */
+export const sendingText = (
+  automation: RepricerAutomation | null,
+  otherwise = "Nothing is sent to Amazon.",
+) => (automation && sendsPrices(automation) ? automationState(automation).sentence : otherwise);

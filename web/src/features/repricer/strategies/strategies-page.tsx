@@ -13,7 +13,7 @@ import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
-import { RepricerRoleNote } from "../parts/notices.tsx";
+import { RepricerRoleNote, SendingNote } from "../parts/notices.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
@@ -145,8 +145,8 @@ export function StrategiesPage() {
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <SegmentedFilter label="Channel" items={CHANNELS} value={channel} onChange={setChannel} />
         <p className="text-ink-3 text-label">
-          The default strategy goes to new {channelName(channel)} listings. Saving a strategy reprices nothing
-          by itself.
+          The default strategy goes to new {channelName(channel)} listings.{" "}
+          <SendingNote otherwise="Saving a strategy reprices nothing by itself." />
         </p>
       </div>
       <DataTable

@@ -10,6 +10,7 @@ import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
 import { SelectControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
+import { SendingNote } from "../parts/notices.tsx";
 import { useRepricerWrite } from "../parts/requests.ts";
 import { useDraft } from "../parts/use-draft.ts";
 import { CHANNELS } from "../parts/vocabulary.ts";
@@ -123,7 +124,9 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
     <EditorSheet
       thing="strategy"
       name={id && start.name}
-      description="Saving recalculates nothing by itself: listings on it are decided on their next event, tick or replay."
+      description={
+        <SendingNote otherwise="Saving recalculates nothing by itself: listings on it are decided on their next event, tick or replay." />
+      }
       head={
         <div className="-mr-9 mt-2 grid gap-2.5 aura:-mr-8">
           <p aria-live="polite" className="rounded-card bg-well px-3 py-2 text-ink-2">
