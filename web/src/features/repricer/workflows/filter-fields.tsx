@@ -1,7 +1,7 @@
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowFilters, WorkflowPreview } from "#core/api/records/repricer-workflows.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { blankToNull } from "#ui/controls/typed-text.ts";
+import { blankToNull, piecesOf } from "#ui/controls/typed-text.ts";
 import { formatInteger } from "#ui/format.ts";
 import { SelectControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup } from "../parts/field-groups.tsx";
@@ -27,6 +27,11 @@ const DECIMAL = { inputMode: "decimal", parse: blankToNull } as const;
 const LIST = {
   parse: (text: string) => text.split(/[\s,]+/).filter(Boolean),
   show: (list: string[] | null) => list?.join(" ") ?? "",
+};
+/** Tags may have several words. */
+const TAGS = {
+  parse: (text: string) => piecesOf(text, ","),
+  show: (list: string[] | null) => list?.join(", ") ?? "",
 };
 
 const matchLine = ({ matched, sample }: WorkflowPreview) =>
@@ -78,7 +83,7 @@ export function FilterFields({
         className="col-span-full"
       />
       <TypedControl label="ASINs" {...LIST} {...field("asins")} />
-      <TypedControl label="Tags" {...LIST} {...field("tags")} />
+      <TypedControl label="Tags" hint="Separate with commas" {...TAGS} {...field("tags")} />
       <div className="col-span-full flex items-baseline gap-3">
         <Button
           size="sm"

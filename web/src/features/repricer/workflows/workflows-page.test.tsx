@@ -6,17 +6,18 @@ import { openPage } from "#testing/open-page.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
 import { newTrigger, workflowBody } from "./workflow-model.ts";
 
-test("a colleague's hour is shown and edited in the colleague's zone, and lists take a second entry", async () => {
+test("a colleague's hour is shown and edited in the colleague's zone, and lists take a second entry, tags also of two words", async () => {
   const page = await openPage("/repricer/workflows");
   await page.user.click(page.main.getByText("Clear aged stock"));
   screen.getByText("= 06:30 UTC today");
   fireEvent.change(screen.getByLabelText("Time (Berlin time)"), { target: { value: "09:00" } });
   await page.user.type(screen.getByLabelText("ASINs"), "B01, B02");
+  await page.user.type(screen.getByLabelText("Tags"), "Q4 candidate, Reorder");
   await page.user.click(screen.getByText("Save workflow"));
   await page.settled();
   expect(page.sent("PUT /repricer/workflows/*")[0]?.body).toMatchObject({
     trigger: { schedule: { time_local: "09:00", timezone: "Europe/Berlin" } },
-    filters: { asins: ["B01", "B02"] },
+    filters: { asins: ["B01", "B02"], tags: ["Q4 candidate", "Reorder"] },
   });
 });
 
