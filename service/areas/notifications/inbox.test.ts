@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { connectAmazon } from "#service/areas/integrations/amazon.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { settle } from "#service/kernel/due.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
@@ -141,6 +141,24 @@ test("what is low already when Amazon gets connected is no news", async () => {
   const { items } = await ask<NotificationPage>("GET /notifications?group=alerts", undefined, how);
   expect(accountOf(workspace("setup")).skus.some(({ available }) => available <= 10)).toBe(true);
   expect(items.filter(({ category }) => category === "inventory")).toEqual([]);
+});
+
+test("what ran low while Amazon was disconnected is told once, as far as it still is", async () => {
+  const told = async () =>
+    (await ask<NotificationPage>("GET /notifications?limit=200")).items.filter(({ title }) =>
+      /SKUs? down/.test(title),
+    );
+  const before = (await told()).length;
+  await ask("POST /integrations/amazon_spapi/revoke");
+  control.advance(20 * DAY);
+  expect(await told()).toHaveLength(before);
+  connectAmazon(workspace(), workspace().clock.now());
+  control.advance(MINUTE);
+  const [news, ...others] = await told();
+  expect(others).toHaveLength(before);
+  const account = accountOf(workspace());
+  for (const [, sku, left] of news!.body!.matchAll(/([^ ]+) \((\d+) left\)/g))
+    expect([sku, account.sku(sku!)!.available]).toEqual([sku, Number(left)]);
 });
 
 test("a SKU that was hidden from restock runs out without a warning", async () => {

@@ -8,22 +8,35 @@ import { countOf } from "#ui/format.ts";
 import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";
 
-/** The last look at the stock. */
-const looks = stateOf("notifications.low-stock", (workspace: Workspace) => ({
-  day: accountOf(workspace).today,
+interface LastLook {
+  day: Day;
   /**
    * By member, the SKUs known to be low: by their index, the fewest units since goods last arrived. So neither what is
    * reserved and released again nor what a threshold takes in again is a new shortage.
    */
-  known: new Map<string, Map<number, number>>(),
-}));
+  known: Map<string, Map<number, number>>;
+  /** Amazon was disconnected since. */
+  isInterrupted?: boolean;
+}
 
-/** Looks once at each day since the last look, so that no dip is missed while nobody asked. */
+const looks = stateOf(
+  "notifications.low-stock",
+  (workspace: Workspace): LastLook => ({ day: accountOf(workspace).today, known: new Map() }),
+);
+
+/**
+ * Looks once at each day since the last look, so that no dip is missed while nobody asked. Of the days that a new
+ * connection brings all at once, only the last is news.
+ */
 export function tellLowStock(workspace: Workspace): void {
   const account = accountOf(workspace);
   // What the connection brings low is no news, so the first look waits for it.
   if (!account.hasBusiness) return;
   const last = looks(workspace);
+  if (account.readAt! < calendarOf(workspace).startOf(account.today)) {
+    last.isInterrupted = true;
+    return;
+  }
   for (const id of workspace.members.keys()) {
     if (last.known.has(id)) continue;
     last.known.set(id, new Map());
@@ -31,14 +44,14 @@ export function tellLowStock(workspace: Workspace): void {
     const units = account.skus.map(({ available }) => available);
     takeDrops(workspace, id, account.today, units, new Set());
   }
-  for (let day = last.day + 1; day <= account.today; day++) {
+  for (let day = last.isInterrupted ? account.today : last.day + 1; day <= account.today; day++) {
     const units = account.openingUnits(day);
     if (!units) continue;
     const hasArrived = ({ arrivals }: Sku) => arrivals.some((it) => it.day >= last.day && it.day < day);
     const restocked = new Set(account.skus.filter(hasArrived));
     for (const id of workspace.members.keys())
       tell(workspace, id, day, takeDrops(workspace, id, day, units, restocked));
-    last.day = day;
+    Object.assign(last, { day, isInterrupted: false });
   }
 }
 
