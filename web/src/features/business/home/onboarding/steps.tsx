@@ -54,9 +54,10 @@ function authorizeText({ integrations, amazon }: Onboarding) {
       </div>
     );
   }
-  if (amazon?.status === "connected") return "Your seller account is authorized: read-only access.";
+  if (amazon?.status === "connected")
+    return "Your seller account is authorized. Zanquill changes nothing there unless you tell it to.";
   if (amazon?.status === "available") {
-    return "You'll sign in to Seller Central and approve read-only access. You can remove it any time in Manage Your Apps.";
+    return "You'll sign in to Seller Central and approve Zanquill's access. It changes nothing there unless you tell it to, and you can remove it any time in Manage Your Apps.";
   }
   return (
     integrations.data && (amazon?.reason || "Connecting an Amazon seller account isn't offered here yet.")
