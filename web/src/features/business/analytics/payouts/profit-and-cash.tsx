@@ -94,7 +94,7 @@ export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (
       <PnlSection
         id="cash-heading"
         title="Cash flow"
-        question="What Amazon paid out minus what you spent on stock. It can dip below zero in a profitable month when you buy ahead."
+        question="What Amazon posted for you minus what you spent on stock. It can dip below zero in a profitable month when you buy ahead."
         foot={
           <>
             <Info aria-hidden="true" className="mt-0.5 size-3.5 shrink-0" />
