@@ -207,7 +207,10 @@ test("buy costs take the days that a spreadsheet writes, and refuse one that cou
   const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
   expect(lots.map(({ acquired_on }) => acquired_on)).toEqual(["2026-02-25", "2026-02-01", "2026-02-01"]);
   expect((await upload("02/01/26")).errors).toEqual([
-    { line: 2, error: "purchase_date: Enter a date as YYYY-MM-DD." },
+    {
+      line: 2,
+      error: expect.stringMatching(/^purchase_date: “02.01.26” can mean 2026-02-01 or 2026-01-02.*\(.xlsx\)/),
+    },
   ]);
 });
 

@@ -73,6 +73,17 @@ export function writtenDay(cell: string, order: DayOrder): string | null {
   return day && day + time;
 }
 
+/** Whichever number is its month. */
+const daysIn = (cell: string) =>
+  (["month first", "day first"] as const).flatMap((order) => writtenDay(cell, order) ?? []);
+
+/** What to do about a day that can be read in two ways. A spreadsheet writes 2026-10-01 as 10/1/2026 each time it saves. */
+export function twoDays(cell: string): string | undefined {
+  const [one, two] = daysIn(cell);
+  if (!one || !two || one === two) return undefined;
+  return `“${cell}” can mean ${one} or ${two}. Write the one you mean. If your spreadsheet turns it back, save the list as an Excel workbook (.xlsx) and drop that here`;
+}
+
 /** A spreadsheet adds midnight to a day. */
 export const withoutTime = (day: string) => day.replace(/[T ][\d:.]+( ?[AP]M|Z)?$/i, "");
 
@@ -80,9 +91,7 @@ export const withoutTime = (day: string) => day.replace(/[T ][\d:.]+( ?[AP]M|Z)?
 export function holdsPastDay(cells: readonly string[], today: string): boolean {
   const read = dayReader(cells);
   return cells.some((cell) => {
-    const days = (["day first", "month first"] as const).flatMap(
-      (order) => writtenDay(read(cell), order) ?? [],
-    );
+    const days = daysIn(read(cell));
     return days.length > 0 && days.every((day) => day < today && /^[\d-]{10}$/.test(withoutTime(day)));
   });
 }
