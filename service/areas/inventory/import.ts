@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
+import { EXAMPLE_SKU } from "#features/inventory/csv-templates.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
@@ -30,6 +31,7 @@ function skuFault(workspace: Workspace) {
     if (names.has(sku)) return;
     const meant = anyCase.get(sku.toLowerCase());
     if (meant) return `You have no “${sku}”, but “${meant}”.`;
+    if (sku === EXAMPLE_SKU) return `“${sku}” is the template's example. Take its row out.`;
     return TOTAL.test(sku) ? `“${sku}” is no SKU. Take its row out.` : damageOf(sku);
   };
 }

@@ -244,7 +244,7 @@ test("an older restock file leaves what was changed since, and still corrects wh
   expect(await send(99, 15)).toEqual([99, 15, []]);
 });
 
-test("both templates import, and a bad row keeps all from it", async () => {
+test("both templates import under one's own SKU, and a bad row keeps all from it", async () => {
   const bad = "sku\tunits\tunit_cost\nNEW\t2\t$1,250.00\nNEW\t0\t8 50\n\t1\t1";
   expect(await upload("/finance/cost-lots", bad)).toEqual({
     imported: 0,
@@ -255,10 +255,16 @@ test("both templates import, and a bad row keeps all from it", async () => {
   });
   expect(await rowOf("NEW")).toBeUndefined();
 
-  const one = { imported: 1, unknown: ["MY-SKU-001"], errors: [] };
-  expect(await ask("POST /inventory/restock/import", inventoryCsvTemplate("restock"))).toMatchObject(one);
-  expect(await ask("POST /finance/cost-lots/import", inventoryCsvTemplate("lots"))).toMatchObject(one);
-  expect(await rowOf("MY-SKU-001")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
+  for (const [kind, path] of [
+    ["restock", "/inventory/restock"],
+    ["lots", "/finance/cost-lots"],
+  ] as const) {
+    const template = await inventoryCsvTemplate(kind).text();
+    expect((await upload(path, template)).errors[0]?.error).toMatch(/“MY-SKU-001” is the template's example/);
+    const filled = template.replace("MY-SKU-001", "NEW");
+    expect(await upload(path, filled)).toMatchObject({ imported: 1, unknown: ["NEW"], errors: [] });
+  }
+  expect(await rowOf("NEW")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
 });
 
 test("an import names the columns that it doesn't know, and of SKUs alone it takes nothing", async () => {

@@ -1,5 +1,7 @@
 export type InventoryImportKind = "lots" | "restock";
 
+export const EXAMPLE_SKU = "MY-SKU-001";
+
 const BUY_COSTS_CSV_HEADER =
   "sku,units,unit_cost,prep_cost,labeling_cost,freight_cost,other_cost,purchase_date,supplier,asin";
 const RESTOCK_CSV_HEADER =
@@ -8,13 +10,13 @@ const RESTOCK_CSV_HEADER =
 const TEMPLATES = {
   lots: {
     name: "buy-costs-template.csv",
-    lines: [BUY_COSTS_CSV_HEADER, "MY-SKU-001,24,8.50,0.30,0.15,0.60,,2026-10-01,Wholesaler Inc,"],
+    lines: [BUY_COSTS_CSV_HEADER, `${EXAMPLE_SKU},24,8.50,0.30,0.15,0.60,,2026-10-01,Wholesaler Inc,`],
   },
   restock: {
     name: "restock-template.csv",
     lines: [
       RESTOCK_CSV_HEADER,
-      "MY-SKU-001,Retailer,https://www.example.com/item,12.99,10,5,,35,21,45,14,0.30,0.15,0.60,,no",
+      `${EXAMPLE_SKU},Retailer,https://www.example.com/item,12.99,10,5,,35,21,45,14,0.30,0.15,0.60,,no`,
     ],
   },
 };
