@@ -14,7 +14,7 @@ import { parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 
-const { ask, workspace } = testService();
+const { ask, call, workspace } = testService();
 
 /** What became of the first row: its amount and its text, or why it was refused. */
 type Outcome = { amount: number; text?: string | null } | string;
@@ -269,4 +269,16 @@ test("a settlement that a spreadsheet has saved counts nothing twice", async () 
     expect(await upload(sale(one, "2025-02-10"))).toMatchObject({ inserted: 1 });
     expect(await upload(sale(other, "2025-02-10"))).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
   }
+});
+
+test("a list of sold products takes a min to the repricer, but its sums aren't taken for costs or purchases", async () => {
+  const csv = await ask<string>("GET /analytics/profit/export.csv?table=losing");
+  const lines = csv.trim().split("\r\n");
+  const filled = lines.map((line, i) => `${line},${i === 0 ? "min,unit_cost" : "9,4"}`).join("\n");
+  const { recognised } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
+    csv: filled.replace("unit_cost", "paid"),
+  });
+  expect(recognised).toEqual({ sku: "sku", min: "min" });
+  const { body } = await call("POST /finance/cost-lots/import", new File([filled], "a.csv"));
+  expect(body).toMatchObject({ detail: expect.stringMatching(/not what you bought/) });
 });

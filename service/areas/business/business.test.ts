@@ -68,7 +68,7 @@ test("every view and every file of the same days comes to the same cent", async 
     const rows = recordsOf(await profit<string>("export.csv", `table=${table}&${QUARTER}`));
     const lines = ["revenue", "refunds", "fees", "advertising", "promotions", "reimbursements", "other"];
     expect(sumOf(rows)).toEqual(expected);
-    expect(cents(...rows.flatMap((row) => [...lines.map((line) => row[line]), -row.cogs!]))).toBe(
+    expect(cents(...rows.flatMap((row) => [...lines.map((line) => row[line]), -row.cost_of_goods!]))).toBe(
       expected.profit,
     );
   }

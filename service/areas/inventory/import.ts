@@ -18,6 +18,9 @@ const MOST_ROWS = 20_000;
 export const wholeCell = <Rule extends z.ZodType>(rule: Rule) =>
   z.preprocess((cell) => (cell === undefined ? cell : Number(cell)), rule);
 
+/** A column that exports have, and lists of purchases don't. */
+const OF_STOCK_OR_SALES = /^(exportedat|revenue)$/;
+
 /** What a spreadsheet's sums stand beside. */
 const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
 
@@ -59,10 +62,14 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   const file = upload();
   const { currency } = workspace.marketplace;
   const { headings, records, unread } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
-  if (dated && !headings[dated] && unread.some(({ heading }) => plainHeading(heading) === "exportedat"))
+  if (
+    dated &&
+    !headings[dated] &&
+    unread.some(({ heading }) => OF_STOCK_OR_SALES.test(plainHeading(heading)))
+  )
     refuse(
       422,
-      "This file lists what you hold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. To enter first costs, keep only the SKUs without any, and add a column purchase_date.",
+      "This file lists what you hold or sold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. To enter missing costs, keep only the SKUs that lack one, and add a column purchase_date.",
     );
 
   const errors: InventoryImportResult["errors"] = [];

@@ -44,7 +44,9 @@ const LINES: Columns<Partial<ProfitFigures>> = {
   ...fields("revenue", "refunds"),
   fees: ({ fees }) => fees?.total,
   advertising: ({ fees }) => fees?.advertising,
-  ...fields("promotions", "reimbursements", "other", "profit_before_cogs", "cogs"),
+  ...fields("promotions", "reimbursements", "other", "profit_before_cogs"),
+  // Imports read a column "cogs" as the cost of one unit.
+  cost_of_goods: ({ cogs }) => cogs,
   ...OUTCOME,
   ...fields("missing_cost_units", "roi_pct", "profit_per_unit", "refund_rate_pct", "cogs_coverage_pct"),
 };
