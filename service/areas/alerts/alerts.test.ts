@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type {
   AlertRule,
+  MonitoredProduct,
   OfferChangeKind,
   OfferWatchCheckResult,
   OfferWatchSettings,
@@ -225,6 +226,8 @@ test("sellers on one's own products are observed by the daily check, from its fi
   expect((await seen()).items).toEqual([]);
   const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
   await ask("PUT /competitors/settings", { ...settings, include_inventory: true });
+  const watched = (await ask<MonitoredProduct[]>("GET /competitors/asins")).map(({ asin }) => asin);
+  expect(watched).not.toContain(accountOf(workspace()).skus.find(({ story }) => story === "removed")!.asin);
   control.advance(20 * DAY);
   await ask("GET /competitors/status");
   const first = (await seen()).items.map(({ first_observed_at }) => Date.parse(first_observed_at!));

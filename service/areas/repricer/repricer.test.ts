@@ -54,6 +54,17 @@ test("a fixed price is sent once, and is then the account's", async () => {
   expect(accountOf(workspace()).sku(sku)?.offer?.price).toBe(7700);
 });
 
+test("a deleted listing leaves its place in the plan's limit to another", async () => {
+  const ids = (await table("channel=amazon")).items.map((it) => it.settings_id);
+  const turnOn = (settings_ids: string[]) =>
+    ask<RepricerBulkResult>("POST /repricer/listings/bulk", { settings_ids, action: "hyperdrive_on" });
+  const { results } = await turnOn(ids);
+  const refused = results.find(({ ok }) => !ok)!;
+  const account = accountOf(workspace());
+  account.remove(account.sku(results.find(({ ok }) => ok)!.sku!)!);
+  expect(await turnOn([refused.settings_id])).toMatchObject({ ok: 1 });
+});
+
 test("null leaves a limit alone in bulk, and clears it for one listing", async () => {
   const { settings_id: id, min_price, max_price } = await losing();
   const bulk = (limits: object) =>

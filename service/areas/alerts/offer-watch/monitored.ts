@@ -5,6 +5,7 @@ import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { checkedSellers } from "./records.ts";
 import { offerWatchOf } from "./state.ts";
 
@@ -36,7 +37,7 @@ export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
     for (const { asin, origin } of leadsOf(workspace, "amazon"))
       add(asin, "lead", origin.startsWith("supplier"));
   if (settings.include_inventory)
-    for (const { asin } of accountOf(workspace).skus) add(asin, "inventory", true);
+    for (const { asin } of accountOf(workspace).skus.filter(isListed)) add(asin, "inventory", true);
   if (settings.include_sightings) {
     const ids = new Set(checkedSellers(watch).map(({ seller_id }) => seller_id));
     const observations = observationsOf(workspace);
