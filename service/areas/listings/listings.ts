@@ -66,10 +66,10 @@ export function noteListing(workspace: Workspace, sku: string, changes: Notes): 
   notes.set(sku, { ...notes.get(sku), ...changes });
 }
 
-/** The FBA prep that was chosen with the offer. */
+/** The FBA prep that was chosen with the offer, be it only the types. */
 export function prepOf(workspace: Workspace, sku: string): { category: string; types: string[] } | null {
-  const sent = storedOf(workspace).notes.get(sku)?.sent;
-  return sent?.prep_category ? { category: sent.prep_category, types: sent.prep_types } : null;
+  const { prep_category: category, prep_types: types = [] } = storedOf(workspace).notes.get(sku)?.sent ?? {};
+  return category || types.length > 0 ? { category: category ?? "UNKNOWN", types } : null;
 }
 
 export const sourceOf = ({ mode }: Workspace) => (mode === "demo" ? "demo" : "amazon_spapi");

@@ -647,6 +647,17 @@ test("the buy cost and supplier of a new offer come along into its first shipmen
   expect(await purchaseInNewPlan()).toEqual([null, null]);
 });
 
+test("prep types that were chosen without a category come along into the shipment", async () => {
+  const prep_types = ["ITEM_POLYBAGGING"];
+  const offer = { asin: EXAMPLE.asin, price: "24.99", prep_types, mode: "submit" };
+  const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", offer);
+  await ask(`POST /listings/submissions/${id}/check`);
+  const path = `/shipments/${(await ask<ShipmentPlan>("POST /shipments", {})).id}`;
+  await ask(`POST ${path}/items`, [{ seller_sku: sku, quantity: 5 }]);
+  const { plan } = await ask<AmazonStepAnswer>(`POST ${path}/amazon/prep-details`);
+  expect(plan.items[0]!.prep).toEqual({ prepCategory: "UNKNOWN", prepTypes: prep_types });
+});
+
 test("a barcode finds its product, listed or not", async () => {
   const { product, sku } = accountOf(workspace()).skus[0]!;
   const search = (text?: string) => ask<ProductSearchHit[]>(`GET /shipments/search?q=${text}`);

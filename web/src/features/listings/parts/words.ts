@@ -63,6 +63,6 @@ export const listingSourceLabel = (source: string | null | undefined) =>
 export const ANSWER_LOST = "Amazon's answer never arrived. Check the outcome before sending again.";
 
 export const prepText = (category: string | null, types: readonly string[]) =>
-  category && dotted(humanizeCode(category), humanizeCodes(types));
+  dotted(category && humanizeCode(category), humanizeCodes(types));
 
 export const FULFILLMENT_LABELS = { FBA: "FBA (Amazon ships)", FBM: "FBM (you ship)" };
