@@ -57,14 +57,14 @@ export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
   {
     key: "profit",
     label: "Your profit per unit",
-    help: "Uses your costs and Amazon's fees. Needs your buy cost saved for the product.",
+    help: "Uses your costs and Amazon's fees. Needs your buy cost saved in a lead of the product.",
     amazon: "profit",
     ...DOLLARS,
   },
   {
     key: "roi",
     label: "Your ROI",
-    help: "Return on investment, in percent. Needs your buy cost saved for the product.",
+    help: "Return on investment, in percent. Needs your buy cost saved in a lead of the product.",
     amazon: "roi_pct",
     ...PERCENT,
   },
