@@ -29,6 +29,9 @@ export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnsku
         onClose();
       }}
     >
+      {settings?.include_expiration === false && labels.some(({ expiration }) => expiration) && (
+        <p>Without the expiration dates: “Expiration date on the label” is off in the shipment settings.</p>
+      )}
       <p>
         {countOf(labels.length, "label")} for {countOf(products, "product")}, on{" "}
         {findLabelStock(settings?.format).name}. The first one:

@@ -1,5 +1,6 @@
-import { fireEvent, screen } from "@testing-library/react";
+import { act, fireEvent, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
+import type { LabelSettings } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 
@@ -138,6 +139,19 @@ test("labels are printed for the units that were just typed, before and after th
   await save.release();
   screen.getByRole("dialog", { name: "Print 70 FNSKU labels?" });
 });
+
+test.each([true, false])(
+  "with expiration dates on labels %s, the question before printing says what is missing",
+  async (isOn) => {
+    const page = await openProducts();
+    const settings = await page.ask<LabelSettings>("GET /shipments/label-settings");
+    await page.ask("PUT /shipments/label-settings", { ...settings, include_expiration: isOn });
+    await page.ask(`PATCH ${page.itemPath}`, { expiration: "2028-05-01" });
+    await act(() => page.cache.invalidateQueries());
+    await page.press(/^Print \d+ FNSKU labels for /);
+    expect(screen.queryAllByText(/^Without the expiration dates/)).toHaveLength(isOn ? 0 : 1);
+  },
+);
 
 test("a field that goes with the caret in it is saved", async () => {
   const page = await openProducts();
