@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { connectAmazon } from "#service/areas/integrations/amazon.ts";
-import { isLead } from "#service/areas/sourcing/leads/leads.ts";
-import { DAY, MINUTE } from "#service/kernel/clock.ts";
+import { changeLead, leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
 import { settle } from "#service/kernel/due.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
 import { formatCurrency } from "#ui/format.ts";
@@ -37,21 +38,26 @@ test("more arrive as the clock moves on, after a restart too", async () => {
 });
 
 test.each(["live", "setup"] as const)(
-  "of the market, the %s workspace hears only of its leads and stock, and of each change once",
+  "of the market, the %s workspace hears only of its open leads and its stock, and of each change once",
   async (name) => {
     // The bell asks before anybody has connected Amazon.
     await ask("GET /notifications/summary", undefined, { in: name });
     if (name === "setup") connectAmazon(workspace(name), workspace(name).clock.now());
+    const closed = leadsOf(workspace(name)).filter((_, i) => i % 2 === 0);
+    for (const lead of closed) changeLead(workspace(name), lead, { status: "rejected" });
+    const since = iso(workspace(name).clock.now());
     control.advance(30 * DAY);
-    const { items } = await ask<NotificationPage>("GET /notifications?group=deals&limit=200", undefined, {
+    const all = await ask<NotificationPage>("GET /notifications?group=deals&limit=200", undefined, {
       in: name,
     });
+    const items = all.items.filter(({ created_at }) => created_at > since);
     const asins = items.map(({ link }) => link!.split("/").at(-1)!.toUpperCase());
     expect(asins.length).toBeGreaterThan(0);
     const told = items.map(({ title, body, created_at }) => `${title} ${body} ${created_at.slice(0, 10)}`);
     expect(new Set(told).size).toBe(told.length);
     const isFollowed = (asin: string) =>
-      accountOf(workspace(name)).skusOf(asin).length > 0 || isLead(workspace(name), asin);
+      accountOf(workspace(name)).skusOf(asin).some(isListed) ||
+      leadsOf(workspace(name)).some((lead) => lead.status !== "rejected" && lead.asin === asin);
     expect(asins.filter((asin) => !isFollowed(asin))).toEqual([]);
   },
 );

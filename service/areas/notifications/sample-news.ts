@@ -1,6 +1,6 @@
 /** The notifications that no area of this service writes. Those of the market come as the clock moves on. */
 
-import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { openLeads } from "#service/areas/sourcing/leads/leads.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
@@ -81,7 +81,7 @@ interface Change extends Pick<News, "severity" | "title" | "body"> {
 /** What the workspace considers or has in stock. Of watchlists only alert rules tell. */
 const followed = (workspace: Workspace): string[] => [
   ...new Set([
-    ...leadsOf(workspace).map(({ asin }) => asin),
+    ...openLeads(workspace).map(({ asin }) => asin),
     ...accountOf(workspace)
       .skus.filter(isListed)
       .flatMap(({ asin, available }) => (asin && available > 0 ? asin : [])),

@@ -1,6 +1,6 @@
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
-import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { openLeads } from "#service/areas/sourcing/leads/leads.ts";
 import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -34,7 +34,7 @@ export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
     for (const { items } of watchlistsOf(workspace, "amazon"))
       for (const { asin } of items) add(asin, "watchlist");
   if (settings.include_leads)
-    for (const { asin, origin } of leadsOf(workspace, "amazon"))
+    for (const { asin, origin } of openLeads(workspace, "amazon"))
       add(asin, "lead", origin.startsWith("supplier"));
   if (settings.include_inventory)
     for (const { asin } of accountOf(workspace).skus.filter(isListed)) add(asin, "inventory", true);

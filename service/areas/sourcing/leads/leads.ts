@@ -34,6 +34,10 @@ const leads = stateOf(
 export const leadsOf = (workspace: Workspace, plane?: DataPlane): LeadRecord[] =>
   [...leads(workspace).values()].filter((lead) => !plane || lead.plane === plane).reverse();
 
+/** Nobody waits for news of the rejected ones. */
+export const openLeads = (workspace: Workspace, plane?: DataPlane) =>
+  leadsOf(workspace, plane).filter(({ status }) => status !== "rejected");
+
 /** Without a plane, the one of Amazon research before that of Keepa research. */
 export const findLead = (workspace: Workspace, asin: string, plane?: DataPlane): LeadRecord | undefined =>
   plane
