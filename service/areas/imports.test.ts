@@ -282,3 +282,17 @@ test("a list of sold products takes a min to the repricer, but its sums aren't t
   const { body } = await call("POST /finance/cost-lots/import", new File([filled], "a.csv"));
   expect(body).toMatchObject({ detail: expect.stringMatching(/not what you bought/) });
 });
+
+test("the list of missing buy costs, filled with what one period sold, says that more was sold", async () => {
+  const csv = "GET /analytics/profit/export.csv?table=missing_costs&preset=";
+  const fill = async (period: string) => {
+    const lines = (await ask<string>(csv + period)).trim().split("\r\n");
+    const [header, ...rows] = lines.map(
+      (line, i) => `${line},${i === 0 ? "unit_cost,purchase_date" : "5,2025-06-15"}`,
+    );
+    const file = new File([[header!.replace("units_missing_cost", "units"), ...rows].join("\n")], "a.csv");
+    return (await ask<InventoryImportResult>("POST /finance/cost-lots/import", file)).short;
+  };
+  expect((await fill("30d"))!.length).toBeGreaterThan(0);
+  expect(await fill("custom&start=2025-06-15&end=2026-02-28")).toEqual([]);
+});

@@ -169,7 +169,10 @@ export const costLotRoutes = [
           ]),
         });
         followInvoice(context.workspace, lots, gone);
-        return { imported: lots.length, ...outcome };
+        const firstDay = Math.min(...lots.map((lot) => lot.day));
+        const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);
+        const short = lots.flatMap(({ sku }) => (sold.get(sku)?.withoutCost ? sku : []));
+        return { imported: lots.length, ...outcome, short };
       },
     ),
   ),

@@ -168,6 +168,8 @@ export interface InventoryImportResult {
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */
   early?: number;
+  /** SKUs of the imported purchases of which more was sold since the list's first day. */
+  short?: string[];
   /** SKUs of the purchases that are left out, as they were deleted or corrected here. */
   removed?: string[];
   /** SKUs of the purchases that an earlier version of the list named. They stay. */

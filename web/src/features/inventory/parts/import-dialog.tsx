@@ -107,6 +107,7 @@ function importNotes({
   repeated = 0,
   undated = 0,
   early = 0,
+  short = [],
   removed = [],
   omitted = [],
   beside = [],
@@ -123,6 +124,8 @@ function importNotes({
       `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost, and stock is valued by it only where older purchases don't cover it.`,
     early > 0 &&
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
+    short.length > 0 &&
+      `More was sold since than these purchases cover, so some sales still have no buy cost: ${named(short)}. List all units that you bought, not only those that one period sold.`,
     removed.length > 0 &&
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
     omitted.length > 0 &&
