@@ -69,7 +69,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   )
     refuse(
       422,
-      "This file lists what you hold or sold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. To enter missing costs, keep only the SKUs that lack one, and add a column purchase_date.",
+      "This file lists what you hold or sold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. If every row is a purchase that isn't on record yet, add a column purchase_date.",
     );
 
   const errors: InventoryImportResult["errors"] = [];
