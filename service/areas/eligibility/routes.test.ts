@@ -165,18 +165,24 @@ test.each(["expires_on", "remind_on"])(
 test.each([
   ["on its day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }],
   ["a week before it expires", { expires_on: "2026-03-16" }],
-])("a record reminds once, %s, whether or not anybody looks", async (_, dates) => {
-  const reminders = async () => {
-    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
-    return items.filter(({ title }) => title.includes("Lumen Trail"));
-  };
-  const record = { scope: "brand", scope_value: "Lumen Trail" };
-  const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, ...dates });
-  await ask("POST /approvals", record);
-  control.advance(7 * DAY);
-  expect(await reminders()).toEqual([]);
-  control.advance(60 * DAY);
-  const told = await reminders();
-  expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
-  expect(told[0]!.created_at).toMatch(/^2026-03-09/);
-});
+])(
+  "a record reminds once, %s, whether or not anybody looks, and again when it was renewed",
+  async (_, dates) => {
+    const reminders = async () => {
+      const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
+      return items.filter(({ title }) => title.includes("Lumen Trail"));
+    };
+    const record = { scope: "brand", scope_value: "Lumen Trail" };
+    const { id } = await ask<ApprovalRecord>("POST /approvals", { ...record, ...dates });
+    await ask("POST /approvals", record);
+    control.advance(7 * DAY);
+    expect(await reminders()).toEqual([]);
+    control.advance(60 * DAY);
+    const told = await reminders();
+    expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
+    expect(told[0]!.created_at).toMatch(/^2026-03-09/);
+    await ask(`PATCH /approvals/${id}`, { ...dates, expires_on: "2026-07-20" });
+    control.advance(90 * DAY);
+    expect((await reminders()).map((it) => it.created_at.slice(0, 10))).toEqual(["2026-07-13", "2026-03-09"]);
+  },
+);
