@@ -14,6 +14,7 @@ import { useForm } from "#ui/form/use-form.ts";
 import { formatBytes, formatDate } from "#ui/format.ts";
 import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { optionalDay } from "./approval-form.ts";
 import { dayOf, daysUntil } from "./approval-record.ts";
@@ -95,12 +96,15 @@ const NO_DETAILS = { supplier_name: "", document_date: "", expires_on: "" };
 
 const KIND_OPTIONS = DOCUMENT_KINDS.map((value) => ({ value, label: DOCUMENT_KIND_LABELS[value] }));
 
+const UNSAVED = "this document";
+
 function UploadForm({ recordId }: { recordId: string }) {
   const [file, setFile] = useState<File>();
   const [uploads, setUploads] = useState(0);
+  useLeaveGuard(file !== undefined, UNSAVED);
 
   const form = useForm({
-    unsaved: "this document",
+    unsaved: UNSAVED,
     record: recordId,
     schema: uploadSchema,
     defaults: { kind: "invoice", ...NO_DETAILS },

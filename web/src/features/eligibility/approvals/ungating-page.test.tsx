@@ -1,6 +1,7 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ApprovalInput, ApprovalRecord } from "#core/api/records/eligibility.ts";
+import { listUnsavedWork } from "#core/session/leaving.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
 /** A workspace with just these brands' records, the last one open. */
@@ -103,9 +104,10 @@ test("a save locks its fields, and when it ends late leaves the next form alone"
   expect(await page.ask<ApprovalRecord[]>("/approvals")).toMatchObject([{ checklist: [] }]);
 });
 
-test("an upload takes no typing, empties its form, and the document comes back", async () => {
+test("a chosen document isn't left behind, and its upload takes no typing and empties the form", async () => {
   const page = await openWith([ORU]);
   await page.user.upload(screen.getByLabelText(/^Drop an invoice/), new File(["%PDF"], "letter.pdf"));
+  expect(listUnsavedWork()).toEqual(["this document"]);
   await page.user.selectOptions(screen.getByLabelText("Document type"), "loa");
   await page.user.type(screen.getByLabelText(/^Supplier/), "Alder");
   await page.user.type(screen.getByLabelText(/^Expires on/), "2026-03-01");
@@ -114,7 +116,7 @@ test("an upload takes no typing, empties its form, and the document comes back",
   await page.user.type(screen.getByLabelText(/^Supplier/), " II");
   await uploading.release();
   await page.pass(50);
-  expect(page.toasts()).toEqual(["Uploaded letter.pdf"]);
+  expect([page.toasts(), listUnsavedWork()]).toEqual([["Uploaded letter.pdf"], []]);
   expect([/^Document type/, /^Supplier/, /^Expires on/].map(typedIn)).toEqual(["loa", "", ""]);
   screen.getByText("Expired Mar 1, 2026");
   await press(page, "Download letter.pdf");
