@@ -137,7 +137,8 @@ export const repricerApi = {
   integrations: () => apiClient.get<RepricerIntegrations>("/repricer/integrations"),
   limits: () => apiClient.get<PlanLimitUsage[]>("/repricer/limits"),
   automation: () => apiClient.get<RepricerAutomation>("/repricer/automation"),
-  setAutomation: (enabled: boolean) => apiClient.put("/repricer/automation", { body: { enabled } }),
+  setAutomation: (enabled: boolean) =>
+    apiClient.put<RepricerAutomation>("/repricer/automation", { body: { enabled } }),
   imports: () => apiClient.get<CostImportRecord[]>("/repricer/imports"),
   previewImport: (request: CostImportRequest) =>
     apiClient.post<CostImportPreview>(path`/repricer/imports/${request.source}/preview`, {

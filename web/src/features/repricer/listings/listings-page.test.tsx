@@ -134,6 +134,14 @@ test("automatic repricing that Amazon takes no prices from isn't told as working
   screen.getByText("Connect your Amazon seller account first.");
 });
 
+test("turning automatic repricing on says so where it doesn't run for the workspace yet", async () => {
+  const page = await openPage("/settings/repricer", {
+    before: ({ control }) => control.flip({ "repricer.schedule": "waiting" }),
+  });
+  await click(page, page.main.getByRole("switch", { name: "Automatic repricing" }));
+  expect(page.toasts()).toEqual([expect.stringContaining("aren't switched on for your workspace yet")]);
+});
+
 test.each([
   [false, "Nothing is sent to Amazon."],
   [true, "enabled listings get new prices from their strategy."],

@@ -11,7 +11,7 @@ import { OnOrOff } from "../parts/badges.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
 import { useRepricerIntegrations } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
+import { automationState, planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { ConnectionsCard } from "./connections-card.tsx";
 import { CostImportsCard } from "./cost-imports-card.tsx";
 
@@ -44,9 +44,9 @@ function AutomationCard({
   const turn = useRepricerWrite({
     send: repricerApi.setAutomation,
     switches: (on) => (on ? "on" : "off"),
-    says: (_, on) =>
+    says: (automation, on) =>
       on
-        ? "Automatic repricing is on."
+        ? automationState(automation).sentence
         : "Automatic repricing is off: the next automatic request is refused.",
   });
   const since = useAge(enabled_at);
