@@ -145,10 +145,11 @@ test.each([
   ["tabs, with a mark in front", Buffer.from('\ufeffa\tb\r\n\r\n1,5\t8" Orée\r\n')],
   ["semicolons, from Windows", Buffer.from('a;b\n\n1,5;8" Orée', "latin1")],
   ["lines in quotes", Buffer.from('a,b\n\n"""1,5"",""8"""" Orée"""')],
+  ["all lines in quotes", Buffer.from('"a,b"\n\n"""1,5"",""8"""" Orée"""')],
   ["UTF-16", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le")],
   ["UTF-16 of a Mac", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le").swap16()],
 ])("%s", async (_, bytes) => {
-  expect(await readRows(new Blob([bytes]), () => false)).toEqual([
+  expect(await readRows(new Blob([bytes]), (heading) => heading === "a")).toEqual([
     { line: 1, cells: ["a", "b"] },
     { line: 3, cells: ["1,5", '8" Orée'] },
   ]);
