@@ -87,6 +87,7 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
   const prep_category = codeOf(cells.prep_category);
   const prep_types = [...new Set((cells.prep_types ?? "").split(/[;|]/).map(codeOf).filter(Boolean))];
 
+  if (/^B0EXAMPLE\d$/i.test(cells.asin ?? "")) errors.push("asin: This row is the template's example.");
   if (!condition) errors.push(`condition: “${named}” isn't one of Amazon's conditions.`);
   if (channel !== "FBA" && channel !== "FBM")
     errors.push(`fulfillment: “${fulfillment}” is neither FBA nor FBM.`);

@@ -8,6 +8,7 @@ import type {
   SkuTemplate,
   SubmissionList,
 } from "#core/api/records/listings.ts";
+import { LISTINGS_BULK_TEMPLATE_CSV } from "#features/listings/bulk/columns.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { brandVerdict, verdictOf } from "#service/areas/eligibility/restrictions.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
@@ -287,6 +288,12 @@ test("an upload names each mistake at its row, and those rows first", async () =
     [2],
   ]);
   expect(counts).toMatchObject({ valid: 1, invalid: 4 });
+});
+
+test("the template's examples aren't sent with the offers below them", async () => {
+  const { rows, valid_count } = await upload(`${LISTINGS_BULK_TEMPLATE_CSV}${OFFER.asin},,,new,20`);
+  expect(valid_count).toBe(1);
+  expect(rows.map(({ errors }) => errors.length)).toEqual([1, 1, 0]);
 });
 
 test("a slipped price in a file is told beside its cost", async () => {
