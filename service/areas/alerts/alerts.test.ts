@@ -8,12 +8,13 @@ import type {
 } from "#core/api/records/alerts.ts";
 import type { NotificationPage, NotificationSettings } from "#core/api/records/notifications.ts";
 import type { ObservedSellerListPage } from "#core/api/records/sellers.ts";
-import type { Lead } from "#core/api/records/sourcing.ts";
+import type { Lead, Watchlist } from "#core/api/records/sourcing.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import { compareOffers } from "./offer-watch/compare.ts";
@@ -232,6 +233,19 @@ test("sellers on one's own products are observed by the daily check, from its fi
   await ask("GET /competitors/status");
   const first = (await seen()).items.map(({ first_observed_at }) => Date.parse(first_observed_at!));
   expect(Math.min(...first)).toBeLessThan(workspace().clock.now() - 18 * DAY);
+});
+
+test("products that wait for a yes take no place from one's own listings", async () => {
+  const own = accountOf(workspace())
+    .skus.filter(isListed)
+    .flatMap(({ asin }) => asin ?? []);
+  const { id } = await ask<Watchlist>("POST /watchlists", { name: "Trade fair" });
+  for (const { asin } of world().products.filter((it) => !own.includes(it.asin)))
+    await ask(`POST /watchlists/${id}/items`, { asin });
+  const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
+  await ask("PUT /competitors/settings", { ...settings, include_inventory: true });
+  const watched = (await ask<MonitoredProduct[]>("GET /competitors/asins")).map(({ asin }) => asin);
+  expect(own.filter((asin) => !watched.includes(asin))).toEqual([]);
 });
 
 test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {

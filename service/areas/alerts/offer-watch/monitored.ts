@@ -3,6 +3,7 @@ import { observationsOf } from "#service/areas/research/observations.ts";
 import { openLeads } from "#service/areas/sourcing/leads/leads.ts";
 import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
@@ -11,13 +12,16 @@ import { offerWatchOf } from "./state.ts";
 
 export const MOST_PRODUCTS = 500;
 
-/** The products added by hand, then those of the sources that are switched on, as many as there is room for. */
+/**
+ * The products added by hand and those of the sources that are switched on, as many as there is room for. Those that
+ * are checked come first: the others would take their places for nothing.
+ */
 export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
   const watch = offerWatchOf(workspace);
   const { settings, products } = watch;
   const all = new Map<string, MonitoredProduct>();
   function add(asin: string | null, origin: MonitoredProduct["origins"][number], isAuthorized = false): void {
-    if (!asin || (!all.has(asin) && all.size >= MOST_PRODUCTS)) return;
+    if (!asin) return;
     const [before, watched] = [all.get(asin), products.get(asin)];
     all.set(asin, {
       asin,
@@ -45,5 +49,5 @@ export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
       if (observations.seen(observations.latest(asin)!).offers.some(({ seller }) => ids.has(seller.id)))
         add(asin, "sighting");
   }
-  return [...all.values()];
+  return sorted([...all.values()], (it) => it.amazon_authorized, "desc").slice(0, MOST_PRODUCTS);
 }
