@@ -54,6 +54,7 @@ test("days without a sale count in home's changes as in the analytics', the last
     `7|Order|${day}|ItemPrice|Principal|${amount}|${day}|MUG|1`,
     `7|Order|${day}|ItemFees|Commission|-${amount / 8}|${day}|MUG|1`,
   ]);
+  rows.push("7|Other||ItemFees|Subscription|-1|2026-03-08||");
   const report = `settlement-id|transaction-type|order-id|amount-type|amount-description|amount|posted-date|sku|quantity-purchased\n${rows.join("\n")}`;
   const file = new FormData();
   file.set("file", new File([report.replaceAll("|", "\t")], "report.txt"));
