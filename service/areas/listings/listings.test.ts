@@ -59,6 +59,23 @@ test("a draft reserves its SKU, keeps it when changed, and is sent once", async 
   expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "inactive" }]);
 });
 
+test("a draft's SKU names the cost that is typed after it was saved, and else stays", async () => {
+  const { id: template_id } = (await ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
+  const draft = await ask<ListingSubmission>("POST /listings/drafts", { ...OFFER, template_id });
+  const skuWith = async (fields: object) =>
+    (
+      await ask<ListingSubmission>(`PUT /listings/drafts/${draft.id}`, {
+        ...OFFER,
+        template_id,
+        supplier: "Acme",
+        ...fields,
+      })
+    ).sku;
+  const sku = await skuWith({ cost: "8" });
+  expect(sku).toMatch(/^ACME-260301-8\.00-/);
+  expect(await skuWith({ cost: "8.00", price: "25" })).toBe(sku);
+});
+
 test("an offer that Amazon refused can be sent again, from its form or as a new one", async () => {
   control.flip({ amazon: ["refused", "refused", "accepted"] });
   const [drawn, typed] = [await submit(), await submit({ sku: "OWN-1" })];

@@ -118,6 +118,10 @@ export const lackedBy = ({ pattern }: Pick<SkuFormat, "pattern">, values: SkuVal
     (name) => !values[name] && pattern.includes(`{${name.toUpperCase()}`),
   );
 
+/** Whether the format makes the same of both offers, whatever number or day it adds. */
+export const makesSame = ({ pattern }: Pick<SkuFormat, "pattern">, one: SkuValues, other: SkuValues) =>
+  previewSku({ pattern, next_seq: 1 }, one, 0).sku === previewSku({ pattern, next_seq: 1 }, other, 0).sku;
+
 /** Makes a SKU that isn't taken, and raises the format's number past it. */
 export function drawSku(
   format: SkuFormat,

@@ -17,7 +17,7 @@ import { errorCount, ISSUES } from "./issues.ts";
 import { type ListingEntry, listingRecord, listingsOn, noteListing } from "./listings.ts";
 import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
 import { seedSubmissions } from "./seeds.ts";
-import { drawSku, formatFor } from "./sku-formats.ts";
+import { drawSku, formatFor, makesSame } from "./sku-formats.ts";
 import { isWithAmazon, newSubmission, UNSENT } from "./submission.ts";
 
 export const submissionsOf = stateOf(
@@ -138,7 +138,7 @@ export function offerOf(submission: Submission) {
   return submission;
 }
 
-/** The SKU stays reserved, unless another is typed, or another product or format is chosen. */
+/** The SKU stays reserved, unless another is typed or the format would make another one by now. */
 export function reviseOffer(
   workspace: Workspace,
   submission: Submission,
@@ -150,7 +150,10 @@ export function reviseOffer(
   if (isDeepStrictEqual(before, payload)) return submission;
   const keepsSku = payload.sku
     ? payload.sku === submission.sku
-    : !before.sku && payload.asin === before.asin && payload.template_id === before.template_id;
+    : !before.sku &&
+      payload.asin === before.asin &&
+      payload.template_id === before.template_id &&
+      makesSame(formatFor(workspace, payload.template_id), before, payload);
   return Object.assign(submission, UNSENT, aboutOffer(workspace, payload), {
     sku: keepsSku ? submission.sku : reserveSku(workspace, payload, now),
     payload,
