@@ -103,6 +103,16 @@ test.each([
   ["costs corrected in each row", "file A 2 10 5, B 2 5 3; file A 2 10 6, B 2 5 4", "A 10 6, B 5 4"],
   ["a corrected supplier", "file A 2 10 5 Depot, B 2 5 3; file A 2 10 5 Outlet, B 2 5 3", "A 10 5, B 5 3"],
   [
+    "a supplier corrected in each row",
+    "file A 2 10 5 Depot, B 3 5 3 Depot; file A 2 10 5 Outlet, B 3 5 3 Outlet",
+    "A 10 5, B 5 3",
+  ],
+  [
+    "a supplier written otherwise in a list that has grown",
+    "file A 2 10 5 Depot, B 3 5 3 Depot; file A 2 10 5 DEPOT, B 3 5 3 DEPOT, C 9 4 2 DEPOT",
+    "A 10 5, B 5 3, C 4 2",
+  ],
+  [
     "a corrected day",
     "file A 2 10 5, B 1 5 3, B 9 5 3; file A 3 10 5, B 1 5 3, B 9 5 3",
     "A 10 5, B 5 3, B 5 3",
@@ -137,6 +147,7 @@ test.each([
     "A 20 6, A 12 5, B 5 3",
   ],
   ["one day's receipts of two suppliers", "file A 2 10 5 Depot; file A 2 10 6 Outlet", "A 10 5, A 10 6"],
+  ["the same of two suppliers", "file A 2 10 5 Depot; file A 2 10 5 Outlet", "A 10 5, A 10 5"],
   [
     "goods sent in parts, in a list without days, and then a reorder of one part",
     "ship A - 10 5; ship A - 10 5; file A - 20 5, B - 5 3; file A - 20 5, B - 5 3, A - 10 5",
@@ -224,7 +235,10 @@ test("what a list no longer names stays on record, and is told", async () => {
 
 test("a row that may correct a purchase of its day counts beside it, and is told", async () => {
   const outcome = await live(
-    "type A 1 10 5; file B 1 5 3, C 2 4 2, D 3 4 2; file A 1 10 6, B 1 5 4, D 4 6 2",
+    "type A 1 10 5; file B 1 5 3, C 2 4 2 Depot, D 3 4 2; file A 1 10 6, B 1 5 4, C 2 4 2 Outlet, D 4 6 2",
   );
-  expect(outcome).toMatchObject({ imported: 3, beside: ["A", "B"] } satisfies Partial<InventoryImportResult>);
+  expect(outcome).toMatchObject({
+    imported: 4,
+    beside: ["C", "A", "B"],
+  } satisfies Partial<InventoryImportResult>);
 });

@@ -49,7 +49,7 @@ const LEFT_BY_CORRECTIONS: readonly Facts[] = [
 ];
 
 const mayShareSupplier: Likeness = (lot, held) =>
-  !lot.supplier || !held.supplier || lot.supplier === held.supplier;
+  !lot.supplier || !held.supplier || lot.supplier.toLowerCase() === held.supplier.toLowerCase();
 
 /** Pairs the rows with lots of the same facts. */
 function pair(open: Open, facts: Facts, isAlike: Likeness, lots = open.lots): Pair[] {
@@ -66,20 +66,24 @@ function pair(open: Open, facts: Facts, isAlike: Likeness, lots = open.lots): Pa
 
 const isOfItsDay: Likeness = (lot, held) => lot.day === held.day && mayShareSupplier(lot, held);
 
+/** Be it from another supplier, whose name may have been corrected. */
+const isEqual: Likeness = (lot, held) =>
+  lot.day === held.day && lot.units === held.units && FACTS.cost(lot) === FACTS.cost(held);
+
 /** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
 const isPaidAlike: Likeness = (lot, held) =>
   Math.abs(lot.units * FACTS.cost(lot) - held.units * FACTS.cost(held)) <= (lot.units + held.units) / 2;
 
 /**
  * The lots that all other rows correct. A second receipt of the day may have as many units of some SKU, or cost as much,
- * but hardly of each.
+ * but hardly of each. One from another supplier may equal a single row, but hardly several.
  */
 function correctedThroughout({ rows, lots }: Open): Held[] {
   const rest = { rows, lots: new Set(lots) };
-  const pairs = pair(
-    rest,
-    ["sku", "day"],
-    (lot, held) => isOfItsDay(lot, held) && (lot.units === held.units || isPaidAlike(lot, held)),
+  const pairs = pair(rest, ["sku", "day"], (lot, held) =>
+    isOfItsDay(lot, held)
+      ? lot.units === held.units || isPaidAlike(lot, held)
+      : rows.length > 1 && isEqual(lot, held),
   );
   return rest.rows.length > 0 ? [] : pairs.map(({ held }) => held);
 }
@@ -178,7 +182,11 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     earlier.has(held) && (isCovered(held) || FACTS.day(lot) <= lastDay);
   const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
   const { invoiced, parts } = pairInvoiced(open);
-  const beside = pair({ rows: open.rows, lots: new Set(open.lots) }, ["sku", "day"], isOfItsDay);
+  const beside = pair(
+    { rows: open.rows, lots: new Set(open.lots) },
+    ["sku", "day"],
+    (lot, held) => isOfItsDay(lot, held) || isEqual(lot, held),
+  );
 
   const [version] = earlier;
   const list = (version && listOf(version)) ?? randomUUID();
