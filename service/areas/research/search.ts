@@ -6,6 +6,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { bareCode, checkDigit } from "#service/world/products.ts";
 import type { Product, World } from "#service/world/world.ts";
+import { MOST_FOUND } from "#ui/product/found-products.ts";
 import { catalogItem, provenanceOf } from "./catalog.ts";
 import { everydayNames, MISSED_IN } from "./everyday-names.ts";
 
@@ -45,9 +46,6 @@ function longIsbn(isbn: string): string {
   const digits = `978${isbn.slice(0, 9)}`;
   return digits + checkDigit(digits);
 }
-
-/** A catalog search ends after its first page. */
-const MOST_ITEMS = 20;
 
 interface Texts {
   own: string;
@@ -152,8 +150,9 @@ function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
     normalized: (found.products.length > 0 && found.instead) || normalized,
     detected_type,
     source: provenanceOf(workspace, workspace.clock.now()).source,
+    // A catalog search ends after its first page.
     items: products
-      .slice(0, MOST_ITEMS)
+      .slice(0, MOST_FOUND)
       .map(({ product }) => catalogItem(workspace, product, workspace.clock.now())),
   };
 }

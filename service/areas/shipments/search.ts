@@ -3,10 +3,10 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
+import { MOST_FOUND } from "#ui/product/found-products.ts";
 import { lastSync, storedPrice } from "./answers.ts";
 import { isShippable } from "./validation.ts";
 
-const MOST_HITS = 20;
 const MOST_UNLISTED = 3;
 
 interface Match {
@@ -49,7 +49,7 @@ export function searchProducts(
   const exact = [...own, ...unlisted].filter(({ isExact }) => isExact);
 
   return (exact.length > 0 ? exact : [...own, ...unlisted.slice(0, MOST_UNLISTED)])
-    .slice(0, MOST_HITS)
+    .slice(0, MOST_FOUND)
     .map(({ field, product, sku }) => ({
       seller_sku: sku?.sku ?? null,
       asin: sku?.asin ?? product?.asin ?? null,

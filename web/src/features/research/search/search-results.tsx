@@ -3,10 +3,11 @@ import type { ProductSearchResult } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf } from "#ui/format.ts";
+import { countOf, dotted } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";
+import { cutText } from "#ui/product/found-products.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import type { ProductSearch } from "./lookup.ts";
@@ -56,10 +57,10 @@ const savedSearch = ({ q, idType }: ProductSearch): SavedItemInput => ({
   shared: false,
 });
 
-function describe({ detected_type, normalized, query, source }: ProductSearchResult): string {
+function describe({ detected_type, normalized, query, source, items }: ProductSearchResult): string {
   const type = detected_type === "KEYWORD" ? "keyword" : detected_type;
   const changed = normalized === query ? "" : ` (normalized to ${normalized})`;
-  return `Searched as ${type}${changed} · source: ${source}`;
+  return dotted(`Searched as ${type}${changed}`, `source: ${source}`, cutText(items.length));
 }
 
 interface ResultsProps {

@@ -111,13 +111,18 @@ async function scanNewProduct({ ask, plan, user, pass }: Awaited<ReturnType<type
   return seller_sku;
 }
 
-test("a scanned product is added, and the field is ready for the next; a failed search says so", async () => {
+test("a scanned product is added, and the field is ready for the next; a search that is cut or fails says so", async () => {
   const page = await openPlan("Weekend");
   const seller_sku = await scanNewProduct(page);
   await page.user.keyboard("{Tab}2.9{Enter}");
   await page.settled();
   expect(page.sent("POST */items").map(({ body }) => body)).toEqual([[{ seller_sku, quantity: 2 }]]);
   expect(field(`Units of ${seller_sku}`).value).toBe("2");
+
+  await page.user.keyboard("X00");
+  await page.pass(220);
+  await screen.findByText("At most 20 are listed: type more to narrow it down.");
+  await page.user.clear(field("Search your products"));
 
   page.control.fault({ path: "/shipments/search", status: 500 });
   await page.user.keyboard("mug");

@@ -14,6 +14,7 @@ import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
 import { Panel } from "#ui/page/panel.tsx";
+import { cutText } from "#ui/product/found-products.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
@@ -124,11 +125,14 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
       </div>
       <div id={listId} className="not-empty:mt-2">
         {text.length < SHORTEST_SEARCH ? null : hasHits ? (
-          <ul ref={steppedRows} aria-label="Matching products" className="max-h-96 overflow-y-auto px-1">
-            {hits.map((hit) => (
-              <Hit key={keyOf(hit)} hit={hit} action={actionFor(hit)} />
-            ))}
-          </ul>
+          <>
+            <ul ref={steppedRows} aria-label="Matching products" className="max-h-96 overflow-y-auto px-1">
+              {hits.map((hit) => (
+                <Hit key={keyOf(hit)} hit={hit} action={actionFor(hit)} />
+              ))}
+            </ul>
+            <p className="text-ink-3 text-label not-empty:mt-2">{cutText(hits.length)}</p>
+          </>
         ) : error ? (
           <ErrorState thing="the matching products" error={error} onRetry={retry} />
         ) : (
