@@ -159,7 +159,7 @@ function notedChanges(rows: readonly CheckedRow[]) {
 
 const GRAVE = ["not_repriced", "min_loses_money", "below_cost"];
 
-/** People see the first few: the rows with problems, then the grave warnings. */
+/** People see the first few at once: the rows with problems, then the grave warnings. */
 const problemsOf = (rows: readonly CheckedRow[]) => [
   ...rows.flatMap(({ problem }) => problem ?? []),
   ...sorted(

@@ -23,6 +23,15 @@ test("a row that won't be imported isn't shown as OK", async () => {
   expect(await page.main.findAllByText("OK")).toHaveLength(1);
 });
 
+test("every problem of a file can be read before it is imported", async () => {
+  const page = await openPage("/settings/repricer");
+  const rows = Array.from({ length: 20 }, (_, i) => `MUG-${i},three`);
+  const file = new File([`sku,cost\n${rows.join("\n")}`], "costs.csv", { type: "text/csv" });
+  await page.user.upload(page.main.getByLabelText(/Drop the export/), file);
+  await page.user.click(await page.main.findByText("Show all 20"));
+  page.main.getByText(/MUG-19/);
+});
+
 test("only the mapping that was previewed last can be imported", async () => {
   const page = await openPage("/settings/repricer");
   const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;

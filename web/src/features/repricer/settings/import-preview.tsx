@@ -2,7 +2,9 @@ import type { CostImportPreview, CostImportRow } from "#core/api/records/reprice
 import { StatusText } from "#ui/display/tone.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
+import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import {
   COST_IMPORT_FIELDS,
   importRowMinAboveMax,
@@ -12,10 +14,11 @@ import {
 } from "./cost-import.ts";
 
 const MOST_ROWS = 10;
-const MOST_PROBLEMS = 8;
+const FIRST_PROBLEMS = 8;
 
 export function ImportPreview({ preview }: { preview: CostImportPreview }) {
   const { status, refused, sample, errors } = preview;
+  const problems = useFirstRows([...errors.entries()], FIRST_PROBLEMS, "justify-self-start px-0");
   const isRefused = (row: CostImportRow) => importRowMinAboveMax(row, errors);
   const columns: PlainColumn<CostImportRow>[] = [
     ...COST_IMPORT_FIELDS.map(({ key, label }) => ({
@@ -69,11 +72,12 @@ export function ImportPreview({ preview }: { preview: CostImportPreview }) {
       )}
       {errors.length > 0 && (
         <ul className="text-label text-negative">
-          {[...errors.slice(0, MOST_PROBLEMS).entries()].map(([place, problem]) => (
-            <li key={place}>{problemText(problem)}</li>
-          ))}
+          <RowsInView as="li" rows={problems.shown} rowKey={([place]) => String(place)}>
+            {([, problem], marks) => <li {...marks}>{problemText(problem)}</li>}
+          </RowsInView>
         </ul>
       )}
+      {problems.toggle}
     </>
   );
 }
