@@ -100,6 +100,7 @@ test("bulk actions take the page's selected leads, and Sheets those of all pages
   await click(page, screen.getByLabelText(/next page/i));
   expect(screen.getByLabelText("Set status for selected leads")).toHaveProperty("disabled", true);
   await select(page, rows()[0]!);
+  screen.getByText("On this page: 1 selected. The actions here apply to these alone.");
 
   await click(page, screen.getByLabelText("Set status for selected leads"));
   await click(page, screen.getByRole("option", { name: "Approved" }));

@@ -48,6 +48,7 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive
     () => leadColumns({ marksSamples, isInspecting, colorOf }),
     [marksSamples, isInspecting, colorOf],
   );
+  const selectedHere = items.filter((lead) => selected.has(leadKey(lead))).length;
   const isFirstRun = list.isCurrent && total === 0 && !view.isFiltered;
 
   const edit = useLatestCallback(onEdit);
@@ -109,6 +110,10 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive
       selection="multi"
       selected={selected}
       onSelectionChange={(keys) => view.setSelected(keys)}
+      bulkNote={
+        selected.size > selectedHere &&
+        `On this page: ${selectedHere} selected. The actions here apply to these alone.`
+      }
       bulkActions={(leads) => <LeadBulkBar leads={leads} onDeleted={view.clearSelection} />}
       manualSort
       naturalOrder
