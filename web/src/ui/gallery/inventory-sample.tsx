@@ -3,6 +3,7 @@ import { createClock } from "#service/kernel/clock.ts";
 import { createWorld } from "#service/world/world.ts";
 import { Link } from "../controls/link.tsx";
 import { Badge, type BadgeVariant } from "../display/badge.tsx";
+import { OneLineTitle } from "../display/one-line-title.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "../format.ts";
 import { OpenOnAmazonMenuItem } from "../product/product-links.tsx";
 import type { DataTableColumn } from "../table/model.ts";
@@ -71,7 +72,6 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     header: "Product",
     sortable: true,
     sortValue: (row) => row.title,
-    title: (row) => row.title,
     // Takes the width that the others leave.
     className: "w-full min-w-32 max-w-0",
     cell: (row) => (
@@ -81,7 +81,9 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
           alt=""
           className="-my-1 size-6 shrink-0 rounded-[4px] in-data-[density=comfortable]:size-8"
         />
-        <span className="truncate font-medium text-ink">{row.title}</span>
+        <span className="min-w-0 font-medium text-ink">
+          <OneLineTitle>{row.title}</OneLineTitle>
+        </span>
       </span>
     ),
   },

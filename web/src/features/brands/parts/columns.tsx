@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { EntityImage, EntityThumb, TwoLineCell, ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { PanelBody } from "#ui/page/panel.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 
@@ -66,9 +67,9 @@ export const CutName = ({ name, href, lines = 1 }: NameProps & { lines?: 1 | 2 }
   <NameLink
     href={href}
     title={name}
-    className={lines === 2 ? "line-clamp-2 whitespace-normal leading-tight" : "truncate"}
+    className={lines === 2 ? "line-clamp-2 whitespace-normal leading-tight" : undefined}
   >
-    {name}
+    {lines === 2 ? name : <OneLineTitle>{name}</OneLineTitle>}
   </NameLink>
 );
 

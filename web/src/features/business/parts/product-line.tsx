@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 
@@ -22,9 +23,7 @@ export const ProductLine = ({ image, name, heading, detail, children, className 
       </span>
     )}
     <div className="min-w-0 flex-1">
-      <div title={name} className="truncate font-medium text-ink">
-        {heading ?? name}
-      </div>
+      <div className="truncate font-medium text-ink">{heading ?? <OneLineTitle>{name}</OneLineTitle>}</div>
       {detail && (
         <div
           title={typeof detail === "string" ? detail : undefined}

@@ -2,6 +2,7 @@ import { memo, type ReactNode, useMemo, useState } from "react";
 import type { AgingRow } from "#core/api/records/inventory.ts";
 import { productPageLink } from "#features/research/product-links.ts";
 import { Link } from "#ui/controls/link.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
@@ -103,9 +104,7 @@ const AGING_COLUMNS: AgingColumn[] = [
     look: { className: "w-full min-w-44 max-w-0 in-data-snug:min-w-22" },
     cell: ({ product_name, asin }) => (
       <>
-        <span title={product_name ?? undefined} className="block truncate">
-          {product_name ?? unreported}
-        </span>
+        {product_name ? <OneLineTitle>{product_name}</OneLineTitle> : unreported}
         {asin && (
           <Link
             data-by-key

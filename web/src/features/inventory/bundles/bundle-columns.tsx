@@ -1,6 +1,7 @@
 import { Pencil, Trash2 } from "lucide-react";
 import type { Bundle } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -31,8 +32,8 @@ export const bundleColumns = (
     sortValue: ({ title, bundle_sku }) => (title ?? bundle_sku).toLowerCase(),
     cell: ({ title, bundle_sku, listed }) => (
       <>
-        <span title={title ?? undefined} className="block truncate font-medium">
-          {title ?? bundle_sku}
+        <span className="font-medium">
+          <OneLineTitle>{title ?? bundle_sku}</OneLineTitle>
         </span>
         <span className={`${UNDER_FIGURE} truncate`}>
           {bundle_sku}

@@ -1,5 +1,6 @@
 import { Boxes, EyeOff } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
@@ -68,8 +69,8 @@ export const ProductCell = ({ row, folded, density }: OfRow & { folded: string; 
       {!row.image && row.is_bundle && <Boxes role="img" aria-label="Bundle" className="size-4 text-ink-3" />}
     </span>
     <span className="min-w-0">
-      <span title={row.title ?? undefined} className="block truncate font-medium text-ink">
-        {row.title ?? row.seller_sku}
+      <span className="font-medium text-ink">
+        <OneLineTitle>{row.title ?? row.seller_sku}</OneLineTitle>
       </span>
       <span className="flex items-center gap-1.5 text-ink-3 text-meta">
         <ChannelTag channel={row.channel} />

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { KeepaRow } from "#core/api/records/keepa.ts";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 
@@ -16,14 +17,13 @@ export const KeepaProductCell = ({ row, onOpen, flags }: KeepaProductCellProps) 
       <button
         type="button"
         data-by-key
-        title={row.title || row.asin}
-        className="block max-w-full truncate text-left font-medium text-ink hover:underline"
+        className="block max-w-full text-left font-medium text-ink hover:underline"
         onClick={(event) => {
           event.stopPropagation();
           onOpen(row.asin);
         }}
       >
-        {row.title || row.asin}
+        <OneLineTitle>{row.title || row.asin}</OneLineTitle>
       </button>
       <div className="truncate text-ink-3 text-label">
         <span className="font-mono">{row.asin}</span>

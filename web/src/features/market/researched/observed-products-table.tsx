@@ -4,6 +4,7 @@ import { researchLink } from "#features/research/product-links.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { ProductRowActions } from "#features/sellers/product-row-actions.tsx";
 import { Link } from "#ui/controls/link.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger, formatPercent, yesNo } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
@@ -57,10 +58,9 @@ function ProductRow({ product }: { product: ObservedProductRow }) {
           <span className="grid min-w-0">
             <Link
               href={researchLink(asin, ORIGIN)}
-              title={title ?? undefined}
-              className="truncate rounded-tag text-ink underline-offset-3 hover:underline"
+              className="rounded-tag text-ink underline-offset-3 hover:underline"
             >
-              {title || asin}
+              <OneLineTitle>{title || asin}</OneLineTitle>
             </Link>
             <span className="font-mono text-ink-3 text-meta">{asin}</span>
           </span>

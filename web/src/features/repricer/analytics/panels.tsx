@@ -3,6 +3,7 @@ import { clampPercent } from "#ui/arithmetic.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { countOf, formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
@@ -98,10 +99,9 @@ const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
       <>
         <Link
           href={settings_id ? listingPath(settings_id) : "/repricer"}
-          title={title ?? sku}
-          className="block truncate font-medium text-ink hover:underline"
+          className="font-medium text-ink hover:underline"
         >
-          {title || sku}
+          <OneLineTitle>{title || sku}</OneLineTitle>
         </Link>
         <span className="block truncate text-ink-3 text-meta">{asin ? `${sku} · ${asin}` : sku}</span>
       </>

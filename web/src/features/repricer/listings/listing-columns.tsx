@@ -2,6 +2,7 @@ import { ExternalLink } from "lucide-react";
 import type { ReactNode } from "react";
 import type { RepricerListingRow } from "#core/api/records/repricer.ts";
 import { Link } from "#ui/controls/link.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -34,11 +35,10 @@ function ProductCell({ row }: { row: RepricerListingRow }) {
       <div className="grid min-w-0">
         <Link
           href={listingPath(row.settings_id)}
-          title={name}
           data-by-key
-          className="truncate font-medium text-ink hover:underline"
+          className="font-medium text-ink hover:underline"
         >
-          {name}
+          <OneLineTitle>{name}</OneLineTitle>
         </Link>
         <span className="flex min-w-0 items-center gap-2 text-ink-3 text-meta">
           {row.channel === "walmart" ? store : (row.fulfillment ?? "Fulfillment unknown")}

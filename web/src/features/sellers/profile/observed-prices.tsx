@@ -1,5 +1,6 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
@@ -31,8 +32,10 @@ export function ObservedPrices({ seller: { products, price_changes } }: { seller
             <RowsInView as="tr" rows={prices.shown} rowKey={({ asin }) => asin} most={ROWS_AT_ONCE}>
               {({ asin, title, price, last_observed_at }, marks) => (
                 <TableRow {...marks}>
-                  <TableCell className="w-full max-w-0 truncate" title={title ?? undefined}>
-                    <NameLink href={keepaProductLink(asin)}>{title || asin}</NameLink>
+                  <TableCell className="w-full max-w-0">
+                    <NameLink href={keepaProductLink(asin)}>
+                      <OneLineTitle>{title || asin}</OneLineTitle>
+                    </NameLink>
                   </TableCell>
                   <TableCell numeric>
                     <Dollars value={price} reason="No price observed" />

@@ -3,6 +3,7 @@ import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { competitionLink } from "#features/market/market-links.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
@@ -27,11 +28,10 @@ const COLUMNS: DataTableColumn<ObservedProduct>[] = [
     header: "Product",
     className: "w-full min-w-64 max-w-0 *:truncate in-data-snug:w-1/4 in-data-snug:min-w-40",
     sticky: "start",
-    title: ({ title }) => title ?? undefined,
     cell: ({ asin, title, category, subcategory }) => (
       <>
         <NameLink href={researchLink(asin, "amazon_research")} className="block">
-          {title || asin}
+          <OneLineTitle>{title || asin}</OneLineTitle>
         </NameLink>
         <SecondLine>{dotted(asin, subcategory || category)}</SecondLine>
       </>

@@ -6,6 +6,7 @@ import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-name
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Badge } from "#ui/display/badge.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { CommitInput } from "#ui/form/commit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
@@ -49,8 +50,8 @@ export const PlanItemRow = memo(function PlanItemRow({
     <li className="grid gap-2 border-rule border-t px-panel py-3 text-copy">
       <div className="flex items-start gap-3">
         <div className="min-w-0 flex-1">
-          <p title={item.title ?? sku} className="truncate font-medium text-ink">
-            {item.title ?? sku}
+          <p className="font-medium text-ink">
+            <OneLineTitle>{item.title ?? sku}</OneLineTitle>
           </p>
           <p className="text-ink-3 text-label">
             {dotted(sku, item.asin)} · {item.fnsku ?? <span className="text-warning">no FNSKU yet</span>}

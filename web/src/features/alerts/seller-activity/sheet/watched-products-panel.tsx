@@ -7,6 +7,7 @@ import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { parseAsinList } from "#features/seller-tracking/tracked-sellers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
@@ -145,9 +146,7 @@ function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; can
             return (
               <TableRow {...marks}>
                 <TableCell className="w-full max-w-0 pl-panel">
-                  <span title={title ?? undefined} className="block truncate">
-                    {title || asin}
-                  </span>
+                  <OneLineTitle>{title || asin}</OneLineTitle>
                   {title && <span className={SECOND_LINE}>{asin}</span>}
                 </TableCell>
                 <TableCell className="text-ink-2">{originsText(product.origins)}</TableCell>

@@ -4,6 +4,7 @@ import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.ts
 import { productLinkFor } from "#features/research/product-links.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { Link } from "#ui/controls/link.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { countOf, formatPercent } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -114,7 +115,7 @@ const LeadRow = ({ lead }: { lead: Lead }) => (
         name={lead.title ?? lead.asin}
         heading={
           <Link href={productLinkFor(lead)} className="-outline-offset-2 hover:underline">
-            {lead.title ?? lead.asin}
+            <OneLineTitle>{lead.title ?? lead.asin}</OneLineTitle>
           </Link>
         }
         detail={

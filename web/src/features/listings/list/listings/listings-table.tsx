@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { Listing } from "#core/api/records/listings.ts";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -127,7 +128,9 @@ export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
           <div className="flex items-center gap-2.5">
             <ProductThumbnail src={image_url} />
             <div className="min-w-0">
-              <RowName title={item_name ?? sku}>{item_name ?? sku}</RowName>
+              <RowName>
+                <OneLineTitle>{item_name ?? sku}</OneLineTitle>
+              </RowName>
               <Names asin={asin ?? "ASIN unknown"} sku={sku} />
             </div>
           </div>
@@ -165,8 +168,8 @@ export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
         ...PRODUCT,
         cell: ({ item_name, asin, sku }) => (
           <>
-            <p title={item_name ?? undefined} className="truncate font-medium text-ink">
-              {item_name ?? "Title not reported"}
+            <p className="font-medium text-ink">
+              <OneLineTitle>{item_name ?? "Title not reported"}</OneLineTitle>
             </p>
             <Names asin={asin ?? "No ASIN"} sku={sku} />
           </>

@@ -3,6 +3,7 @@ import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { productLinkFor } from "#features/research/product-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Tag } from "#ui/display/badge.tsx";
+import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
@@ -173,11 +174,10 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
       <span className="w-0 flex-1">
         <Link
           href={productLinkFor(lead)}
-          title={title ?? undefined}
           data-by-key
-          className="block w-fit max-w-full truncate font-medium text-ink hover:underline"
+          className="block w-fit max-w-full font-medium text-ink hover:underline"
         >
-          {title || "Untitled product"}
+          <OneLineTitle>{title || "Untitled product"}</OneLineTitle>
         </Link>
         <span className="block truncate text-ink-3 text-label">
           {isMarked && (

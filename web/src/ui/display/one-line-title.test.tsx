@@ -1,0 +1,16 @@
+import { render, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { OneLineTitle } from "./one-line-title.tsx";
+
+test.each([
+  ["Cast Iron Skillet, 10.25 Inch, Mustard", " 10.25 Inch, Mustard"],
+  ["Trail Running Shoes Size 10, Black", " Size 10, Black"],
+  ["Bread Maker (Pack of 2)", " (Pack of 2)"],
+  ["B0SB000001", null],
+])("%s keeps its last words in sight, and is one text", (title, end) => {
+  render(<OneLineTitle>{title}</OneLineTitle>);
+  screen.getByText(title);
+  const { dataset } = screen.getByTitle(title);
+  expect(dataset.end ?? null).toBe(end);
+  expect(`${dataset.start}${end ?? ""}`).toBe(title);
+});
