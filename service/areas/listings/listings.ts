@@ -72,6 +72,10 @@ export function prepOf(workspace: Workspace, sku: string): { category: string; t
   return category || types.length > 0 ? { category: category ?? "UNKNOWN", types } : null;
 }
 
+/** What a unit cost, as the offer says that was sent from here. */
+export const offeredCost = (workspace: Workspace, sku: string) =>
+  storedOf(workspace).notes.get(sku)?.sent?.cost ?? null;
+
 export const sourceOf = ({ mode }: Workspace) => (mode === "demo" ? "demo" : "amazon_spapi");
 
 function seededIssues({ sku, available, product }: Sku): ListingIssue[] {

@@ -21,6 +21,7 @@ import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { DAY, HOUR, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
 import { nextRunAfter } from "./workflows/schedule.ts";
 
 const { ask, call, control, workspace } = testService();
@@ -177,6 +178,23 @@ test("the min rests on the purchase that sells next, and a corrected one reaches
   const { min, price } = await shown();
   expect(min).toBeGreaterThan(2 * before.price);
   expect(price).toBeGreaterThanOrEqual(min);
+});
+
+test("a new offer's cost counts until its first purchase is on record, also for a workflow that asks for one", async () => {
+  const listed = async (sku: string, cost?: string) => {
+    const offer = { asin: EXAMPLE.asin, price: "24.99", sku, cost, mode: "submit" };
+    await ask("POST /listings/offers", offer);
+    await ask("POST /repricer/listings/sync");
+    return (await table(`q=${sku}`)).items[0]!;
+  };
+  const bought = (sku: string, unit_cost: string) =>
+    ask("POST /finance/cost-lots", { seller_sku: sku, units: 5, unit_cost, acquired_on: "2026-03-01" });
+  await bought("BOUGHT-1", "8");
+  const [first, later] = [await listed("BOUGHT-1"), await listed("LISTED-1", "8")];
+  expect(later).toMatchObject({ unit_cost: "8.00", strategy_name: first.strategy_name });
+  expect((await listed("OPEN-1")).strategy_name).not.toBe(first.strategy_name);
+  await bought("LISTED-1", "9");
+  expect((await table("q=LISTED-1")).items[0]!.unit_cost).toBe("9.00");
 });
 
 test("automatic repricing reads offers again that have gone stale", async () => {

@@ -32,7 +32,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const lowest = Math.max(map ?? 0, (fixed === null && min) || 0);
   const loss = lossAtMin(listing);
   const entered = costsOf(listing).unit;
-  const booked = costsOf(listing, { buyCost: null, additionalCosts: null }).unit;
+  const { unit: booked, source } = costsOf(listing, { buyCost: null, additionalCosts: null });
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
@@ -80,6 +80,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       ),
     entered !== null &&
       booked !== null &&
+      source === "inventory" &&
       entered < booked &&
       warning(
         "cost_outdated",

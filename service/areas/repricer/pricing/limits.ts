@@ -1,4 +1,6 @@
 import type { CostOverrides, LimitBreakdown, LimitRule, LimitsPreview } from "#core/api/records/repricer.ts";
+import { usualExtra } from "#service/areas/inventory/settings.ts";
+import { offeredCost } from "#service/areas/listings/listings.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
 import { feesOf, LOW_PRICE, postageOf } from "#service/world/fees.ts";
@@ -15,16 +17,25 @@ interface Overrides {
   fees: CostOverrides | null;
 }
 
+/** A new offer's cost, until its first purchase is on record: for FBA that comes with the shipment. */
+function costAsOffered({ workspace, settings: { sku } }: Listing) {
+  const cost = centsOrNull(offeredCost(workspace, sku));
+  const extra = usualExtra(workspace, sku);
+  return cost === null ? null : { landed: cost + extra, extra, source: "offer" };
+}
+
 /** What was entered for the listing, else the cost of the unit that sells next. Lots are in the workspace's currency. */
 export function costsOf(
-  { workspace, own, settings, currency }: Listing,
-  { buyCost, additionalCosts }: Omit<Overrides, "fees"> = settings,
+  listing: Listing,
+  { buyCost, additionalCosts }: Omit<Overrides, "fees"> = listing.settings,
 ) {
+  const { workspace, own, currency } = listing;
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
-  const lot = stock && (stock.left[0] ?? stock.lot);
+  const booked = stock && (stock.left[0] ?? stock.lot);
+  const lot = booked ? { ...booked, source: "inventory" } : stock && costAsOffered(listing);
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;
-  const source = buyCost !== null ? "override" : lot && "inventory";
+  const source = buyCost !== null ? "override" : (lot?.source ?? null);
   return { buy, additional, source, unit: buy === null ? null : buy + additional };
 }
 
