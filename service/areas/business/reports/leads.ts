@@ -39,7 +39,7 @@ export function leadsReport(reader: Reader): ReportBody {
           ["Research", "text", ({ plane }) => capitalize(plane)],
           ["Saved", "date", ({ discoveredAt }) => iso(discoveredAt)],
         ],
-        { source, most: 1000, ordering: "newest first", empty_message: "No leads yet." },
+        { source, empty_message: "No leads yet." },
       ),
       notesSection(
         ofKeepa > 0 &&
