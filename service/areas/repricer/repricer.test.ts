@@ -197,6 +197,23 @@ test("a new offer's cost counts until its first purchase is on record, also for 
   expect((await table("q=LISTED-1")).items[0]!.unit_cost).toBe("9.00");
 });
 
+test("an edited strategy reaches its listings' prices with the next tick, as another one does", async () => {
+  const strategies = await ask<Strategy[]>("GET /repricer/strategies");
+  const { id, name, description, ...strategy } = strategies.find((it) => it.name === "Buy Box match")!;
+  const pricesAfter = async (ms: number) => {
+    control.advance(ms);
+    const { items } = await table(`channel=amazon&enabled=true&strategy_id=${id}&sort=sku`);
+    return items.map((it) => `${it.sku} ${it.current_price}`);
+  };
+  await ask("PUT /repricer/automation", { enabled: true });
+  await pricesAfter(DAY);
+  const before = await pricesAfter(10 * MINUTE);
+  const config = { ...strategy.config, adjustment: { mode: "undercut_amount", value: "0.01" } };
+  await ask(`PATCH /repricer/strategies/${id}`, { name, description, config });
+  const after = await pricesAfter(5 * MINUTE);
+  expect(after.filter((it) => !before.includes(it)).length).toBeGreaterThan(3);
+});
+
 test("automatic repricing reads offers again that have gone stale", async () => {
   const { settings_id: id } = await losing();
   await ask("PUT /repricer/automation", { enabled: true });

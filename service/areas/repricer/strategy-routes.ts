@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import type { StrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { normalizeStrategyConfig } from "#features/repricer/strategy-config.ts";
@@ -136,6 +137,10 @@ export const strategyRoutes = [
         : 0;
     if (joining > 0 && used + joining > limit)
       refuse(422, `Your plan allows ${limit} listings on the Profit optimiser.`);
+    // New terms are news for the next tick, as another strategy is.
+    if (!isDeepStrictEqual(sent.config, strategy.config))
+      for (const settings of allSettings(context.workspace).values())
+        if (settings.strategyId === strategy.id) settings.updatedAt = context.now;
     return recordOf(context, context.edit(strategy, sent));
   }),
   post("/repricer/strategies/:id/make-default", configuring("make_default"), (context) => {
