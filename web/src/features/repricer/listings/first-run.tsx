@@ -44,11 +44,8 @@ export function RepricerFirstRun() {
               Walmart items
             </LinkButton>
           </Step>
-          <Step number={2} title="Bring them into the repricer" body={syncWords(added)}>
-            {canWrite && <AddStoredListings existing={0} onAdded={setAdded} />}
-          </Step>
           <Step
-            number={3}
+            number={2}
             title="Choose the default strategy"
             body={
               usual
@@ -59,6 +56,10 @@ export function RepricerFirstRun() {
             <LinkButton size="sm" href="/repricer/strategies" variant="ghost">
               Review strategies
             </LinkButton>
+          </Step>
+          {/* They take the default strategy as they come. */}
+          <Step number={3} title="Bring them into the repricer" body={syncWords(added)}>
+            {canWrite && <AddStoredListings existing={0} onAdded={setAdded} />}
           </Step>
         </ol>
       </Section>
