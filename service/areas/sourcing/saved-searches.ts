@@ -5,6 +5,7 @@ import type { SavedSearch } from "#core/api/records/sourcing.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const savedSearch = z.object({
   kind: z.string().min(1),
@@ -15,6 +16,12 @@ const searches = memberStateOf(
   "sourcing.saved-searches",
   () => new Map<string, SavedSearch & { plane: DataPlane }>(),
 );
+
+/** Of all members. */
+export const savedSearchesOf = (workspace: Workspace): SavedSearch[] =>
+  [...workspace.members.keys()].flatMap((id) => [
+    ...searches({ workspace, user: workspace.users.get(id)! }).values(),
+  ]);
 
 const answer = ({ plane: _, ...search }: SavedSearch & { plane: DataPlane }): SavedSearch => search;
 

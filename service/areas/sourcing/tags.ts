@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
+import { workflows } from "#service/areas/repricer/workflows/workflows.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { created, del, get, patch, post } from "#service/kernel/route.ts";
@@ -8,6 +9,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { changeLead, hasTag, leadsOf, withTags } from "./leads/leads.ts";
 import { SAMPLE_TAGS } from "./leads/seed.ts";
+import { savedSearchesOf } from "./saved-searches.ts";
 
 const leadTag = z.object({ name: z.string().trim().min(1).max(60), color: z.string().nullable() });
 
@@ -24,11 +26,18 @@ function refuseTaken(tags: LeadTag[], name: string, except?: LeadTag) {
   }
 }
 
-function renameOnLeads(workspace: Workspace, from: string, to: string) {
-  for (const lead of leadsOf(workspace).filter((it) => hasTag(it, from))) {
-    const renamed = lead.tags.map((name) => (name.toLowerCase() === from.toLowerCase() ? to : name));
-    changeLead(workspace, lead, { tags: withTags([], renamed) });
-  }
+/** Leads name their tags, and so do the filters of workflows and saved searches. */
+function rename(workspace: Workspace, from: string, to: string) {
+  const renamed = (tags: readonly string[]) =>
+    withTags(
+      [],
+      tags.map((name) => (name.toLowerCase() === from.toLowerCase() ? to : name)),
+    );
+  for (const lead of leadsOf(workspace).filter((it) => hasTag(it, from)))
+    changeLead(workspace, lead, { tags: renamed(lead.tags) });
+  for (const { filters } of workflows(workspace)) filters.tags = renamed(filters.tags);
+  for (const { kind, filters } of savedSearchesOf(workspace))
+    if (kind === "leads" && typeof filters.tag === "string") [filters.tag] = renamed([filters.tag]);
 }
 
 const missing = "This tag was already deleted.";
@@ -59,7 +68,7 @@ export const leadTagRoutes = [
       const changes = body(leadTag.partial());
       const { name = tag.name } = changes;
       refuseTaken(tags, name, tag);
-      if (name !== tag.name) renameOnLeads(workspace, tag.name, name);
+      if (name !== tag.name) rename(workspace, tag.name, name);
       return edit(tag, changes);
     },
   ),

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
+import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type {
   Lead,
@@ -189,6 +190,20 @@ test("a renamed tag changes on both planes, and a deleted one stays as a name", 
   expect([await usage(""), await usage("/keepa")]).toEqual(before.map((tag) => ({ ...tag, name: "Call" })));
   await ask(`DELETE /lead-tags/${before[0]!.id}`);
   expect((await list("tag=Call")).total).toBe(before[0]!.usage);
+});
+
+test("what filters by a tag finds its leads under the new name, also a colleague's saved search", async () => {
+  const [tag] = await ask<[LeadTag]>("GET /lead-tags");
+  const [{ id, trigger, actions }] = await ask<[Workflow]>("GET /repricer/workflows");
+  const tagged = { name: "Tagged", enabled: false, filters: { tags: [tag.name.toUpperCase(), "Other"] } };
+  await ask(`PUT /repricer/workflows/${id}`, { ...tagged, trigger, actions });
+  const search = { kind: "leads", name: "Mine", filters: { tag: tag.name, q: "" } };
+  await ask("POST /saved-searches", search, { as: "analyst" });
+  await ask(`PATCH /lead-tags/${tag.id}`, { name: "Call" });
+  const [workflow] = await ask<[Workflow]>("GET /repricer/workflows");
+  expect(workflow.filters.tags).toEqual(["Call", "Other"]);
+  const saved = await ask("GET /saved-searches?kind=leads", undefined, { as: "analyst" });
+  expect(saved).toMatchObject([{ filters: { tag: "Call", q: "" } }]);
 });
 
 test("a second send updates the rows, and counts leads that are gone", async () => {

@@ -2,6 +2,7 @@ import { useQueries, useQuery } from "@tanstack/react-query";
 import { useMemo } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { repricerKeys } from "#core/api/operations/repricer.ts";
 import type { LeadTag, NewLeadTag } from "#core/api/records/sourcing.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -49,7 +50,7 @@ export const useLeadTagUsage = (planes: readonly DataPlane[]) =>
   });
 
 const writing = (verb: string) => ({
-  refreshes: [qk.leadTags, qk.leadsAll],
+  refreshes: [qk.leadTags, qk.leadsAll, qk.saved("leads"), repricerKeys.workflows],
   fails: (error: unknown) => (isApiError(error) ? error.reason || error.message : `Couldn't ${verb} the tag`),
 });
 
