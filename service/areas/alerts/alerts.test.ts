@@ -235,17 +235,20 @@ test("sellers on one's own products are observed by the daily check, from its fi
   expect(Math.min(...first)).toBeLessThan(workspace().clock.now() - 18 * DAY);
 });
 
-test("products that wait for a yes take no place from one's own listings", async () => {
+test.each([
+  ["a watchlist", "POST /watchlists/:id/items"],
+  ["supplier scans", "POST /leads"],
+])("the products of %s take no place from one's own listings", async (_, request) => {
   const own = accountOf(workspace())
     .skus.filter(isListed)
     .flatMap(({ asin }) => asin ?? []);
   const { id } = await ask<Watchlist>("POST /watchlists", { name: "Trade fair" });
   for (const { asin } of world().products.filter((it) => !own.includes(it.asin)))
-    await ask(`POST /watchlists/${id}/items`, { asin });
+    await ask(request.replace(":id", id), { asin, source: "supplier_scan", analyze: false });
   const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
-  await ask("PUT /competitors/settings", { ...settings, include_inventory: true });
+  await ask("PUT /competitors/settings", { ...settings, include_leads: true, include_inventory: true });
   const watched = (await ask<MonitoredProduct[]>("GET /competitors/asins")).map(({ asin }) => asin);
-  expect(own.filter((asin) => !watched.includes(asin))).toEqual([]);
+  expect([watched.length, own.filter((asin) => !watched.includes(asin))]).toEqual([500, []]);
 });
 
 test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {

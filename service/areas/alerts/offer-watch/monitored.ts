@@ -13,8 +13,8 @@ import { offerWatchOf } from "./state.ts";
 export const MOST_PRODUCTS = 500;
 
 /**
- * The products added by hand and those of the sources that are switched on, as many as there is room for. Those that
- * are checked come first: the others would take their places for nothing.
+ * The products added by hand, then those of the sources that are switched on, as many as there is room for. Those that
+ * are checked come first, as the others would take their places for nothing, and one's own listings before leads.
  */
 export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
   const watch = offerWatchOf(workspace);
@@ -37,11 +37,11 @@ export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
   if (settings.include_watchlists)
     for (const { items } of watchlistsOf(workspace, "amazon"))
       for (const { asin } of items) add(asin, "watchlist");
+  if (settings.include_inventory)
+    for (const { asin } of accountOf(workspace).skus.filter(isListed)) add(asin, "inventory", true);
   if (settings.include_leads)
     for (const { asin, origin } of openLeads(workspace, "amazon"))
       add(asin, "lead", origin.startsWith("supplier"));
-  if (settings.include_inventory)
-    for (const { asin } of accountOf(workspace).skus.filter(isListed)) add(asin, "inventory", true);
   if (settings.include_sightings) {
     const ids = new Set(checkedSellers(watch).map(({ seller_id }) => seller_id));
     const observations = observationsOf(workspace);

@@ -123,6 +123,7 @@ interface ProductsGroupProps {
 
 export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps) {
   const origins = originsText(others.flatMap((product) => product.origins)).toLowerCase();
+  const isFull = form.products.length + others.length >= maxProducts;
   const examples = others.slice(0, 2).map(({ title, asin }) => title || asin);
   return (
     <OfferWatchFieldset
@@ -142,7 +143,7 @@ export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps)
       {others.length > 0 && (
         <p className="text-ink-3 text-label">
           Watching {countOf(others.length, "more product")} from these sources ({origins}), for example{" "}
-          {examples.join(" and ")}.
+          {examples.join(" and ")}.{isFull && " There is no room for more: any others aren't watched."}
         </p>
       )}
     </OfferWatchFieldset>
