@@ -10,14 +10,7 @@ import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Cents } from "#service/shop/money.ts";
 import { countOf } from "#ui/format.ts";
-import {
-  findListing,
-  type Listing,
-  listingsOf,
-  strategyOf,
-  turnRepricing,
-  usualPriceOf,
-} from "./listings.ts";
+import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { adoptKeptPrice, demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { costsOf, lossAtMin } from "./pricing/limits.ts";
@@ -183,9 +176,6 @@ export function setAutomation({ workspace, user, now }: Context, enabled: boolea
   const reason = enabled && obstacle(workspace);
   if (reason) refuse(workspace.mode === "demo" ? 403 : 409, reason);
   const state = automation(workspace);
-  if (enabled !== (state.enabledAt !== null))
-    for (const listing of listingsOf(workspace))
-      if (listing.settings.enabled) turnRepricing(listing, enabled);
   state.enabledAt = enabled ? (state.enabledAt ?? now) : null;
   Object.assign(state, { enabledBy: user.id, isLeft: false, stoppedFor: undefined });
   if (!enabled || state.isTicking) return;

@@ -6,7 +6,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Cents, centsOf, money } from "#service/shop/money.ts";
 import type { Prices } from "#service/shop/sku.ts";
 import { lookSoon } from "./automation.ts";
-import { type Listing, listingOf, setPrices, strategyOf, turnRepricing } from "./listings.ts";
+import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { recalculate } from "./pricing/decisions.ts";
 import { limitsOf, lossAtMin } from "./pricing/limits.ts";
@@ -154,7 +154,6 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
   const names = Object.keys(changes);
   if (names.length === 0) return changes;
   if (changes.buyCost !== undefined) listing.settings.costPaidOn = null;
-  if (changes.enabled !== undefined) turnRepricing(listing, changes.enabled);
   if (names.length > Object.keys(own).length) setPrices(listing, { min, max, map });
   Object.assign(listing.settings, own, { updatedAt: at });
   if (names.some((name) => !LEAVES_PRICE.includes(name))) recalculate(listing, trigger, at);

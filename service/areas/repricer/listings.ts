@@ -87,14 +87,6 @@ export const strategyOf = ({ workspace, settings }: Listing) => findStrategy(wor
 export const usualPriceOf = ({ settings: { usual }, prices }: Listing) =>
   usual?.temporary === prices.price ? usual.price : prices.price;
 
-/** Turned on again, the strategy goes on from its own price, unless a person has set a higher one meanwhile. */
-export function turnRepricing(listing: Listing, isOn: boolean): void {
-  const { settings, prices } = listing;
-  const { leftAt } = settings;
-  if (isOn && leftAt && leftAt > prices.price) settings.usual = { price: leftAt, temporary: prices.price };
-  settings.leftAt = isOn ? null : (leftAt ?? usualPriceOf(listing));
-}
-
 /** A fixed price never goes below MAP. */
 export const fixedPriceOf = ({ settings: { fixed }, prices }: Listing) =>
   fixed && Math.max(fixed.price, prices.map ?? 0);

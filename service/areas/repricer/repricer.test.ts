@@ -407,39 +407,6 @@ describe("a temporary price", () => {
     expect(await priceOf(id)).toBe(raises ? (Number(next.landed) - 0.01).toFixed(2) : before);
   });
 
-  test.each([
-    ["a deal on one listing", { typed: 0.7, finds: true }],
-    ["a deal with repricing off everywhere", { typed: 0.7, finds: true, forAll: true }],
-    ["a price above the war's, if it never raises", { war: 0.5, typed: 0.9, finds: false }],
-  ])(
-    "set by hand while repricing was off gives way to the one from before only if that is higher: %s",
-    async (_, { typed, finds, ...given }) => {
-      const { war, forAll } = { war: 1, forAll: false, ...given };
-      const { settings_id: id, sku } = await losing();
-      const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
-      const config = { buy_box: { maintain: { enabled: finds } } };
-      await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
-      await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
-      await ask("PUT /repricer/automation", { enabled: true });
-      await look(5);
-      const best = Number(await priceOf(id));
-      await ask(`PATCH /repricer/listings/${id}`, { max_price: (best * war).toFixed(2) });
-      await look(5);
-      const turn = (enabled: boolean) =>
-        ask(forAll ? "PUT /repricer/automation" : `PATCH /repricer/listings/${id}`, { enabled });
-      await turn(false);
-      const price = (best * typed).toFixed(2);
-      const limits = { min_price: "1", max_price: "999" };
-      await ask(`POST /listings/items/${(await offerOf(sku)).id}/price`, { price, ...limits });
-      await look(24 * 60);
-      expect(await priceOf(id)).toBe(price);
-      await turn(true);
-      await look(5);
-      const next = (await detailOf(id)).competitors.find((it) => it.seller_type !== "you")!;
-      expect(await priceOf(id)).toBe(finds ? (Number(next.landed) - 0.01).toFixed(2) : price);
-    },
-  );
-
   test("that the strategy keeps is an ordinary one from then on", async () => {
     const { settings_id: id } = await losing();
     const replay = () => ask<RepricerDecision>(`POST /repricer/listings/${id}/replay`);

@@ -34,8 +34,6 @@ export interface Settings {
   displaced?: FixedPrice[];
   /** The price from before a temporary one, for as long as the offer stands at that. */
   usual?: { price: Cents; temporary: Cents } | null;
-  /** The price that repricing left behind when it was turned off. */
-  leftAt?: Cents | null;
   buyCost: Cents | null;
   additionalCosts: Cents | null;
   /** The day of a buy cost that was imported with one, as "YYYY-MM-DD". */
@@ -157,6 +155,5 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
 /** A new offer of a SKU begins without the prices that were fixed for the one before. */
 export function beginAnew(workspace: Workspace, sku: string): void {
   const settings = amazonSettings(workspace, sku);
-  const afresh = { fixed: null, displaced: [], usual: null, leftAt: null, outcomeUnknown: false };
-  if (settings) Object.assign(settings, afresh);
+  if (settings) Object.assign(settings, { fixed: null, displaced: [], usual: null, outcomeUnknown: false });
 }
