@@ -15,6 +15,10 @@ import { type Verdict, verdict, written } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
+/**
+ * A fixed price holds before all else. After a temporary one, the strategy goes on from the price before it, and is at
+ * its goal at once; where no strategy decides, the price from before returns as it was.
+ */
 function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
   const { settings, prices } = listing;
   const { fixed, enabled } = settings;
@@ -43,6 +47,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
   const competition = competitionOf(listing)!;
+  // It may hold the Buy Box by the temporary price alone.
   if (isReturning && competition.status !== "suppressed")
     competition.status = usual < (competition.rivals[0]?.price ?? Infinity) ? "winning" : "not_winning";
   const decided = decide({
@@ -66,14 +71,10 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     minutesSinceChange: isReturning ? Infinity : Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     profit: economics?.profit ?? null,
   });
-  if (!isReturning) return { ...decided, kind: config.kind };
-  const price = decided.price ?? usual;
-  return {
-    price: price === prices.price ? null : price,
-    reason: decided.reason,
-    explanation: `The temporary price has ended, so this goes on from ${written(listing, usual)}. ${decided.explanation}`,
-    kind: config.kind,
-  };
+  const ended = isReturning
+    ? `The temporary price has ended, so this goes on from ${written(listing, usual)}. `
+    : "";
+  return { ...decided, explanation: ended + decided.explanation, kind: config.kind };
 }
 
 /** What should become of the price now. Nothing is logged or sent. */
@@ -97,7 +98,7 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
 /** With repricing off, a price that is fixed without an end is simply the new one. */
 const isTemporary = ({ settings: { fixed, enabled } }: Listing) => Boolean(fixed && (fixed.until || enabled));
 
-/** What keeps a price as it stands goes on from this one. */
+/** A price that a decision keeps is the usual one from then on, unless it is temporary. */
 export function adoptKeptPrice(listing: Listing, { price }: Decision): void {
   if (price === null && !isTemporary(listing)) listing.settings.usual = null;
 }

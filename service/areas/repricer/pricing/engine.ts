@@ -11,7 +11,8 @@ export function decide(situation: Situation): Verdict {
       : situation.min;
   const max = Math.min(newPrice ?? Infinity, situation.max);
   const target = targetOf(situation);
-  let next = (standing === price ? null : target.upTo) ?? target.price ?? price;
+  const goal = target.upTo ?? target.price ?? price;
+  let next = standing === price ? (target.price ?? price) : goal;
   let { reason, explanation } = target;
   const hold = (at: number, why: string, sentence: string) => {
     next = at;
@@ -30,6 +31,7 @@ export function decide(situation: Situation): Verdict {
 
   const cap = Math.min(...stepsOf(price, config.max_change_amount, config.max_change_pct));
   const reachable = Math.max(min, Math.min(next, max));
+  // What lies between the two prices is no part of the change.
   const from = Math.max(Math.min(price, standing), Math.min(reachable, Math.max(price, standing)));
   if (Math.abs(reachable - from) > cap)
     hold(
@@ -52,13 +54,12 @@ export function decide(situation: Situation): Verdict {
       `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`,
     );
   const { reachedAgainAt } = situation;
-  const goal = Math.min(target.upTo ?? target.price ?? price, max);
   if (reachedAgainAt !== null && next >= LOW_PRICE && next < reachedAgainAt)
     hold(
-      reachedAgainAt <= goal ? reachedAgainAt : LOW_PRICE - 1,
+      reachedAgainAt <= Math.min(goal, max) ? reachedAgainAt : LOW_PRICE - 1,
       "held_by_fees",
       `Fees rise at ${written(situation, LOW_PRICE)}, so that would miss the profit target.`,
     );
   if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${written(situation, map)}.`);
-  return verdict(next === price ? null : next, reason, explanation);
+  return verdict(next === standing ? null : next, reason, explanation);
 }

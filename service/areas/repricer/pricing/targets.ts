@@ -12,8 +12,9 @@ import type { Competition, Rival } from "./market.ts";
 export interface Situation extends Competition {
   config: StrategyConfig;
   currency: string;
+  /** The strategy's own, from which it goes on. */
   price: Cents;
-  /** A fixed price that gives way to `price`. The steps that were missed meanwhile are taken at once. */
+  /** A temporary one that has ended, but still stands. From there the strategy's goal is reached at once, not in steps. */
   standing?: Cents;
   min: Cents;
   max: Cents;
