@@ -14,7 +14,7 @@ import { parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 
-const { ask, call, workspace } = testService();
+const { ask, workspace } = testService();
 
 /** What became of the first row: its amount and its text, or why it was refused. */
 type Outcome = { amount: number; text?: string | null } | string;
@@ -206,10 +206,12 @@ test("buy costs take the days that a spreadsheet writes, and refuse one that cou
   expect(await upload("02/01/26", "02/25/26 00:00", "1.2.2026")).toMatchObject({ imported: 3, errors: [] });
   const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
   expect(lots.map(({ acquired_on }) => acquired_on)).toEqual(["2026-02-25", "2026-02-01", "2026-02-01"]);
-  expect((await upload("02/01/26")).errors).toEqual([
+  expect((await upload("1.2.2026", "02/01/26 00:00", "03/01/26")).errors).toEqual([
     {
-      line: 2,
-      error: expect.stringMatching(/^purchase_date: “02.01.26” can mean 2026-02-01 or 2026-01-02.*\(.xlsx\)/),
+      line: 3,
+      error: expect.stringMatching(
+        /^purchase_date: “02.01.26 00:00” can mean 2026-02-01 or 2026-01-02.*\(.xlsx\)/,
+      ),
     },
   ]);
 });
@@ -279,8 +281,9 @@ test("a list of sold products takes a min to the repricer, but its sums aren't t
     csv: filled.replace("unit_cost", "paid"),
   });
   expect(recognised).toEqual({ sku: "sku", min: "min" });
-  const { body } = await call("POST /finance/cost-lots/import", new File([filled], "a.csv"));
-  expect(body).toMatchObject({ detail: expect.stringMatching(/not what you bought/) });
+  expect(await inventoryImport("/finance/cost-lots", new File([filled], "a.csv"))).toMatch(
+    /not what you bought/,
+  );
 });
 
 test("the list of missing buy costs, filled with what one period sold, says that more was sold", async () => {

@@ -77,15 +77,15 @@ export function writtenDay(cell: string, order: DayOrder): string | null {
 const daysIn = (cell: string) =>
   (["month first", "day first"] as const).flatMap((order) => writtenDay(cell, order) ?? []);
 
-/** What to do about a day that can be read in two ways. A spreadsheet writes 2026-10-01 as 10/1/2026 each time it saves. */
-export function twoDays(cell: string): string | undefined {
-  const [one, two] = daysIn(cell);
-  if (!one || !two || one === two) return undefined;
-  return `“${cell}” can mean ${one} or ${two}. Write the one you mean. If your spreadsheet turns it back, save the list as an Excel workbook (.xlsx) and drop that here`;
-}
-
 /** A spreadsheet adds midnight to a day. */
 export const withoutTime = (day: string) => day.replace(/[T ][\d:.]+( ?[AP]M|Z)?$/i, "");
+
+/** What to do about days that can be read in two ways. A spreadsheet writes 2026-10-01 as 10/1/2026 each time it saves. */
+export function twoDays(cell = ""): string | undefined {
+  const [one, two] = daysIn(withoutTime(cell));
+  if (!one || !two || one === two) return undefined;
+  return `“${cell}” can mean ${one} or ${two}. Write all days as YYYY-MM-DD. If your spreadsheet turns them back, save the list as an Excel workbook (.xlsx) and drop that here.`;
+}
 
 /** Whether one of a file's cells is a day before this one, whichever number is its month. */
 export function holdsPastDay(cells: readonly string[], today: string): boolean {

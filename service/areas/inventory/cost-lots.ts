@@ -8,7 +8,7 @@ import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
-import { twoDays, withoutTime } from "#service/kernel/written-values.ts";
+import { withoutTime } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
@@ -55,11 +55,6 @@ const LOT_COLUMNS = {
   asin: {},
 } satisfies Record<string, Column>;
 
-const listedDay = z
-  .string()
-  .refine((cell) => !twoDays(cell), { error: ({ input }) => twoDays(String(input)) })
-  .pipe(day);
-
 const lotRow = (currency: string) =>
   z.object({
     sku: skuName,
@@ -69,7 +64,7 @@ const lotRow = (currency: string) =>
     labeling_cost: cost.optional(),
     freight_cost: cost.optional(),
     other_cost: cost.optional(),
-    purchase_date: z.preprocess((cell) => withoutTime(String(cell)), listedDay).optional(),
+    purchase_date: z.preprocess((cell) => withoutTime(String(cell)), day).optional(),
     currency: z
       .string()
       .refine(

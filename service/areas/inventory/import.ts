@@ -4,11 +4,10 @@ import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { EXAMPLE_SKU } from "#features/inventory/csv-templates.ts";
 import { check } from "#service/kernel/plain-words.ts";
-import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { holdsPastDay } from "#service/kernel/written-values.ts";
+import { holdsPastDay, twoDays } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { skuDamage } from "#service/shop/damaged-skus.ts";
 import { dayText } from "#service/shop/days.ts";
@@ -62,31 +61,31 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   const file = upload();
   const { currency } = workspace.marketplace;
   const { headings, records, unread } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
-  if (
-    dated &&
-    !headings[dated] &&
-    unread.some(({ heading }) => OF_STOCK_OR_SALES.test(plainHeading(heading)))
-  )
-    refuse(
-      422,
-      "This file lists what you hold or sold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. If every row is a purchase that isn't on record yet, add a column purchase_date.",
-    );
 
   const errors: InventoryImportResult["errors"] = [];
+  const refuseAll = (error: string, line = 1) => errors.push({ line, error });
   const rows: z.output<Row>[] = [];
   const faultOf = skuFault(workspace);
   const missing = required.filter((column) => !headings[column]);
-  if (missing.length > 0)
-    errors.push({ line: 1, error: `The header row has no column ${missing.join(", ")}.` });
-  else if (Object.keys(headings).length === 1)
-    errors.push({ line: 1, error: "Only the SKUs can be read. Name the other columns as in the template." });
-
   const today = dayText(accountOf(workspace).today);
-  const overlooked = dated && !headings[dated] && unread.find(({ cells }) => holdsPastDay(cells(), today));
-  if (overlooked) {
-    const error = `“${overlooked.heading}” holds days. Name it ${dated}, or take it out if it is something else.`;
-    errors.push({ line: 1, error });
-  }
+  const undated = dated && !headings[dated] ? unread : [];
+  const isOtherList = undated.some(({ heading }) => OF_STOCK_OR_SALES.test(plainHeading(heading)));
+  const overlooked = !isOtherList && undated.find(({ cells }) => holdsPastDay(cells(), today));
+  if (isOtherList)
+    refuseAll(
+      "This file lists what you hold or sold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. If every row is a purchase that isn't on record yet, add a column purchase_date.",
+    );
+  else if (missing.length > 0) refuseAll(`The header row has no column ${missing.join(", ")}.`);
+  else if (Object.keys(headings).length === 1)
+    refuseAll("Only the SKUs can be read. Name the other columns as in the template.");
+  if (overlooked)
+    refuseAll(
+      `“${overlooked.heading}” holds days. Name it ${dated}, or take it out if it is something else.`,
+    );
+
+  // One stands for all: what would tell how it is meant is missing from the whole file.
+  const unclear = dated && records.find(({ values }) => twoDays(values?.[dated]));
+  if (unclear) refuseAll(`${dated}: ${twoDays(unclear.written[dated])}`, unclear.line);
 
   const namesDays = dated && records.some(({ written }) => written[dated]);
   for (const { line, written, values, refused } of errors.length > 0 ? [] : records) {

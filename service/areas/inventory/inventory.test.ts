@@ -281,13 +281,11 @@ test.each(["stock", "restock"])(
   "the %s export isn't taken for purchases, whatever its columns are called by now",
   async (view) => {
     const file = await ask<string>(`GET /inventory/export.csv?view=${view}`);
-    for (const text of [file, file.replace("available", "units").replace("landed_unit_cost", "unit_cost")]) {
-      const answer = await call("POST /finance/cost-lots/import", new File([text], "a.csv"));
-      expect(answer).toMatchObject({
-        status: 422,
-        body: { detail: expect.stringContaining("what you hold") },
+    for (const text of [file, file.replace("available", "units").replace("landed_unit_cost", "unit_cost")])
+      expect(await upload("/finance/cost-lots", text)).toEqual({
+        imported: 0,
+        errors: [{ line: 1, error: expect.stringContaining("what you hold") }],
       });
-    }
   },
 );
 
