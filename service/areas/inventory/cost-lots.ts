@@ -166,7 +166,8 @@ export const costLotRoutes = [
         followInvoice(context.workspace, lots, gone);
         const firstDay = Math.min(...lots.map((lot) => lot.day));
         const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);
-        const short = lots.flatMap(({ sku }) => (sold.get(sku)?.withoutCost ? sku : []));
+        const isSoldOut = (sku: string) => account.stock(account.sku(sku)!).left.length === 0;
+        const short = lots.flatMap(({ sku }) => (sold.get(sku)?.withoutCost && isSoldOut(sku) ? sku : []));
         return { imported: lots.length, ...outcome, short };
       },
     ),

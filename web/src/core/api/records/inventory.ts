@@ -168,7 +168,7 @@ export interface InventoryImportResult {
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */
   early?: number;
-  /** SKUs of the imported purchases of which more was sold since the list's first day. */
+  /** SKUs of the imported purchases of which more was sold than bought. */
   short?: string[];
   /** SKUs of the purchases that are left out, as they were deleted or corrected here. */
   removed?: string[];

@@ -119,13 +119,13 @@ function importNotes({
     corrected > 0 && `${countOf(corrected, "row")} corrected a purchase on record.`,
     known > 0 && `${countOf(known, "row")} left out: already on record.`,
     repeated > 0 &&
-      `${countOf(repeated, "row")} taken for what an earlier list names, for lack of a purchase_date. If you bought the same again, add the dates to both lists and import them once more.`,
+      "If you bought the same again, add a purchase_date to this list and the earlier one, and import both once more.",
     undated > 0 &&
-      `${countOf(undated, "row")} dated today, for lack of a purchase_date. Earlier sales stay without this cost, and stock is valued by it only where older purchases don't cover it.`,
+      `${countOf(undated, "row")} dated today, for lack of a purchase_date: the cost counts from now on, once older purchases have sold out.`,
     early > 0 &&
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
     short.length > 0 &&
-      `More was sold since than these purchases cover, so some sales still have no buy cost: ${named(short)}. List all units that you bought, not only those that one period sold.`,
+      `More was sold than these purchases cover: ${named(short)}. List all units that you bought, not only those that one period sold.`,
     removed.length > 0 &&
       `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
     omitted.length > 0 &&

@@ -205,7 +205,7 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   screen.getByText(/^You have no listing of these.*: A\. .* counts as stock/);
   await upload("A,1,2");
   await screen.findByText("1 row left out: already on record.");
-  screen.getByText(/^1 row taken for what an earlier list names.* add the dates to both lists/);
+  screen.getByText(/^If you bought the same again, add a purchase_date/);
   await upload("B,1,2\nB,2,2\nB,3,2\nB,4,2");
   await screen.findByText("Imported 4 rows.");
   await upload("B,1,2\nB,2,2");
