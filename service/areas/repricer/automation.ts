@@ -184,8 +184,10 @@ const look = task("repricer.look", (workspace, id: string, at, now) => {
 });
 
 /** What a person or a workflow changes reaches the price with the next tick, also where that is one of those left out. */
-export const lookSoon = ({ workspace, settings }: Listing, at: number) =>
+export function lookSoon({ workspace, settings }: Listing, at: number): void {
+  settings.updatedAt = at;
   look(workspace, tickAfter(at), settings.id);
+}
 
 export function setAutomation({ workspace, user, now }: Context, enabled: boolean): void {
   const reason = enabled && obstacle(workspace);

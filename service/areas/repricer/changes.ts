@@ -155,7 +155,7 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
   if (names.length === 0) return changes;
   if (changes.buyCost !== undefined) listing.settings.costPaidOn = null;
   if (names.length > Object.keys(own).length) setPrices(listing, { min, max, map });
-  Object.assign(listing.settings, own, { updatedAt: at });
+  Object.assign(listing.settings, own);
   if (names.some((name) => !LEAVES_PRICE.includes(name))) recalculate(listing, trigger, at);
   lookSoon(listing, at);
   return changes;
@@ -164,7 +164,7 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
 const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, at) => {
   const settings = allSettings(workspace).get(id);
   if (settings?.fixed?.until !== at) return;
-  Object.assign(settings, { fixed: settings.displaced?.pop() ?? null, updatedAt: at });
+  settings.fixed = settings.displaced?.pop() ?? null;
   const listing = listingOf(workspace, settings);
   if (!listing) return;
   recalculate(listing, "schedule", at);
@@ -183,7 +183,7 @@ export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number,
     (it.until ?? Infinity) > until! &&
     !(run && it.run?.workflow === run.workflow && it.run.id !== run.id);
   const displaced = until ? [...(settings.displaced ?? []), settings.fixed].filter(holdsLonger) : [];
-  Object.assign(settings, { fixed, displaced, updatedAt: at });
+  Object.assign(settings, { fixed, displaced });
   if (until) endFixedPrice(workspace, until, settings.id);
   const decision = recalculate(listing, trigger, at);
   lookSoon(listing, at);

@@ -287,6 +287,21 @@ describe("while the application is closed", () => {
     }
   });
 
+  test("so do a strategy's new terms", async () => {
+    const { settings_id: id, sku } = await losing();
+    const strategies = await ask<Strategy[]>("GET /repricer/strategies");
+    const { id: strategy_id, name, config } = strategies.find((it) => it.name === "Buy Box match")!;
+    await ask("PUT /repricer/automation", { enabled: true });
+    await ask(`PATCH /repricer/listings/${id}`, { strategy_id, min_price: "1", max_price: "999" });
+    control.advance(10 * MINUTE);
+    const { current_price } = (await detailOf(id)).settings;
+    const adjustment = { mode: "undercut_pct", value: "20" };
+    await ask(`PATCH /repricer/strategies/${strategy_id}`, { name, config: { ...config, adjustment } });
+    control.advance(3 * DAY);
+    await table();
+    expect(shownPrice(sku, 2)).toBeLessThan(90 * Number(current_price));
+  });
+
   test("each workflow's last run is made up for at its own time", async () => {
     const { settings_id: id, sku } = await losing();
     await ask("PUT /repricer/automation", { enabled: true });

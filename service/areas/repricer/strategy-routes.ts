@@ -7,7 +7,9 @@ import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { typedBody, typedMoney, typedValue } from "#service/kernel/typed-values.ts";
+import { lookSoon } from "./automation.ts";
 import { price } from "./changes.ts";
+import { listingsOf } from "./listings.ts";
 import { optimiserUsage } from "./plan.ts";
 import { strategyRecords } from "./records.ts";
 import { allSettings } from "./settings.ts";
@@ -137,10 +139,9 @@ export const strategyRoutes = [
         : 0;
     if (joining > 0 && used + joining > limit)
       refuse(422, `Your plan allows ${limit} listings on the Profit optimiser.`);
-    // New terms are news for the next tick, as another strategy is.
     if (!isDeepStrictEqual(sent.config, strategy.config))
-      for (const settings of allSettings(context.workspace).values())
-        if (settings.strategyId === strategy.id) settings.updatedAt = context.now;
+      for (const listing of listingsOf(context.workspace))
+        if (listing.settings.strategyId === strategy.id) lookSoon(listing, context.now);
     return recordOf(context, context.edit(strategy, sent));
   }),
   post("/repricer/strategies/:id/make-default", configuring("make_default"), (context) => {
