@@ -3,6 +3,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { saveListed } from "#ui/form/create-once.ts";
+import { isSame } from "#ui/form/values.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -47,7 +48,8 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
   const save = useRepricerWrite({
     send,
     switches: ({ edited }) => (edited.enabled === false ? undefined : "whole"),
-    says: (_, { edited: { name } }) => `Saved “${name}”.`,
+    says: (_, { edited: { name, actions }, before }) =>
+      `Saved “${name}”.${id && !isSame(actions, before.actions) ? " Its listings follow with its next run, or “Run now”." : ""}`,
     fails: "Not saved",
   });
   const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone, {

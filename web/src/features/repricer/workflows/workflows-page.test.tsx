@@ -82,6 +82,31 @@ test("a run changes what the preview counted; an inverted range can't be saved",
   screen.getByText("Its run log has the details. Nothing is sent to Amazon.");
 });
 
+test("a corrected action says when its listings follow, as a sale that has begun goes on at its old price", async () => {
+  const actions = [{ type: "pause", price: "25", minutes: 2880 }];
+  const trigger = { type: "new_listing", schedule: null };
+  const page = await openPage("/repricer/workflows", {
+    before: ({ ask }) =>
+      ask("POST /repricer/workflows", {
+        name: "Sale",
+        enabled: true,
+        trigger,
+        filters: { skus: ["NONE"] },
+        actions,
+      }),
+  });
+  const save = async (label: string, text: string) => {
+    await page.user.click(page.main.getByText(/^Sales?$/));
+    fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+    await page.press("Save workflow");
+    return page.toasts().at(-1);
+  };
+  expect(await save("Name", "Sales")).toBe("Saved “Sales”.");
+  expect(await save("Temporary price", "24")).toMatch(
+    /^Saved “Sales”. Its listings follow with its next run/,
+  );
+});
+
 test("a workflow for new listings asks before a run by hand changes all the others", async () => {
   const page = await openPage("/repricer/workflows");
   const row = page.main.getByText("Reprice new listings").closest("tr")!;
