@@ -155,6 +155,11 @@ test.each([
   ]);
 });
 
+test("a text with a comma and a quotation mark in front stands in a file of one column", async () => {
+  const { records } = await readRecords(new Blob(['a\n"""Oru, 8 ft"']), { a: {} }, USD);
+  expect(records[0]!.values).toEqual({ a: '"Oru, 8 ft' });
+});
+
 test.each([
   ["", "empty"],
   ["a\n1\n2\n3", "up to 2 rows"],

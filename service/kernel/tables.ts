@@ -174,10 +174,9 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
       ...options,
       on_record(record: string[], { lines }) {
         // A German spreadsheet opens a line with commas as one cell, and puts it in quotes when it saves it.
-        const isOneCell = record.length === 1 && record[0]!.includes(separator);
-        const [within = []]: string[][] = isOneCell ? parse(record[0]!, options) : [];
-        const hasColumns = rows[0] ? rows[0].cells.length > 1 : within.some(isKnown);
-        const cells = isOneCell && hasColumns ? within : record;
+        const hasColumns = rows[0] ? rows[0].cells.length > 1 : record[0]!.split(separator).some(isKnown);
+        const isWrapped = hasColumns && record.length === 1 && record[0]!.includes(separator);
+        const [cells = []]: string[][] = isWrapped ? parse(record[0]!, options) : [record];
         rows.push({ line, cells: cells.map((cell) => withoutGuard(cell).trim()) });
         line = lines + 1;
         return null;
