@@ -143,10 +143,9 @@ export const approvalRoutes = [
       const approval = approvalOf(workspace, params.id);
       const changed = body(changes);
       const { expires_on = approval.expires_on, remind_on = approval.remind_on } = changed;
-      const hasPassed = remind_on && remind_on < dayText(calendarOf(workspace).dayAt(now));
+      const isDue = remind_on && remind_on <= dayText(calendarOf(workspace).dayAt(now));
       // Whoever renews an approval leaves the reminder of its old date standing.
-      if (hasPassed && remind_on === approval.remind_on && expires_on !== approval.expires_on)
-        changed.remind_on = null;
+      if (isDue && expires_on !== approval.expires_on) changed.remind_on = null;
       checkDates({ ...approval, ...changed });
       note({ target: approval.scope_value });
       return Object.assign(edit(approval, changed), { updated_at: iso(now) });

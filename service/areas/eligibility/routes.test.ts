@@ -163,11 +163,11 @@ test.each(["expires_on", "remind_on"])(
 );
 
 test.each([
-  ["on its day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }],
-  ["a week before it expires", { expires_on: "2026-03-16" }],
+  ["on its day", { remind_on: "2026-03-09", expires_on: "2026-04-20" }, 1],
+  ["a week before it expires", { expires_on: "2026-03-16" }, 60],
 ])(
   "a record reminds once, %s, whether or not anybody looks, and again when it was renewed",
-  async (_, dates) => {
+  async (_, dates, daysToRenewal) => {
     const reminders = async () => {
       const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=200");
       return items.filter(({ title }) => title.includes("Lumen Trail"));
@@ -177,7 +177,7 @@ test.each([
     await ask("POST /approvals", record);
     control.advance(7 * DAY);
     expect(await reminders()).toEqual([]);
-    control.advance(60 * DAY);
+    control.advance(daysToRenewal * DAY);
     const told = await reminders();
     expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
     expect(told[0]!.created_at).toMatch(/^2026-03-09/);
