@@ -833,6 +833,20 @@ test.each(["min", "map"])(
   },
 );
 
+test("a price that its strategy takes below a profit target's min isn't told of as too low", async () => {
+  const { settings_id: id } = await losing();
+  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  const config = { reduced_profit_range: "allow_to_floor", max_change_pct: null };
+  await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+  const limit_rule = { min_kind: "roi", min_value: "300", max_kind: "none", reduced_kind: "breakeven" };
+  const limits = { min_price: null, max_price: "999", limit_rule: { ...limit_rule, max_value: null } };
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, ...limits });
+  await ask(`POST /repricer/listings/${id}/replay/submit`);
+  const { settings, diagnostics } = await detailOf(id);
+  expect(Number(settings.current_price)).toBeLessThan(Number(settings.computed_limits?.min_price));
+  expect(diagnostics).toEqual([]);
+});
+
 test("the past stays as it was, however much is decided and sold since", async () => {
   const [amazon, walmart] = await Promise.all(
     ["amazon", "walmart"].map((it) => table(`channel=${it}&enabled=true&stock=in_stock`)),

@@ -25,11 +25,13 @@ export function amazonObstacle(workspace: Workspace): string | null {
 
 /** Those that block repricing come first. */
 export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
-  const { min, max, map } = limitsOf(listing);
+  const { min, max, map, isRuled } = limitsOf(listing);
   const { price } = listing.prices;
   const economics = economicsOf(listing);
   const fixed = fixedPriceOf(listing);
-  const lowest = Math.max(map ?? 0, (fixed === null && min) || 0);
+  const mayGoBelow =
+    fixed !== null || (isRuled && strategyOf(listing)?.config.reduced_profit_range === "allow_to_floor");
+  const lowest = Math.max(map ?? 0, mayGoBelow ? 0 : (min ?? 0));
   const loss = lossAtMin(listing);
   const entered = costsOf(listing).unit;
   const { unit: booked, source } = costsOf(listing, { buyCost: null, additionalCosts: null });
