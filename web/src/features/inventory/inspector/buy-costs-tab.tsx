@@ -1,5 +1,5 @@
 import { Plus, Trash2, Upload } from "lucide-react";
-import { useId, useState } from "react";
+import { useId } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
@@ -49,12 +49,11 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
   const currency = useCurrency();
   const schema = buyCostSchema(currency);
   const money = useMoneyFormatter();
-  const [defaults] = useState(() => newBuyCost(row));
   const form = useForm({
     unsaved: "this SKU",
     record: row.seller_sku,
     schema,
-    defaults,
+    defaults: newBuyCost(row),
     checks: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
     fails: false,
@@ -156,13 +155,12 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
 }
 
 function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
-  const [defaults] = useState(() => defaultExtraCosts(row));
   const schema = extraCostsSchema(useCurrency());
   const form = useForm({
     unsaved: "this SKU",
     record: row.seller_sku,
     schema,
-    defaults,
+    defaults: defaultExtraCosts(row),
     checks: "change",
     send(costs, unedited) {
       const { prep, labeling, freight, other } = editsOf(costs, schema.safeParse(unedited).data);

@@ -138,6 +138,15 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   within(screen.getByRole("tabpanel")).getByText("$206.40");
 });
 
+test("the next buy cost takes the default extra costs that were just saved below it", async () => {
+  const page = await openInventory(`?sku=${SKU}&tab=costs`);
+  await page.user.type(screen.getByLabelText("Units"), "6");
+  await page.user.type(screen.getAllByLabelText("Prep")[1]!, "0.80");
+  await page.press("Save defaults");
+  await page.user.type(screen.getByLabelText("Unit cost"), "8");
+  screen.getByText("Landed cost $8.80 per unit");
+});
+
 test("the profit figures that were just seen are read anew after a buy cost", async () => {
   const page = await openInventory();
   await page.go("/profit-analytics");
