@@ -182,7 +182,7 @@ test.each([
     expect(told).toMatchObject([{ category: "restrictions", link: `/ungating?record=${id}` }]);
     expect(told[0]!.created_at).toMatch(/^2026-03-09/);
     await ask(`PATCH /approvals/${id}`, { ...dates, expires_on: "2026-07-20" });
-    control.advance(90 * DAY);
+    control.advance(130 * DAY);
     expect((await reminders()).map((it) => it.created_at.slice(0, 10))).toEqual(["2026-07-13", "2026-03-09"]);
   },
 );
