@@ -1,4 +1,4 @@
-import { screen } from "@testing-library/react";
+import { fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
@@ -110,6 +110,20 @@ test("Enter in a sheet's fields works on that sheet, and never saves the setting
   const { sheets_columns } = await page.ask<SourcingSettings>("GET /settings/sourcing");
   expect(sheets_columns?.slice(0, 3)).toEqual(["asin", "image", "title"]);
   screen.getByText(/^32 of 33 columns: ASIN, .*Supplier, \+26 more$/);
+});
+
+test("formula columns follow the columns that they name", async () => {
+  const page = await openPage("/settings/sheets");
+  await press(page, "Add a formula column");
+  await page.user.type(field("Formula 1 header"), "Room");
+  fireEvent.change(field("Formula 1"), { target: { value: "=B{row}-$D{row}*AH{row}+C{row}" } });
+  await press(page, "Edit columns");
+  await press(page, "Move ASIN up");
+  await press(page, "Remove Amazon link");
+  await press(page, "Done");
+  expect(field("Formula 1").value).toBe("=A{row}-$C{row}*AG{row}+#REF!");
+  await press(page, "Save changes");
+  await screen.findByText("No sheet references or fetching functions");
 });
 
 test("settings that the record lacks show their defaults", async () => {

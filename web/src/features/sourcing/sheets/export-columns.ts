@@ -54,3 +54,17 @@ export function columnsSummary(keys: readonly string[] | null): string {
   const more = keys.length > NAMED ? `, +${keys.length - NAMED} more` : "";
   return `${columnCount(keys)}: ${keys.slice(0, NAMED).map(columnName).join(", ")}${more}`;
 }
+
+const placeOf = (letters: string) =>
+  [...letters.toUpperCase()].reduce((place, letter) => place * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+const lettersOf = (place: number): string =>
+  (place < 26 ? "" : lettersOf(Math.floor(place / 26) - 1)) + String.fromCharCode(65 + (place % 26));
+
+/** Formulas name columns by their letters, so they follow when these change, as in a spreadsheet. */
+export const followColumns = (formula: string, before: readonly string[], after: readonly string[]) =>
+  formula.replace(/([A-Z]{1,2})(\$?\{row\})/gi, (_, letters: string, row: string) => {
+    const key = before[placeOf(letters)];
+    // Behind the columns stand the formulas' own.
+    const place = key ? after.indexOf(key) : placeOf(letters) + after.length - before.length;
+    return place < 0 ? "#REF!" : lettersOf(place) + row;
+  });

@@ -20,10 +20,18 @@ import {
 import { swapColumn } from "#ui/table/model.ts";
 import { TermWithHelp } from "../criteria/settings-fields.tsx";
 import type { CriteriaForm } from "../criteria/use-sourcing-settings-form.ts";
-import { columnCount, columnName, columnsSummary, EVERY_COLUMN } from "./export-columns.ts";
+import { columnCount, columnName, columnsSummary, EVERY_COLUMN, followColumns } from "./export-columns.ts";
 
 export function SheetsColumnsField({ form }: { form: CriteriaForm }) {
   const { value, onChange } = useController({ control: form.control, name: "sheets_columns" }).field;
+  function change(keys: string[] | null) {
+    for (const [index, { template }] of form.getValues("sheets_formulas").entries()) {
+      const moved = followColumns(template, value ?? EVERY_COLUMN, keys ?? EVERY_COLUMN);
+      if (moved !== template)
+        form.setValue(`sheets_formulas.${index}.template`, moved, { shouldDirty: true });
+    }
+    onChange(keys);
+  }
   const panel = useRef<HTMLDivElement>(null);
   return (
     <div className="flex items-center gap-4">
@@ -54,7 +62,7 @@ export function SheetsColumnsField({ form }: { form: CriteriaForm }) {
               Synced left to right in this order. Save changes on the page keeps them.
             </SheetDescription>
           </SheetHeader>
-          <SheetsColumnsEditor value={value} onChange={onChange} />
+          <SheetsColumnsEditor value={value} onChange={change} />
           <SheetFooter>
             <SheetClose asChild>
               <Button type="button" variant="primary">
