@@ -66,9 +66,9 @@ function checkDates({ expires_on, remind_on }: Approval): void {
     refuseField("body", "remind_on", "Set the reminder before the expiry date");
 }
 
-/** Without a day of its own, a record reminds a week before it expires. */
-const reminderDay = ({ remind_on, expires_on }: Approval) =>
-  remind_on ?? (expires_on && dayText(parseDay(expires_on) - 7));
+/** On the day that was chosen, and a week before it expires. */
+const remindsOn = ({ remind_on, expires_on }: Approval, day: string) =>
+  remind_on === day || (expires_on && dayText(parseDay(expires_on) - 7)) === day;
 
 /** The day of which each record last reminded. */
 const reminded = stateOf("eligibility.reminded", (_: Workspace) => new Map<string, string>());
@@ -77,7 +77,7 @@ routine("eligibility.remind", { every: 6 * HOUR, most: 1600 }, (workspace, at) =
   const today = dayText(calendarOf(workspace).dayAt(at));
   for (const approval of approvals(workspace)) {
     const { id, scope_value, expires_on } = approval;
-    if (reminderDay(approval) !== today || reminded(workspace).get(id) === today) continue;
+    if (!remindsOn(approval, today) || reminded(workspace).get(id) === today) continue;
     reminded(workspace).set(id, today);
     notify(workspace, {
       plane: "amazon",
@@ -142,10 +142,6 @@ export const approvalRoutes = [
     ({ workspace, params, body, now, note, edit }) => {
       const approval = approvalOf(workspace, params.id);
       const changed = body(changes);
-      const { expires_on = approval.expires_on, remind_on = approval.remind_on } = changed;
-      const isDue = remind_on && remind_on <= dayText(calendarOf(workspace).dayAt(now));
-      // Whoever renews an approval leaves the reminder of its old date standing.
-      if (isDue && expires_on !== approval.expires_on) changed.remind_on = null;
       checkDates({ ...approval, ...changed });
       note({ target: approval.scope_value });
       return Object.assign(edit(approval, changed), { updated_at: iso(now) });
