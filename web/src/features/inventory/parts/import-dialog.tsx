@@ -53,8 +53,9 @@ export function InventoryImportDialog({
   useEffect(() => {
     if (!isUnseen) return;
     const [first] = answer.errors;
+    const notes = importNotes(answer);
     if (first) toast.error(`Nothing was imported. Line ${first.line}: ${first.error}`);
-    else for (const note of importNotes(answer)) toast(note);
+    else if (notes.length > 0) toast(notes.join(" "), { duration: Number.POSITIVE_INFINITY });
     reset();
   }, [isUnseen, answer, reset]);
 

@@ -225,6 +225,14 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   await page.press("Done");
   await late.release();
   await screen.findByText("Nothing was imported. Line 2: units is missing.");
+
+  await page.press("Import buy costs");
+  const later = page.hold("POST /finance/cost-lots/import");
+  await upload("C,1,2");
+  await page.press("Done");
+  await later.release();
+  await page.pass(10_000);
+  screen.getByText(/^1 row dated today.* You have no listing of these/);
 });
 
 test("a German seller's product opens at Amazon.de", async () => {
