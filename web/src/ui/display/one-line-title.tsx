@@ -14,7 +14,9 @@ export function OneLineTitle({ children: title }: { children: string }) {
       data-end={end}
       className="relative flex w-fit max-w-full overflow-hidden before:truncate before:content-[attr(data-start)_/_''] after:whitespace-pre after:content-[attr(data-end)_/_'']"
     >
-      <span className="absolute inset-0 whitespace-nowrap opacity-0">{title}</span>
+      <span className="absolute inset-0 whitespace-nowrap text-transparent forced-color-adjust-none">
+        {title}
+      </span>
     </span>
   );
 }
