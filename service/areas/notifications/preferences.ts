@@ -32,11 +32,7 @@ const CATEGORIES = [
   category("inventory", "Inventory", "SKUs that fall to your low-stock threshold."),
   category("price", "Price", "Price, rank and offer alerts that you set."),
   category("sourcing", "Sourcing", "Price and seller changes of your leads and of what you have in stock."),
-  category(
-    "profitability",
-    "Profitability",
-    "Profit and ROI alerts that you set, and min prices below a new buy cost.",
-  ),
+  category("profitability", "Profitability", "Profit and ROI alerts that you set."),
   category("competitors", "Competitors", "What the sellers you track do."),
   category(
     "restrictions",

@@ -54,25 +54,15 @@ function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
 
 const MOST_NAMED = 20;
 
-function lossesAmong(listings: readonly Listing[]): string | null {
-  const losing = listings.filter((it) => it.settings.enabled && it.prices.min !== null && lossAtMin(it) > 0);
+/** What whoever turns it on has to know: a cost that came or rose since changes no min that was entered. */
+export function lossesNote(workspace: Workspace): string | null {
+  const losing = listingsOf(workspace).filter(
+    (it) => it.settings.enabled && it.prices.min !== null && lossAtMin(it) > 0,
+  );
   if (losing.length === 0) return null;
   const skus = sorted(losing, lossAtMin, "desc").map(({ settings }) => settings.sku);
   const others = skus.length > MOST_NAMED ? "…" : ".";
   return `Going by their costs, ${countOf(skus.length, "repriced listing")} can sell at a loss, as the min allows it: ${skus.slice(0, MOST_NAMED).join(", ")}${others}`;
-}
-
-/** What whoever turns it on has to know: a cost that came or rose since changes no min that was entered. */
-export const lossesNote = (workspace: Workspace) => lossesAmong(listingsOf(workspace));
-
-/** The same while it is on, of listings whose next units cost more. */
-function tellLosses(workspace: Workspace, dearer: readonly Listing[], at: number): void {
-  const body = lossesAmong(dearer);
-  if (!body) return;
-  const to = membersFrom(workspace, "admin");
-  const title = "A higher buy cost isn't covered by the min price";
-  const news = { category: "profitability", severity: "warning", title, body, link: "/repricer" } as const;
-  notify(workspace, { plane: "amazon", to, ...news }, at);
 }
 
 /** Of the workspace, or of a listing that isn't at Amazon. */
@@ -157,20 +147,15 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   }
   if (schedule(workspace) === "running") {
     const costs = new Map<string, Cents | null>();
-    const dearer: Listing[] = [];
     for (const listing of listingsOf(workspace)) {
       const { id } = listing.settings;
-      const { unit, source } = costsOf(listing);
+      const { unit } = costsOf(listing);
       costs.set(id, unit);
       // Another cost is news, however old all else is.
       const isNewCost = state.costs?.has(id) && state.costs.get(id) !== unit;
-      // The min covered the cost from before.
-      if (isNewCost && source === "inventory" && lossAtMin(listing) <= unit! - (state.costs?.get(id) ?? 0))
-        dearer.push(listing);
       reprice(listing, isNewCost ? 0 : state.lookedAt, at);
       renewStaleOffers(listing, at);
     }
-    tellLosses(workspace, dearer, at);
     state.costs = costs;
     state.lookedAt = at;
   }

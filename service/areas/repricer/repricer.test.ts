@@ -1,7 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { CostLot } from "#core/api/records/inventory.ts";
 import type { ListingList } from "#core/api/records/listings.ts";
-import type { NotificationPage } from "#core/api/records/notifications.ts";
 import type {
   CostImportPreview,
   CostImportResult,
@@ -612,28 +611,6 @@ test("where repricing is turned on it is told which listings' min loses money, a
   for (const [i, it] of others.entries()) await save({ ...limits, buy_cost_override: `${i + 1}00` }, it);
   const largestFirst = [one!, ...others].map(({ sku }) => sku).toReversed();
   expect(await told()).toContain(`as the min allows it: ${largestFirst.join(", ")}.`);
-});
-
-test("while automatic repricing is on, a buy cost that rises above what a min covers is told once", async () => {
-  await ask("PUT /repricer/automation", { enabled: true });
-  control.advance(10 * MINUTE);
-  const { sku } = await losing();
-  const told = async () => {
-    control.advance(10 * MINUTE);
-    const { items } = await ask<NotificationPage>("GET /notifications?limit=100");
-    return items.flatMap(({ category, body }) => (category === "profitability" ? body : []));
-  };
-  expect(await told()).toEqual([]);
-  const account = accountOf(workspace());
-  const correct = (landed: number) => {
-    const [next] = account.stock(account.sku(sku)!).left;
-    account.replaceLot(next!.id, { ...next!, sku, units: 500, landed });
-  };
-  correct(90_000);
-  const sentence = `Going by their costs, 1 repriced listing can sell at a loss, as the min allows it: ${sku}.`;
-  expect(await told()).toEqual([sentence]);
-  correct(91_000);
-  expect(await told()).toEqual([sentence]);
 });
 
 test("a file that would sell at a loss, lift a price or stop a listing's repricing says so, before the rows that are fine", async () => {
