@@ -11,12 +11,15 @@ export interface Stock {
   value: Cents | null;
   /** Held units beyond what is left of the lots, valued at the newest one. */
   estimatedUnits: number;
-  /** The newest lot that isn't dated in the future. */
+  /** The newest lot that isn't dated in the future, and isn't free if another was paid. */
   lot: Lot | null;
   /** What no sale has taken of the lots so far, oldest first: the next sale takes the first. */
   left: Lot[];
   futureLots: number;
 }
+
+/** Free units, as a supplier adds them, say nothing of what the next ones cost. */
+export const isPaid = ({ landed, extra }: Lot) => landed > extra;
 
 /**
  * The oldest units are sold first, so those held are valued from the newest lot backwards: the newest of which any can
@@ -26,7 +29,7 @@ export function stockOf(sku: Sku, taken: number, today: Day): Stock {
   const held = sku.available + sku.reserved + sku.inbound + (sku.atAmazon?.available ?? 0);
   const lots = sku.lots.filter(({ day }) => day <= today);
   const futureLots = sku.lots.length - lots.length;
-  const lot = lots.at(-1) ?? null;
+  const lot = lots.findLast(isPaid) ?? lots.at(-1) ?? null;
   const left = leftOf(lots, taken);
   let spare = sumOf(left, ({ units }) => units) - held;
   let place = left.length - 1;

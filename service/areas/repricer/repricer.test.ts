@@ -187,13 +187,15 @@ test("a new offer's cost counts until its first purchase is on record, also for 
     await ask("POST /repricer/listings/sync");
     return (await table(`q=${sku}`)).items[0]!;
   };
-  const bought = (sku: string, unit_cost: string) =>
-    ask("POST /finance/cost-lots", { seller_sku: sku, units: 5, unit_cost, acquired_on: "2026-03-01" });
+  const bought = (sku: string, unit_cost: string, acquired_on = "2026-03-01") =>
+    ask("POST /finance/cost-lots", { seller_sku: sku, units: 5, unit_cost, acquired_on });
   await bought("BOUGHT-1", "8");
   const [first, later] = [await listed("BOUGHT-1"), await listed("LISTED-1", "8")];
   expect(later).toMatchObject({ unit_cost: "8.00", strategy_name: first.strategy_name });
   expect((await listed("OPEN-1")).strategy_name).not.toBe(first.strategy_name);
   await bought("LISTED-1", "9");
+  // What a supplier adds for free is no reason for a lower price.
+  await bought("LISTED-1", "0", "2026-02-28");
   expect((await table("q=LISTED-1")).items[0]!.unit_cost).toBe("9.00");
 });
 

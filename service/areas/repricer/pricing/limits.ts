@@ -3,6 +3,7 @@ import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { offeredCost } from "#service/areas/listings/listings.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
+import { isPaid } from "#service/shop/stock.ts";
 import { feesOf, LOW_PRICE, postageOf } from "#service/world/fees.ts";
 import type { Listing } from "../listings.ts";
 
@@ -24,14 +25,14 @@ function costAsOffered({ workspace, settings: { sku } }: Listing) {
   return cost === null ? null : { landed: cost + extra, extra, source: "offer" };
 }
 
-/** What was entered for the listing, else the cost of the unit that sells next. Lots are in the workspace's currency. */
+/** What was entered for the listing, else the cost of the paid unit that sells next. Lots are in the workspace's currency. */
 export function costsOf(
   listing: Listing,
   { buyCost, additionalCosts }: Omit<Overrides, "fees"> = listing.settings,
 ) {
   const { workspace, own, currency } = listing;
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
-  const booked = stock && (stock.left[0] ?? stock.lot);
+  const booked = stock && (stock.left.find(isPaid) ?? stock.lot);
   const lot = booked ? { ...booked, source: "inventory" } : stock && costAsOffered(listing);
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;
