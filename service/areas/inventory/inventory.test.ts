@@ -319,10 +319,10 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
   expect((await lots()).slice(0, -2)).toEqual(["5 at 6.00 from Depot", "5 at 7.00 from Outlet"]);
 });
 
-test("purchases from before the first known sales are told, once", async () => {
-  const list = "sku,units,unit_cost,purchase_date\nA,10,5,2023-12-31\nA,10,6,2024-01-01";
-  expect(await upload("/finance/cost-lots", list)).toMatchObject({ imported: 2, early: 1 });
-  expect(await upload("/finance/cost-lots", list)).toMatchObject({ known: 2, early: 0 });
+test("purchases from before the first known sales, or of days to come, are told, once", async () => {
+  const list = "sku,units,unit_cost,purchase_date\nA,10,5,2023-12-31\nA,10,6,2024-01-01\nA,10,6,2026-12-20";
+  expect(await upload("/finance/cost-lots", list)).toMatchObject({ imported: 3, early: 1, future: 1 });
+  expect(await upload("/finance/cost-lots", list)).toMatchObject({ known: 3, early: 0, future: 0 });
 });
 
 test("a deleted purchase doesn't come back with the grown list, and can be typed again", async () => {

@@ -168,6 +168,8 @@ export interface InventoryImportResult {
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */
   early?: number;
+  /** Of the imported purchases, those of days to come. */
+  future?: number;
   /** SKUs of the imported purchases of which more was sold than bought. */
   short?: string[];
   /** SKUs of the purchases that are left out, as they were deleted or corrected here. */

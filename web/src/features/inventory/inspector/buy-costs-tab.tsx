@@ -18,6 +18,7 @@ import {
   EXTRA_COST_FIELDS,
   extraCostsSchema,
   landedCost,
+  latestDayThatCounts,
   newBuyCost,
 } from "./buy-cost-form.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
@@ -72,7 +73,11 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
           form={form}
           name="acquired_on"
           label="Bought on"
-          hint="Earlier sales stay without this cost."
+          hint={
+            values.acquired_on > latestDayThatCounts()
+              ? "The cost counts only from this day on. Check the year."
+              : "Earlier sales stay without this cost."
+          }
         />
       </div>
       <Disclosure

@@ -108,6 +108,7 @@ function importNotes({
   repeated = 0,
   undated = 0,
   early = 0,
+  future = 0,
   short = [],
   removed = [],
   omitted = [],
@@ -125,6 +126,7 @@ function importNotes({
       `${countOf(undated, "row")} dated today, for lack of a purchase_date: the cost counts from now on, once older purchases have sold out.`,
     early > 0 &&
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
+    future > 0 && `${countOf(future, "row")} dated after today, which count only from then. Check the year.`,
     short.length > 0 &&
       `More was sold than these purchases cover: ${named(short)}. List all units that you bought, not only those that one period sold.`,
     removed.length > 0 &&
