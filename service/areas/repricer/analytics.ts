@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { periodFields, spanOf } from "#service/areas/business/periods.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { dayOf, iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -57,7 +57,9 @@ function countActivity(
   if (!isObserved(listing)) return decisions;
   const priceAt = priceHistoryOf(listing);
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
-    const held = wasInStock(listing, day) && priceAt(endOf(day)) < toBeatOn(listing, day);
+    // The market's days end elsewhere.
+    const at = Math.min(endOf(day), now);
+    const held = wasInStock(listing, day) && priceAt(at) < toBeatOn(listing, dayOf(at));
     for (const tally of talliesOn(day)) {
       tally.observed++;
       if (held) tally.held++;

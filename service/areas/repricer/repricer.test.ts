@@ -884,6 +884,19 @@ test("the default strategy holds the Buy Box most of the time", async () => {
   expect(held).toBeGreaterThan(80);
 });
 
+test("analytics tells the Buy Box share that was seen from day to day", async () => {
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(9 * DAY);
+  let seen = 0;
+  for (let look = 0; look < 28; look++) {
+    control.advance(6 * HOUR);
+    const { winning, all } = (await table("channel=amazon")).counts;
+    seen += (100 * winning) / all / 28;
+  }
+  const { totals } = await ask<RepricerAnalytics>("GET /repricer/analytics?period=7d&channel=amazon");
+  expect(Math.abs(totals.buy_box_pct! - seen)).toBeLessThan(4);
+});
+
 test("a workflow can't be told to run once in the past, but one that has run can be edited and turned off", async () => {
   const body = {
     name: "Sale",
