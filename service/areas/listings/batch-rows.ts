@@ -161,6 +161,9 @@ export function checkRows(
     const { sku, asin, condition } = offer;
     const namesTemplate = Boolean(values.template);
     const twinSku = sent.get(contentOf({ offer, namesTemplate }) ?? "");
+    const own = account.skusOf(asin);
+    const alike = own.filter((it) => isListed(it) && it.condition === condition);
+    const listed = alike.find(({ channel }) => channel === offer.fulfillment) ?? alike[0];
 
     if (sku) {
       const conflict = rowOfSku.has(sku)
@@ -170,6 +173,10 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
+    else if (offer.fulfillment === "FBM" && listed?.channel === "FBM")
+      errors.push(
+        `sku: You offer this already, as ${listed.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
+      );
     else if (errors.length === 0) {
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       const lacking = lackedBy(format, offer);
@@ -179,8 +186,6 @@ export function checkRows(
         warnings.push(`No ${lacking.join(" and no ")} in this row, so its SKU will be like ${example.sku}.`);
     }
 
-    const own = account.skusOf(asin);
-    const listed = own.find((it) => isListed(it) && it.condition === condition);
     const deleted = !listed && own.findLast(({ offer }) => offer?.removed);
     const twin = rowOfOffer.get(`${asin} ${condition}`);
     if (listed && errors.length === 0)

@@ -476,6 +476,14 @@ test("a price that is corrected in its file makes another SKU, and says so above
   expect([first?.row, first?.warnings[0]]).toEqual([5, expect.stringMatching(/creates another SKU/)]);
 });
 
+test("tonight's file of FBM quantities makes no second offers of what is on sale", async () => {
+  const stock = (quantity: number) =>
+    upload("asin,price,fulfillment,quantity", `${OFFER.asin},25,FBM,${quantity}`);
+  await ask(`POST /listings/batches/${(await stock(8)).id}/submit`);
+  const [row] = (await stock(5)).rows;
+  expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
+});
+
 test("the rest of a stopped upload can be sent from a corrected file, and then no longer from the old one", async () => {
   const [first, second, third] = world()
     .products.filter(({ asin }) => accountOf(workspace()).skusOf(asin).length === 0)
