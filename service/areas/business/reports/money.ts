@@ -79,13 +79,16 @@ const PRODUCT: Column<{ sku: Sku | null }>[] = [
 function basisOf(workspace: Workspace, span: Span) {
   const account = accountOf(workspace);
   const total = totalOf(account, span);
-  const range = rangeText(span);
+  const isOpen = span.from <= account.postedThrough && account.postedThrough < span.to;
+  const days = isOpen ? { ...span, to: account.postedThrough } : span;
+  const range = rangeText(days) + (isOpen ? ", as far as Amazon has posted" : "");
   const ledger = account.source(span.from, span.to);
   return {
     account,
     total,
+    days,
     knownCosts: total.withoutCost > 0 ? [KNOWN_COSTS] : [],
-    subtitle: span.label === range ? range : `${span.label}: ${range}`,
+    subtitle: span.label === rangeText(span) ? range : `${span.label}: ${range}`,
     posted: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
       currency: workspace.marketplace.currency,
@@ -100,7 +103,7 @@ function basisOf(workspace: Workspace, span: Span) {
 }
 
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, knownCosts, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, days, knownCosts, subtitle, posted, notes } = basisOf(workspace, span);
   const previous = likeForLike(span, "previous", account.postedThrough);
   const before = totalBefore(account, previous);
   const metrics = (title: string, measures: readonly Measure[]) =>
@@ -113,11 +116,11 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
       ]),
       { ...posted, columns: ["This period", "Previous period"] },
     );
-  const days = bucketed(account, { ...span, to: Math.min(span.to, account.postedThrough) }, "day");
+  const byDay = bucketed(account, days, "day");
   const sold = bySku(account, span).filter(({ figures }) => figures.units > 0);
   return {
     title: "Seller performance",
-    days: span,
+    days,
     subtitle,
     sections: [
       {
@@ -131,7 +134,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
       metrics("Orders", RATIOS),
       tableSection(
         "Daily trend",
-        total.lines ? days : [],
+        total.lines ? byDay : [],
         [
           ["Day", "date", ({ from }) => dayText(from)],
           ["Orders", "count", ({ figures }) => figures.orders],
@@ -154,7 +157,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
 }
 
 export function productProfitability(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, knownCosts, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, days, knownCosts, subtitle, posted, notes } = basisOf(workspace, span);
   const rows = [...account.grouped(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
     sku,
     figures: figuresOf(sums),
@@ -162,7 +165,7 @@ export function productProfitability(workspace: Workspace, span: Span): ReportBo
   const inWords = (cents: number) => formatCurrency(money(cents), posted.currency);
   return {
     title: "Product profitability",
-    days: span,
+    days,
     subtitle,
     sections: [
       tableSection(

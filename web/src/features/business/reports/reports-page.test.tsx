@@ -22,7 +22,7 @@ test("a changed option turns the preview's actions off until it is undone", asyn
   await press(page, "Export CSV");
   expect(page.sent("POST /reports/*").map(({ body }) => body)).toEqual([{ period: "7d" }, { period: "7d" }]);
   expect(page.files.map(({ name }) => name)).toEqual([
-    "zanquill-product-profitability-harbor-lane-2026-03-05-to-2026-03-11.csv",
+    "zanquill-product-profitability-harbor-lane-2026-03-05-to-2026-03-08.csv",
   ]);
 });
 
@@ -36,7 +36,7 @@ test("a preview of the last days is out of date after the marketplace's midnight
   await press(page, "Generate report");
   await press(page, "Export CSV");
   expect(page.files.map(({ name }) => name)).toEqual([
-    "zanquill-seller-performance-harbor-lane-2026-03-05-to-2026-03-11.csv",
+    "zanquill-seller-performance-harbor-lane-2026-03-05-to-2026-03-08.csv",
   ]);
 });
 

@@ -4,6 +4,7 @@ import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ProfitAsOfLine } from "../as-of-line.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { useProfitDashboard } from "../use-profit-queries.ts";
 import { ProductProfitTable } from "./products-table.tsx";
@@ -12,7 +13,16 @@ const LOADING = <TableSkeleton rows={8} />;
 
 export const ProductProfitTab = ({ range, compare }: ProfitChoice) => (
   <Answered query={useProfitDashboard(range, compare)} thing="profit figures" loading={LOADING}>
-    {({ has_data, period }) => (has_data ? <ProductsOf days={period} /> : <MoneyNoData />)}
+    {(answer) =>
+      answer.has_data ? (
+        <>
+          <ProfitAsOfLine answer={answer} />
+          <ProductsOf days={answer.period} />
+        </>
+      ) : (
+        <MoneyNoData />
+      )
+    }
   </Answered>
 );
 
