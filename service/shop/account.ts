@@ -214,6 +214,15 @@ export class Account {
     return stockOf(sku, this.#cost()[sku.index]!, dayOf(this.#workspace.clock.now()));
   }
 
+  /** Units sold since a day that no lot covers, posted or not. */
+  soldWithoutCost({ index }: Sku, since: Day): number {
+    let units = 0;
+    this.#costed.ledger.each(since, this.today, ({ sku, withoutCost }) => {
+      if (sku === index) units += withoutCost;
+    });
+    return units;
+  }
+
   /** What buyers were asked on a day; 0 where they saw no offer. */
   shownPrice(sku: Sku, day: Day): Cents {
     if (day >= this.today) return shownPriceOf(sku, this.today);

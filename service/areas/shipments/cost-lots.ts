@@ -73,15 +73,17 @@ function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
   const sku = account.sku(seller_sku)!;
   const { left, held } = account.stock(sku);
   const unitsOf = ({ units }: { units: number }) => units;
-  const sent = account.consignments
-    .filter(({ id }) => plan.shipments.some(({ consignment_id }) => consignment_id === id))
-    .flatMap(({ items }) => items.filter((it) => it.sku === sku));
+  const consignments = account.consignments.filter(({ id }) =>
+    plan.shipments.some(({ consignment_id }) => consignment_id === id),
+  );
+  const sent = consignments.flatMap(({ items }) => items.filter((it) => it.sku === sku));
+  const uncosted = account.soldWithoutCost(sku, Math.min(...consignments.map((it) => it.sent)));
   const awaited = [...keptPlans(workspace).values()]
     .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
   const atHome = sumOf(left, unitsOf) - held - sku.lost;
-  return atHome + sumOf(sent, unitsOf) - sumOf(awaited, ({ quantity }) => quantity);
+  return atHome + sumOf(sent, unitsOf) - uncosted - sumOf(awaited, ({ quantity }) => quantity);
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */
@@ -114,7 +116,7 @@ function unfiledOf(scene: Scene) {
     const lot = whole.findLast(isAtCost) ?? whole.at(-1);
     if (lot) bought.push({ item, lot });
     skipped.push(
-      (lot ? [lot] : left).some(isAtCost)
+      (lot ? [lot] : sku.lots).some(isAtCost)
         ? `${seller_sku}: its purchase is on record already`
         : `${seller_sku}: its purchase is on record at another cost, so ${money(cost)} isn't filed. Correct its buy costs in Inventory if they're wrong`,
     );

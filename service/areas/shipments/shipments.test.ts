@@ -537,6 +537,44 @@ test("a purchase that was typed after its goods had left isn't booked again eith
   expect(filed.items[0]!.cost_lot).toMatchObject({ status: "in_sync" });
 });
 
+test.each([
+  [null, 1, undefined],
+  ["9.5", 0, "is on record already"],
+  ["8", 0, "is on record at another cost, so 9.50 isn't filed"],
+])(
+  "once all is sold, a shipment's cost is still filed, unless Inventory has its purchase: at %s, files %i",
+  async (unit_cost, created, words) => {
+    const offer = { asin: EXAMPLE.asin, price: "14.99", mode: "submit" };
+    const { sku, id: submission } = await ask<ListingSubmission>("POST /listings/offers", offer);
+    await ask(`POST /listings/submissions/${submission}/check`);
+    const lot = { seller_sku: sku, units: 1, acquired_on: "2026-03-01" };
+    const ship = () => {
+      const units = [{ sku, units: 1 }];
+      const consignment_id = accountOf(workspace()).send(units);
+      accountOf(workspace()).receive(consignment_id, units, true);
+      return consignment_id;
+    };
+    // Of an earlier shipment.
+    await ask("POST /finance/cost-lots", { ...lot, unit_cost: "7" });
+    ship();
+
+    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [
+      { seller_sku: sku, quantity: 1 },
+    ]);
+    await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
+    if (unit_cost) await ask("POST /finance/cost-lots", { ...lot, unit_cost });
+    const plans = keptPlans(workspace());
+    const [shipment] = plans.get((await open("Seasonal")).plan.id)!.shipments;
+    plans.get(id)!.shipments = [{ ...shipment!, consignment_id: ship() }];
+    for (let days = 0; days < 90 && accountOf(workspace()).sku(sku)!.available > 0; days++)
+      control.advance(DAY);
+
+    const answer = await ask<CostLotsAnswer & { created: number }>(`POST /shipments/${id}/cost-lots`);
+    expect([answer.created, answer.skipped?.[0]]).toEqual([created, words && expect.stringContaining(words)]);
+  },
+);
+
 test("a purchase that is sent in two shipments stays whole", async () => {
   const [one, two] = [await draftOf(40), await draftOf(40)];
   await buy(one.seller_sku, 80);
