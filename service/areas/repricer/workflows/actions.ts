@@ -5,7 +5,9 @@ import { isWithin } from "#service/kernel/lists.ts";
 import { centsOf } from "#service/shop/money.ts";
 import { type Changes, change, fixPrice, type NotedChange, notedChange, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
+import { weigh } from "../pricing/decisions.ts";
 import { centsOrNull, costsOf } from "../pricing/limits.ts";
+import { explanationOf } from "../pricing/log.ts";
 import { written } from "../pricing/targets.ts";
 import type { FixedPrice } from "../settings.ts";
 import { findStrategy } from "../strategies.ts";
@@ -95,7 +97,7 @@ function inWords(listing: Listing, { strategyId, enabled, priority, min, max, ma
   ].filter((words) => typeof words === "string");
 }
 
-/** Does the actions in order, and tells what each changed or why it couldn't. */
+/** Does the actions in order, and tells what each changed or why it couldn't, and why no price will follow. */
 export function act(
   listing: Listing,
   actions: readonly WorkflowAction[],
@@ -115,6 +117,10 @@ export function act(
     const reason = objection(listing, wanted);
     if (reason) log.push(reason);
     else changes.push(...inWords(listing, change(listing, wanted, at, "workflow")));
+  }
+  if (changes.length > 0 && listing.settings.enabled) {
+    const outlook = weigh(listing, "workflow", at);
+    if (outlook.status === "blocked") log.push(`not repriced: ${explanationOf(outlook)}`);
   }
   return { sku: listing.settings.sku, changes, log };
 }

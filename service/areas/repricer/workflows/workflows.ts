@@ -137,10 +137,10 @@ export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger
     matched: entries.length,
     changed: entries.filter(({ changes }) => changes.length > 0).length,
   };
-  const refused = entries.filter(({ log }) => log.length > 0);
+  const hindered = entries.filter(({ log }) => log.length > 0);
   const others = entries.filter(({ changes, log }) => changes.length > 0 && log.length === 0);
-  const log = [...refused, ...others].slice(0, MOST_LOG_ENTRIES);
-  const status = refused.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
+  const log = [...hindered, ...others].slice(0, MOST_LOG_ENTRIES);
+  const status = hindered.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
   workflow.last_run_at = iso(at);
   workflow.runs = [{ ...result, id, started_at: iso(at), trigger, status, log }, ...workflow.runs].slice(
     0,

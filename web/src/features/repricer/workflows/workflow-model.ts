@@ -137,5 +137,8 @@ export const runCounts = ({ matched, changed }: Pick<WorkflowRun, "matched" | "c
 export const runDetails = ({ log }: WorkflowRun) =>
   log
     .slice(0, 4)
-    .map(({ sku, changes, log }) => `${sku}: ${changes.join(", ") || log.join("; ") || "no change"}`)
+    .map(
+      ({ sku, changes, log }) =>
+        `${sku}: ${[changes.join(", "), ...log].filter(Boolean).join("; ") || "no change"}`,
+    )
     .join(" · ") || "No listing changed";

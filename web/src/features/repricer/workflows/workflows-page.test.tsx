@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test } from "vitest";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
@@ -104,6 +105,33 @@ test("a corrected action says when its listings follow, as a sale that has begun
   expect(await save("Name", "Sales")).toBe("Saved “Sales”.");
   expect(await save("Temporary price", "24")).toMatch(
     /^Saved “Sales”. Its listings follow with its next run/,
+  );
+});
+
+test("a run's log begins with the listings that it turned on and that still get no price", async () => {
+  const skus: string[] = [];
+  const page = await openPage("/repricer/workflows", {
+    async before({ ask }) {
+      const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?channel=walmart");
+      const ids = items.slice(0, 2).map(({ settings_id }) => settings_id);
+      await ask("POST /repricer/listings/bulk", { settings_ids: ids, action: "disable" });
+      for (const [i, id] of ids.entries())
+        await ask(`PATCH /repricer/listings/${id}`, { min_price: i === 0 ? null : "1", max_price: "999" });
+      skus.push(...items.slice(0, 2).map(({ sku }) => sku));
+      const { id } = await ask<Workflow>("POST /repricer/workflows", {
+        name: "All on",
+        enabled: false,
+        trigger: { type: "new_listing", schedule: null },
+        filters: { skus },
+        actions: [{ type: "enable" }],
+      });
+      await ask(`POST /repricer/workflows/${id}/run`);
+    },
+  });
+  await page.user.click(page.main.getByText("All on"));
+  const log = await screen.findByRole("list", { name: "Run log" });
+  expect(log.textContent).toContain(
+    `Partly applied2 matched, 2 changed · ${skus[0]}: repricing on; not repriced: It needs both a min and a max price. · ${skus[1]}: repricing on`,
   );
 });
 
