@@ -491,6 +491,22 @@ test("a disconnected Amazon account brings nothing more, and a new connection wh
   expect(ever(accountOf(workspace))).toEqual(ever(never));
 });
 
+test("a new offer sells its share of what its product sells", () => {
+  const { account, workspace, pass } = open();
+  const { world } = workspace;
+  const wanted = world.products
+    .filter(({ asin }) => account.skusOf(asin).length === 0)
+    .map((product) => ({ asin: product.asin, ...world.market(product) }))
+    .sort((a, b) => b.monthlySales - a.monthlySales)[0]!;
+  const price = Math.round(wanted.price! * 100) - 10;
+  const offer = { sku: "NEW", asin: wanted.asin, channel: "FBM", condition: "new_new" } as const;
+  const sku = account.list({ ...offer, price, quantity: 100_000 });
+  pass(31);
+  const share = wanted.monthlySales / (wanted.offerCount + 1);
+  expect(100_000 - sku.available).toBeGreaterThan(share / 3);
+  expect(100_000 - sku.available).toBeLessThan(share * 3);
+});
+
 test("where Amazon was never connected, money is known as far as reports were uploaded", () => {
   const { account, pass } = open("setup");
   const last = account.today - 1;

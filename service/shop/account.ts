@@ -364,7 +364,11 @@ export class Account {
 
   list(listing: NewListing): Sku {
     const back = this.#comingBack(listing);
-    this.#change({ type: "listing", listing: { ...listing }, keepsApart: true, back });
+    const { world } = this.#workspace;
+    const product = world.product(listing.asin);
+    const { monthlySales, offerCount } = product ? world.market(product) : { monthlySales: 0, offerCount: 0 };
+    const rate = monthlySales / 30 / (offerCount + 1);
+    this.#change({ type: "listing", listing: { ...listing }, keepsApart: true, back, rate });
     return this.sku(listing.sku)!;
   }
 

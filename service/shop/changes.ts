@@ -54,12 +54,13 @@ export interface Repricing {
 
 /**
  * `keepsApart`: what Amazon holds and what the seller has at home is told apart. Changes from before that do what they
- * did then, or the past would change with them. `back`: so many of Amazon's units have come home to be offered.
+ * did then, or the past would change with them. `back`: so many of Amazon's units have come home to be offered. `rate`:
+ * a new SKU's share of its product's sales, in orders a day.
  */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
-  | { type: "listing"; listing: NewListing; keepsApart?: true; back?: number }
+  | { type: "listing"; listing: NewListing; keepsApart?: true; back?: number; rate?: number }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
   | { type: "removal"; sku: string; keepsApart?: true }
@@ -87,7 +88,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     }
     case "listing":
-      list(books, change.listing, day, change.keepsApart, change.back);
+      list(books, change, day);
       return;
     case "prices":
       setPrices(books, change.sku, change.prices, day);
@@ -157,9 +158,11 @@ function merged(items: Units): Map<string, number> {
   return all;
 }
 
-function list(books: Books, listing: NewListing, day: Day, keepsApart = false, back = 0): void {
+function list(books: Books, change: Change & { type: "listing" }, day: Day): void {
+  const { listing, keepsApart = false, back = 0, rate } = change;
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
+  if (rate !== undefined && !sku.offer) books.habits[sku.index]!.rate = rate;
   changeShelf(sku, listing.channel, keepsApart);
   if (sku.atAmazon) sku.atAmazon.available -= back;
   books.setAsin(sku, listing.asin);
