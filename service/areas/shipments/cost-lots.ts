@@ -73,17 +73,27 @@ function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
   const sku = account.sku(seller_sku)!;
   const { left, held } = account.stock(sku);
   const unitsOf = ({ units }: { units: number }) => units;
-  const consignments = account.consignments.filter(({ id }) =>
-    plan.shipments.some(({ consignment_id }) => consignment_id === id),
+  const consignments = account.consignments.filter(({ items }) => items.some((it) => it.sku === sku));
+  const isOwn = ({ id }: { id: string }) =>
+    plan.shipments.some(({ consignment_id }) => consignment_id === id);
+  const own = consignments.filter(isOwn);
+  const sent = sumOf(
+    own.flatMap(({ items }) => items.filter((it) => it.sku === sku)),
+    unitsOf,
   );
-  const sent = consignments.flatMap(({ items }) => items.filter((it) => it.sku === sku));
-  const uncosted = account.soldWithoutCost(sku, Math.min(...consignments.map((it) => it.sent)));
+  const uncosted = account.soldWithoutCost(sku, Math.min(...own.map((it) => it.sent)));
   const awaited = [...keptPlans(workspace).values()]
     .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
-  const atHome = sumOf(left, unitsOf) - held - sku.lost;
-  return atHome + sumOf(sent, unitsOf) - uncosted - sumOf(awaited, ({ quantity }) => quantity);
+  // Stock may lack its purchases on record, but what was bought since the last other shipment isn't among it.
+  const before = Math.max(0, ...consignments.filter((it) => !isOwn(it)).map((it) => it.sent));
+  const recent = sumOf(
+    sku.lots.filter(({ day }) => day > before),
+    unitsOf,
+  );
+  const atHome = Math.max(recent - sent, sumOf(left, unitsOf) - held - sku.lost);
+  return atHome + sent - uncosted - sumOf(awaited, ({ quantity }) => quantity);
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */

@@ -491,6 +491,22 @@ test("a purchase that was typed in Inventory isn't booked again by its shipment"
   expect(one.units()).toEqual([20, 20]);
 });
 
+test("nor is it where the stock from before has no buy cost on record", async () => {
+  const { sku: seller_sku } = accountOf(workspace()).skus.find(
+    ({ lots, available, channel }) => channel === "FBA" && lots.length === 0 && available > 0,
+  )!;
+  await ask("POST /finance/cost-lots", {
+    seller_sku,
+    units: 12,
+    unit_cost: "7.5",
+    acquired_on: "2026-03-10",
+  });
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 12 }]);
+  await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
+  expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
+});
+
 test("a shipment's purchase has the extra costs that each new one of its SKU has", async () => {
   const one = await draftOf(20);
   const none = { labeling_cost: null, freight_cost: null, other_cost: null };
