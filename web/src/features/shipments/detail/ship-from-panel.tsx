@@ -30,12 +30,15 @@ export const UNSAVED_ADDRESS = "this address";
 const SHIP_FROM_PANEL_FIELDS = [
   { key: "name", label: "Name", required: true, most: 50 },
   { key: "addressLine1", label: "Address", required: true, most: 180 },
+  { key: "addressLine2", label: "Address line 2", required: false, most: 60 },
   { key: "city", label: "City", required: true, most: 50 },
   { key: "stateOrProvinceCode", label: "State or province", required: false, most: 50 },
   { key: "postalCode", label: "Postal code", required: true, most: 50 },
   { key: "countryCode", label: "Country code (US)", required: true, most: 50 },
   { key: "phoneNumber", label: "Phone", required: true, most: 50 },
 ] as const;
+
+const PLACE = ["addressLine1", "addressLine2", "city", "stateOrProvinceCode", "countryCode"] as const;
 
 const sameShipFrom = (a: Partial<ShipFromAddress>, b: Partial<ShipFromAddress> | null) =>
   b !== null && SHIP_FROM_PANEL_FIELDS.every(({ key }) => (a[key] ?? "") === (b[key] ?? ""));
@@ -113,7 +116,7 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
           <Fact
             label="Address"
             valueClassName="wrap-anywhere"
-            detail={own && [own.city, own.stateOrProvinceCode, own.countryCode].filter(Boolean).join(", ")}
+            detail={own && PLACE.flatMap((key) => own[key] || []).join(", ")}
           >
             {own?.name ?? <StatusText tone="warn">No ship-from address on this draft yet.</StatusText>}
           </Fact>
