@@ -118,9 +118,12 @@ export function act(
     if (reason) log.push(reason);
     else changes.push(...inWords(listing, change(listing, wanted, at, "workflow")));
   }
-  if (changes.length > 0 && listing.settings.enabled) {
+  const { sku, enabled, fixed } = listing.settings;
+  if (changes.length > 0 && enabled) {
     const outlook = weigh(listing, "workflow", at);
     if (outlook.status === "blocked") log.push(`not repriced: ${explanationOf(outlook)}`);
+  } else if (changes.length > 0 && !fixed && !actions.some(({ type }) => type === "disable")) {
+    changes.push("repricing stays off");
   }
-  return { sku: listing.settings.sku, changes, log };
+  return { sku, changes, log };
 }

@@ -135,6 +135,25 @@ test("a run's log begins with the listings that it turned on and that still get 
   );
 });
 
+test("a run's log says that repricing stays off where new limits move no price", async () => {
+  const page = await openPage("/repricer/workflows", {
+    async before({ ask }) {
+      const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?channel=amazon&enabled=false");
+      const { id } = await ask<Workflow>("POST /repricer/workflows", {
+        name: "Step 2",
+        enabled: false,
+        trigger: { type: "new_listing", schedule: null },
+        filters: { skus: [items[0]!.sku] },
+        actions: [{ type: "set_limits", min_price: "33", max_price: "33" }],
+      });
+      await ask(`POST /repricer/workflows/${id}/run`);
+    },
+  });
+  await page.user.click(page.main.getByText("Step 2"));
+  const log = await screen.findByRole("list", { name: "Run log" });
+  expect(log.textContent).toContain("min $33.00, max $33.00, repricing stays off");
+});
+
 test("a workflow for new listings asks before a run by hand changes all the others", async () => {
   const page = await openPage("/repricer/workflows");
   const row = page.main.getByText("Reprice new listings").closest("tr")!;
