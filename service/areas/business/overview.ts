@@ -60,7 +60,8 @@ export const productsOf = (account: Account, span: Span): (ProductProfitRow & Ra
     }));
 
 function stockMetrics({
-  rows,
+  atCost,
+  uncosted,
   kpis,
   active,
   inStock,
@@ -75,17 +76,15 @@ function stockMetrics({
     status: value === null ? "unknown" : "complete",
     available: value !== null,
   });
-  const { value, unknown_skus: uncosted = 0 } = kpis.value_at_cost;
-  const isValued = rows.some(({ value_at_cost }) => value_at_cost !== null);
   return [
     {
-      ...metric("inventory_value", isValued ? value : null),
-      ...(isValued &&
-        uncosted > 0 && {
-          status: "partial",
-          note: `Leaves out ${countOf(uncosted, "SKU")} without a buy cost.`,
-        }),
-      ...(!isValued && { note: "No buy costs recorded yet." }),
+      ...metric("inventory_value", atCost),
+      ...(atCost === null
+        ? { note: "No buy costs recorded yet." }
+        : uncosted > 0 && {
+            status: "partial",
+            note: `Leaves out ${countOf(uncosted, "SKU")} without a buy cost.`,
+          }),
     },
     metric("active_listings", active),
     metric("in_stock", inStock),

@@ -11,9 +11,14 @@ export function stockOf(workspace: Workspace) {
   const inStock = rows.filter(({ available, status }) => (available ?? 0) > 0 && status !== "deleted").length;
   const short = rows.filter(({ status }) => status === "low" || status === "out_of_stock");
   const bestSellersFirst = sorted(short, (row) => row.daily_rate, "desc");
+  const { value, unknown_skus: uncosted = 0 } = kpis.value_at_cost;
+  const isValued = rows.some(({ value_at_cost }) => value_at_cost !== null);
   return {
     rows,
     kpis,
+    /** Null without a buy cost; else what `uncosted` SKUs hold is left out. */
+    atCost: isValued ? value : null,
+    uncosted,
     inStock,
     /** A SKU with neither stock nor sales isn't missed. */
     active: inStock + kpis.out_of_stock,

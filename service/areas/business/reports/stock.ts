@@ -17,7 +17,7 @@ const PRODUCT: Column<InventoryRow>[] = [
 
 export function inventoryReport(workspace: Workspace): ReportBody {
   const account = accountOf(workspace);
-  const { rows, kpis, inStock, medianDays } = stockOf(workspace);
+  const { rows, kpis, atCost, uncosted, inStock, medianDays } = stockOf(workspace);
   const stock = { source: "Your Amazon account", currency: workspace.marketplace.currency };
   const aged = rows.flatMap((row) => {
     const shelf = storedByAmazon(account.sku(row.seller_sku)!);
@@ -38,7 +38,7 @@ export function inventoryReport(workspace: Workspace): ReportBody {
           ["Units available", "count", kpis.units_available.value],
           ["Units inbound", "count", kpis.units_inbound.value],
           ["Median days of supply", "days", medianDays],
-          ["Stock at cost", "usd", kpis.value_at_cost.value],
+          ["Stock at cost", "usd", atCost],
         ],
         stock,
       ),
@@ -69,6 +69,9 @@ export function inventoryReport(workspace: Workspace): ReportBody {
       ),
       notesSection(
         "Days of supply and restock quantities are estimates, from recent sales and your restock plan.",
+        atCost !== null &&
+          uncosted > 0 &&
+          `Stock at cost leaves out ${countOf(uncosted, "SKU")} without a buy cost.`,
         kpis.hidden_skus > 0 && `Leaves out ${countOf(kpis.hidden_skus, "hidden SKU")}.`,
       ),
     ],
