@@ -37,7 +37,7 @@ export const batchRoutes = [
     { right: "listings.prepare", audit: "listing_batch.create" },
     async ({ workspace, body, note, now }) => {
       const { csv, filename, template_id } = body(uploadFields);
-      const { headings, records } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
+      const { headings, records, unread } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
         currency: workspace.marketplace.currency,
         mostRows: MOST_ROWS,
       });
@@ -49,6 +49,7 @@ export const batchRoutes = [
         created_at: iso(now),
         runs: 0,
         last_run_at: null,
+        ignored: unread.map(({ heading }) => heading),
         rows: checkRows(workspace, records, template_id, sentRows(workspace), now),
       };
       batchesOf(workspace).unshift(batch);

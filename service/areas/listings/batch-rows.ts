@@ -146,7 +146,8 @@ export function checkRows(
     }
     const errors: string[] = [];
     const warnings: string[] = [];
-    const draft = draftOf(values, errors);
+    const standing = account.sku(values.sku ?? "")?.condition;
+    const draft = draftOf({ ...values, condition: values.condition || standing }, errors);
     const wrong = validateOfferDraft(draft);
     errors.unshift(
       ...Object.entries(wrong).map(([field, message]) => `${field.replace(/_days$/, "")}: ${message}`),
@@ -163,7 +164,8 @@ export function checkRows(
     const twinSku = sent.get(contentOf({ offer, namesTemplate }) ?? "");
     const own = account.skusOf(asin);
     const alike = own.filter((it) => isListed(it) && it.condition === condition);
-    const listed = alike.find(({ channel }) => channel === offer.fulfillment) ?? alike[0];
+    const listed =
+      alike.find(({ channel }) => channel === offer.fulfillment) ?? alike[0] ?? own.find(isListed);
 
     if (sku) {
       const conflict = rowOfSku.has(sku)
@@ -173,7 +175,7 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
-    else if (offer.fulfillment === "FBM" && listed?.channel === "FBM")
+    else if (offer.fulfillment === "FBM" && listed?.channel === "FBM" && listed.condition === condition)
       errors.push(
         `sku: You offer this already, as ${listed.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );
@@ -190,7 +192,7 @@ export function checkRows(
     const twin = rowOfOffer.get(`${asin} ${condition}`);
     if (listed && errors.length === 0)
       warnings.push(
-        `You already offer this ASIN as ${conditionLabel(condition)} (${listed.sku}). This row creates another SKU.`,
+        `You already offer this ASIN as ${conditionLabel(listed.condition)} (${listed.sku}). This row creates another SKU.`,
       );
     if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);

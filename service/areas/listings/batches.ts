@@ -12,7 +12,8 @@ import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
 import { addOffer, fail, isOffered, knownSkus, offeredSince, send, submissionsOf } from "./submissions.ts";
 
-interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at"> {
+interface Batch
+  extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at" | "ignored"> {
   rows: BatchRow[];
 }
 
@@ -118,6 +119,7 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
     valid_count: valid,
     runs: batch.runs,
     last_run_at: batch.last_run_at,
+    ignored: batch.ignored,
     counts,
     rows,
   };

@@ -476,6 +476,14 @@ test("a price that is corrected in its file makes another SKU, and says so above
   expect([first?.row, first?.warnings[0]]).toEqual([5, expect.stringMatching(/creates another SKU/)]);
 });
 
+test("a used SKU that comes back by a file without conditions stays used, and unread columns are told", async () => {
+  const { sku } = await check(await submit({ sku: "USED-1", condition: "used_good" }));
+  const [offer] = await listed(sku);
+  await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: sku });
+  const { rows, ignored } = await upload("asin,price,sku,Notes", `${OFFER.asin},25,${sku},Scratched`);
+  expect([rows[0]?.condition, ignored]).toEqual(["used_good", ["Notes"]]);
+});
+
 test("tonight's file of FBM quantities makes no second offers of what is on sale", async () => {
   const stock = (quantity: number) =>
     upload("asin,price,fulfillment,quantity", `${OFFER.asin},25,FBM,${quantity}`);

@@ -162,6 +162,13 @@ export const plural = (count: number, noun: string): string => (count === 1 ? no
 export const countOf = (count: number, noun: string): string =>
   `${formatInteger(count)} ${plural(count, noun)}`;
 
+/** The first names of a list, and how many others there are. */
+export const firstNames = (names: readonly string[]) =>
+  names.slice(0, 5).join(", ") + (names.length > 5 ? ` and ${formatInteger(names.length - 5)} more` : "");
+
+export const unreadColumnsText = (headings: readonly string[]) =>
+  `Columns that weren't read: ${firstNames(headings)}. If they count, name them as in the template.`;
+
 export function formatBytes(count: number): string {
   if (count < 1024) return `${count} B`;
   if (count < 1024 ** 2) return `${(count / 1024).toFixed(1)} KB`;

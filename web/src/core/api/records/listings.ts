@@ -273,6 +273,8 @@ export interface ListingBatchSummary {
 
 /** One uploaded file. */
 export interface ListingBatch extends ListingBatchSummary {
+  /** Headings of the file's columns that nothing was read from. */
+  ignored?: string[];
   valid_count: number;
   /** How often rows of it were sent. */
   runs: number;

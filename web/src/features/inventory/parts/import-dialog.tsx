@@ -5,7 +5,7 @@ import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, firstNames, unreadColumnsText } from "#ui/format.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
 import {
   Sheet,
@@ -94,12 +94,7 @@ export function InventoryImportDialog({
 }
 
 /** A SKU may have several purchases. */
-function named(skus: readonly string[]): string {
-  const names = [...new Set(skus)];
-  return (
-    names.slice(0, 5).join(", ") + (names.length > 5 ? ` and ${formatInteger(names.length - 5)} more` : "")
-  );
-}
+const named = (skus: readonly string[]) => firstNames([...new Set(skus)]);
 
 /** What the number of rows doesn't say. */
 function importNotes({
@@ -139,8 +134,7 @@ function importNotes({
       `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
     unknown.length > 0 &&
       `You have no listing of these, so check their SKUs: ${named(unknown)}. What you bought of them counts as stock: hide in Inventory what is sold out.`,
-    ignored.length > 0 &&
-      `Columns that weren't read: ${named(ignored)}. If they count, name them as in the template.`,
+    ignored.length > 0 && unreadColumnsText(ignored),
   ];
   return notes.filter((note) => note !== false);
 }

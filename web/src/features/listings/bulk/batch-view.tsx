@@ -2,8 +2,15 @@ import type { ListingBatch } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
-import { countOf, formatDateTime, formatInteger, formatRelativeTime, plural } from "#ui/format.ts";
+import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
+import {
+  countOf,
+  formatDateTime,
+  formatInteger,
+  formatRelativeTime,
+  plural,
+  unreadColumnsText,
+} from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
@@ -90,6 +97,11 @@ export function BatchView({ bulk }: { bulk: BulkUpload }) {
         bodyClassName="grid gap-3"
       >
         <BatchCounts batch={batch} />
+        {batch.ignored?.[0] && (
+          <p className="text-label">
+            <StatusText tone="warn">{unreadColumnsText(batch.ignored)}</StatusText>
+          </p>
+        )}
         {!canSubmit && <ListingRoleNotice>{WORDS.needsAdmin}</ListingRoleNotice>}
         {(canSubmit || !WORDS.isBrief) && <Note>{WORDS.rule}</Note>}
         {bulk.sending && <Working>Sending rows to Amazon. This can take a while for a large file.</Working>}
