@@ -162,7 +162,10 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   const { listing, keepsApart = false, back = 0, rate } = change;
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
-  if (rate !== undefined && !sku.offer) books.habits[sku.index]!.rate = rate;
+  const habit = books.habits[sku.index]!;
+  // Buyers know the product, whichever SKU it has.
+  const twin = books.byAsin.get(listing.asin)?.find(({ offer }) => offer);
+  if (rate !== undefined && !sku.offer) habit.rate = twin ? books.habits[twin.index]!.rate : rate;
   changeShelf(sku, listing.channel, keepsApart);
   if (sku.atAmazon) sku.atAmazon.available -= back;
   books.setAsin(sku, listing.asin);
