@@ -507,6 +507,18 @@ test("a new offer sells its share of what its product sells", () => {
   expect(100_000 - sku.available).toBeLessThan(share * 3);
 });
 
+test("a product that nobody offers sells once somebody does", () => {
+  const { account, workspace, pass } = open();
+  const { world } = workspace;
+  const { asin } = world.products.find(
+    (product) => account.skusOf(product.asin).length === 0 && world.market(product).offerCount === 0,
+  )!;
+  const offer = { sku: "NEW", asin, channel: "FBM", condition: "new_new" } as const;
+  const sku = account.list({ ...offer, price: 500, quantity: 1000 });
+  pass(90);
+  expect(sku.available).toBeLessThan(1000);
+});
+
 test("where Amazon was never connected, money is known as far as reports were uploaded", () => {
   const { account, pass } = open("setup");
   const last = account.today - 1;

@@ -165,7 +165,8 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   const habit = books.habits[sku.index]!;
   // Buyers know the product, whichever SKU it has.
   const twin = books.byAsin.get(listing.asin)?.find(({ offer }) => offer);
-  if (rate !== undefined && !sku.offer) habit.rate = twin ? books.habits[twin.index]!.rate : rate;
+  if (rate !== undefined && !sku.offer)
+    habit.rate = twin ? books.habits[twin.index]!.rate : rate || habit.rate;
   changeShelf(sku, listing.channel, keepsApart);
   if (sku.atAmazon) sku.atAmazon.available -= back;
   books.setAsin(sku, listing.asin);
