@@ -67,33 +67,30 @@ export const lotsShipped = (workspace: Workspace) =>
     ),
   );
 
-/** Units on record that are at home, or left with this very shipment, and that no other plan is to take. */
+/**
+ * Units on record that are at home, or left with this very shipment, and that no other plan is to take. As older stock
+ * may lack its purchases on record, these are at least those bought since goods last left home in another way.
+ */
 function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
   const { left, held } = account.stock(sku);
-  const unitsOf = ({ units }: { units: number }) => units;
-  const consignments = account.consignments.filter(({ items }) => items.some((it) => it.sku === sku));
-  const isOwn = ({ id }: { id: string }) =>
-    plan.shipments.some(({ consignment_id }) => consignment_id === id);
-  const own = consignments.filter(isOwn);
-  const sent = sumOf(
-    own.flatMap(({ items }) => items.filter((it) => it.sku === sku)),
-    unitsOf,
+  const unitsIn = (parts: readonly { units: number }[]) => sumOf(parts, ({ units }) => units);
+  const sendings = account.consignments.flatMap(({ id, sent, items }) =>
+    items.filter((it) => it.sku === sku).map(({ units }) => ({ id, day: sent, units })),
   );
-  const uncosted = account.soldWithoutCost(sku, Math.min(...own.map((it) => it.sent)));
+  const [own = [], others = []] = [true, false].map((isOwn) =>
+    sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id) === isOwn),
+  );
+  const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
+  const recent = sku.lots.filter(({ day }) => day > lastLeft);
+  const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));
+  const unsent = unitsIn(left) - held - sku.lost + unitsIn(own) - uncosted;
   const awaited = [...keptPlans(workspace).values()]
     .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
-  // Stock may lack its purchases on record, but what was bought since the last other shipment isn't among it.
-  const before = Math.max(0, ...consignments.filter((it) => !isOwn(it)).map((it) => it.sent));
-  const recent = sumOf(
-    sku.lots.filter(({ day }) => day > before),
-    unitsOf,
-  );
-  const atHome = Math.max(recent - sent, sumOf(left, unitsOf) - held - sku.lost);
-  return atHome + sent - uncosted - sumOf(awaited, ({ quantity }) => quantity);
+  return Math.max(unitsIn(recent), unsent) - sumOf(awaited, ({ quantity }) => quantity);
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */

@@ -507,6 +507,23 @@ test("nor is it where the stock from before has no buy cost on record", async ()
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
+test("what was sold from home doesn't pass for the purchase of a first shipment to Amazon", async () => {
+  const offer = { sku: "HOME-1", asin: EXAMPLE.asin, condition: "new_new", price: 1499 } as const;
+  const account = () => accountOf(workspace());
+  account().list({ ...offer, channel: "FBM", quantity: 2 });
+  const lot = { sku: offer.sku, day: account().today, units: 2, landed: 700, extra: 0, supplier: null };
+  account().addLots([lot]);
+  for (let days = 0; days < 90 && account().sku(offer.sku)!.available > 0; days++) control.advance(DAY);
+  account().list({ ...offer, channel: "FBA" });
+
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [
+    { seller_sku: offer.sku, quantity: 2 },
+  ]);
+  await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
+  expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 1 });
+});
+
 test("a shipment's purchase has the extra costs that each new one of its SKU has", async () => {
   const one = await draftOf(20);
   const none = { labeling_cost: null, freight_cost: null, other_cost: null };
