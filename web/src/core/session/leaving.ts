@@ -13,6 +13,8 @@ export interface ClosingPart {
 interface Work {
   what: string;
   part?: ClosingPart;
+  /** Whether it is being saved just as it stands. */
+  isSent?: () => boolean;
 }
 /** Tells whether a part goes. */
 type Going = (part: ClosingPart) => boolean;
@@ -22,8 +24,8 @@ const unsaved = new Set<Work>();
 const givenUp = new Set<Work>();
 
 /** Notes unsaved work, in the part that it stands in, until the returned function is called. */
-export function guardLeaving(what: string, part?: ClosingPart): () => void {
-  const work = { what, part };
+export function guardLeaving(what: string, part?: ClosingPart, isSent?: Work["isSent"]): () => void {
+  const work = { what, part, isSent };
   unsaved.add(work);
   return () => {
     unsaved.delete(work);
@@ -36,7 +38,9 @@ const isWithin = (part: ClosingPart | undefined, goes: Going): boolean =>
 
 /** All of the page's, or what stands in the parts that go. */
 const workIn = (goes?: Going) => [...unsaved].filter(({ part }) => !goes || isWithin(part, goes));
-export const listUnsavedWork = (goes?: Going): string[] => [...new Set(workIn(goes).map(({ what }) => what))];
+const namesOf = (works: readonly Work[]) => [...new Set(works.map(({ what }) => what))];
+export const listUnsavedWork = (goes?: Going): string[] => namesOf(workIn(goes));
+export const listUnsentWork = (): string[] => namesOf(workIn().filter(({ isSent }) => !isSent?.()));
 
 /** For work that can't be kept any more: nothing asks about it. */
 export function giveUpUnsavedWork(goes?: Going): void {

@@ -92,7 +92,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
   const [places] = useState(createPlaces);
   const edits = useEdits(form, { defaults, record, parts, unsaved: unsaved || undefined });
   const { submitted, isDirty } = edits;
-  const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "");
+  const isSent = useLatestCallback(() => isSame(submitted.current, form.getValues()));
+  const release = useLeaveGuard(isDirty && unsaved !== false, unsaved || "", isSent);
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
   // The library checks only the field that changed, but a rule may span several.
@@ -118,8 +119,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     }));
     for (const { name, message } of refusals.toReversed())
       if (name) form.setError(name, { type: "service", message });
-    const isUntouched = isSame(submitted.current, form.getValues());
-    if (isUntouched) places.focusFirst(refusals.map(({ name }) => name));
+    if (isSent()) places.focusFirst(refusals.map(({ name }) => name));
     if (refusals.length > 0 && refusals.every(({ name }) => places.isInSight(name))) return false;
 
     const { fails } = write;

@@ -35,20 +35,20 @@ export function useClosingPart(closesAt: ClosingPart["closesAt"] = () => false):
  * While dirty, every way out of the page asks first and names `what`, such as "your settings". A page that
  * leaves by itself, after saving or deleting, calls the returned function right before.
  */
-export function useLeaveGuard(dirty: boolean, what: string): () => void {
+export function useLeaveGuard(dirty: boolean, what: string, isSent?: () => boolean): () => void {
   const release = useRef<() => void>(undefined);
   const keep = useContext(KeptForWork);
   const part = useContext(InClosingPart);
   useLayoutEffect(() => (dirty ? keep() : undefined), [dirty, keep]);
   useLayoutEffect(() => {
     if (!dirty) return;
-    const unguard = guardLeaving(what, part);
+    const unguard = guardLeaving(what, part, isSent);
     const releaseWindow = holdWindow();
     release.current = () => {
       unguard();
       releaseWindow();
     };
     return release.current;
-  }, [dirty, what, part]);
+  }, [dirty, what, part, isSent]);
   return useCallback(() => release.current?.(), []);
 }

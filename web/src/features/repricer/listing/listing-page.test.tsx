@@ -123,6 +123,16 @@ test.each([
   expect(page.sent("POST */submit")).toHaveLength(1);
 });
 
+test("nor while something else is being saved", async () => {
+  const { page, press } = await openListing("Settings");
+  const toggle = page.hold("PATCH /repricer/listings/*");
+  await page.user.click(page.main.getByRole("switch", { name: "Repricing" }));
+  await page.user.type(page.main.getByLabelText("Price"), "4.5");
+  await press("Replay & submit");
+  await toggle.release();
+  expect(page.sent("POST */submit")).toEqual([]);
+});
+
 const LIMITS = { method: "PATCH", under: "", change: { min_price: "0.01" } };
 const FIXED = { method: "POST", under: "/manual-price", change: { price: "444" } };
 const TARGET = "Use the profit target (clears manual min/max)";
