@@ -162,10 +162,11 @@ export function checkRows(
     const { sku, asin, condition } = offer;
     const namesTemplate = Boolean(values.template);
     const twinSku = sent.get(contentOf({ offer, namesTemplate }) ?? "");
-    const own = account.skusOf(asin);
-    const alike = own.filter((it) => isListed(it) && it.condition === condition);
-    const listed =
-      alike.find(({ channel }) => channel === offer.fulfillment) ?? alike[0] ?? own.find(isListed);
+    const own = account.skusOf(asin).filter(({ marketplace }) => marketplace.id === workspace.marketplace.id);
+    const onSale = own.filter(isListed);
+    const alike = onSale.filter((it) => it.condition === condition);
+    const same = alike.find(({ channel }) => channel === offer.fulfillment);
+    const listed = same ?? alike[0] ?? onSale[0];
 
     if (sku) {
       const conflict = rowOfSku.has(sku)
@@ -175,9 +176,9 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
-    else if (offer.fulfillment === "FBM" && listed?.channel === "FBM" && listed.condition === condition)
+    else if (same?.channel === "FBM")
       errors.push(
-        `sku: You offer this already, as ${listed.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
+        `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );
     else if (errors.length === 0) {
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));

@@ -492,6 +492,17 @@ test("tonight's file of FBM quantities makes no second offers of what is on sale
   expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
 });
 
+test("what is offered as FBM abroad can still be uploaded at home", async () => {
+  const within = { in: "europe" } as const;
+  const { marketplace } = workspace("europe");
+  const abroad = accountOf(workspace("europe")).skus.find(
+    (sku) => isListed(sku) && sku.channel === "FBM" && sku.marketplace.id !== marketplace.id,
+  )!;
+  const csv = `asin,price,fulfillment,quantity,condition\n${abroad.asin},25,FBM,5,${abroad.condition}`;
+  const { rows } = await ask<ListingBatch>("POST /listings/batches", { csv, filename: "a.csv" }, within);
+  expect(rows[0]).toMatchObject({ errors: [] });
+});
+
 test("the rest of a stopped upload can be sent from a corrected file, and then no longer from the old one", async () => {
   const [first, second, third] = world()
     .products.filter(({ asin }) => accountOf(workspace()).skusOf(asin).length === 0)
