@@ -320,9 +320,11 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
 });
 
 test("purchases from before the first known sales, or of days to come, are told, once", async () => {
-  const list = "sku,units,unit_cost,purchase_date\nA,10,5,2023-12-31\nA,10,6,2024-01-01\nA,10,6,2026-12-20";
-  expect(await upload("/finance/cost-lots", list)).toMatchObject({ imported: 3, early: 1, future: 1 });
-  expect(await upload("/finance/cost-lots", list)).toMatchObject({ known: 3, early: 0, future: 0 });
+  // In Auckland it is March 2 by now.
+  const days = ["2023-12-31", "2024-01-01", "2026-03-02", "2026-12-20"];
+  const list = ["sku,units,unit_cost,purchase_date", ...days.map((day) => `A,10,5,${day}`)].join("\n");
+  expect(await upload("/finance/cost-lots", list)).toMatchObject({ imported: 4, early: 1, future: 1 });
+  expect(await upload("/finance/cost-lots", list)).toMatchObject({ known: 4, early: 0, future: 0 });
 });
 
 test("a deleted purchase doesn't come back with the grown list, and can be typed again", async () => {

@@ -208,6 +208,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     beside: beside.map(({ lot }) => lot.sku),
     undated: open.rows.filter(({ lot }) => lot.isDayGuessed).length,
     early: open.rows.filter(({ lot }) => lot.day < FIRST_DAY).length,
-    future: open.rows.filter(({ lot }) => lot.day > account.today).length,
+    // The buyer's today may be the marketplace's tomorrow.
+    future: open.rows.filter(({ lot }) => lot.day > account.today + 1).length,
   };
 }

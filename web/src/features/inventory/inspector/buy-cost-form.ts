@@ -43,7 +43,7 @@ export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
 });
 
 /** A buy cost counts from its date in UTC, which may still be the day before. */
-export const latestDayThatCounts = () => [dayFromNow(), new Date().toISOString().slice(0, 10)].sort()[0]!;
+const latestDayThatCounts = () => [dayFromNow(), new Date().toISOString().slice(0, 10)].sort()[0]!;
 
 export const newBuyCost = (row: InventoryRow): z.input<ReturnType<typeof buyCostSchema>> => ({
   units: "",

@@ -2,6 +2,7 @@ import { Plus, Trash2, Upload } from "lucide-react";
 import { useId } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
+import { dayFromNow } from "#ui/filter/date-range.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -18,7 +19,6 @@ import {
   EXTRA_COST_FIELDS,
   extraCostsSchema,
   landedCost,
-  latestDayThatCounts,
   newBuyCost,
 } from "./buy-cost-form.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
@@ -74,7 +74,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
           name="acquired_on"
           label="Bought on"
           hint={
-            values.acquired_on > latestDayThatCounts()
+            values.acquired_on > dayFromNow()
               ? "The cost counts only from this day on. Check the year."
               : "Earlier sales stay without this cost."
           }
