@@ -94,13 +94,15 @@ export const comparedSpan = (span: Span, compare: Compared): Span => ({
   label: compare === "previous" ? "Previous period" : "Same period last year",
 });
 
+/** The days of a period that its figures cover: all, if none are posted yet. */
+export const postedDays = (span: Span, postedThrough: Day): Span =>
+  span.from <= postedThrough && postedThrough < span.to ? { ...span, to: postedThrough } : span;
+
 /** What totals are held against: as many days as are posted, or every running period would seem to fall. */
 export function likeForLike(span: Span, compare: Compared, postedThrough: Day): Span {
   const whole = comparedSpan(span, compare);
-  const isPartlyPosted = span.from <= postedThrough && postedThrough < span.to;
-  return isPartlyPosted
-    ? { ...whole, to: Math.min(whole.to, whole.from + postedThrough - span.from) }
-    : whole;
+  const posted = postedDays(span, postedThrough);
+  return posted === span ? whole : { ...whole, to: Math.min(whole.to, whole.from + posted.to - span.from) };
 }
 
 /** As it stands in the name of a file. */

@@ -12,7 +12,7 @@ import { csv, sellerInName } from "#service/kernel/files.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayText } from "#service/shop/days.ts";
 import { bucketed, figuresIn, profitFigures } from "../figures.ts";
-import { comparedBuckets, spanInName } from "../periods.ts";
+import { comparedBuckets, postedDays, spanInName } from "../periods.ts";
 import { breakdownOf, comparisonOf } from "./breakdown.ts";
 import { dashboardOf } from "./dashboard.ts";
 import type { Question } from "./question.ts";
@@ -118,11 +118,12 @@ const TABLES = {
 export const isProfitTable = (name: string): name is ProfitTable => Object.hasOwn(TABLES, name);
 
 export function exportOf(workspace: Workspace, table: ProfitTable, question: Question): Response {
-  const { span, dimension, currency } = question;
+  const { account, span, dimension, currency } = question;
   const { header, rows } = TABLES[table](question);
+  const days = spanInName(postedDays(span, account.postedThrough));
   const subject = table === "breakdown" ? `by-${dimension}` : table.replace("_", "-");
   return csv(
-    `profit-${subject}-${sellerInName(workspace)}-${spanInName(span)}.csv`,
+    `profit-${subject}-${sellerInName(workspace)}-${days}.csv`,
     [...header, "currency"],
     rows.map((row) => [...row, currency]),
   );

@@ -17,7 +17,7 @@ import {
   totalOf,
   written,
 } from "../figures.ts";
-import { likeForLike, rangeText, type Span } from "../periods.ts";
+import { likeForLike, postedDays, rangeText, type Span } from "../periods.ts";
 import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
 
 const NO_COST = "No buy cost";
@@ -79,9 +79,8 @@ const PRODUCT: Column<{ sku: Sku | null }>[] = [
 function basisOf(workspace: Workspace, span: Span) {
   const account = accountOf(workspace);
   const total = totalOf(account, span);
-  const isOpen = span.from <= account.postedThrough && account.postedThrough < span.to;
-  const days = isOpen ? { ...span, to: account.postedThrough } : span;
-  const range = rangeText(days) + (isOpen ? ", as far as Amazon has posted" : "");
+  const days = postedDays(span, account.postedThrough);
+  const range = rangeText(days) + (days === span ? "" : ", as far as Amazon has posted");
   const ledger = account.source(span.from, span.to);
   return {
     account,

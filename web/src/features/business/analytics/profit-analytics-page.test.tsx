@@ -58,6 +58,17 @@ test("while another period loads, no export and no link takes the days of the on
   expect(page.files).toHaveLength(1);
 });
 
+test("an export's name ends with the last day that Amazon has posted", async () => {
+  const page = await openPage("/profit-analytics");
+  await choose(page, "MTD");
+  await page.user.click(page.main.getByRole("button", { name: "Export" }));
+  await page.user.click(screen.getByRole("menuitem", { name: "Key figures (CSV)" }));
+  await page.settled();
+  expect(page.files.map(({ name }) => name)).toEqual([
+    "profit-kpis-harbor-lane-2026-03-01-to-2026-03-08.csv",
+  ]);
+});
+
 test.each([
   ["Key figures (CSV)", "GET /analytics/profit/export.csv"],
   ["Products: profit per SKU (CSV)", "POST /reports/*/export"],
