@@ -79,9 +79,8 @@ function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
   const sendings = account.consignments.flatMap(({ id, sent, items }) =>
     items.filter((it) => it.sku === sku).map(({ units }) => ({ id, day: sent, units })),
   );
-  const [own = [], others = []] = [true, false].map((isOwn) =>
-    sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id) === isOwn),
-  );
+  const own = sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id));
+  const others = sendings.filter((it) => !own.includes(it));
   const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
   const recent = sku.lots.filter(({ day }) => day > lastLeft);
   const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));

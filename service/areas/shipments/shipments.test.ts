@@ -491,10 +491,13 @@ test("a purchase that was typed in Inventory isn't booked again by its shipment"
   expect(one.units()).toEqual([20, 20]);
 });
 
-test("nor is it where the stock from before has no buy cost on record", async () => {
-  const { sku: seller_sku } = accountOf(workspace()).skus.find(
+const withoutPurchases = () =>
+  accountOf(workspace()).skus.find(
     ({ lots, available, channel }) => channel === "FBA" && lots.length === 0 && available > 0,
   )!;
+
+test("nor is it where the stock from before has no buy cost on record", async () => {
+  const { sku: seller_sku } = withoutPurchases();
   await ask("POST /finance/cost-lots", {
     seller_sku,
     units: 12,
@@ -504,6 +507,26 @@ test("nor is it where the stock from before has no buy cost on record", async ()
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
   const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 12 }]);
   await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
+  expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
+});
+
+test("nor once more has sold than is on record", async () => {
+  const { sku: seller_sku } = withoutPurchases();
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 2 }]);
+  await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
+  const units = [{ sku: seller_sku, units: 2 }];
+  control.advance(DAY);
+  const account = accountOf(workspace());
+  account.addLots([{ sku: seller_sku, day: account.today, units: 2, landed: 750, extra: 0, supplier: null }]);
+  const consignment_id = account.send(units);
+  account.receive(consignment_id, units, true);
+  const plans = keptPlans(workspace());
+  const [shipment] = plans.get((await open("Seasonal")).plan.id)!.shipments;
+  plans.get(id)!.shipments = [{ ...shipment!, consignment_id }];
+  const sent = account.today;
+  const uncosted = () => accountOf(workspace()).soldWithoutCost(account.sku(seller_sku)!, sent);
+  for (let days = 0; days < 90 && uncosted() === 0; days++) control.advance(DAY);
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
