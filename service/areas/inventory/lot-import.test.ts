@@ -227,6 +227,15 @@ test("next month's list without days is taken for the last one, is told, and cou
   expect(books()).toBe("A 10 5, A 10 6, B 5 3, B 5 3");
 });
 
+test("a long list whose costs are all spread anew after a recount counts once", async () => {
+  const rows = (count: number, cost: string, units = (i: number) => i + 1) =>
+    Array.from({ length: count }, (_, i) => [`S${i}`, "2", String(units(i)), cost]);
+  await WAYS.file!(rows(12, "5"));
+  await WAYS.file!(rows(13, "6", (i) => (i % 4 === 0 ? i + 3 : i + 1)));
+  const lots = accountOf(workspace()).skus.flatMap((it) => (/^S\d/.test(it.sku) ? it.lots : []));
+  expect(lots.map(({ landed }) => landed)).toEqual(Array(13).fill(600));
+});
+
 test("what a list no longer names stays on record, and is told", async () => {
   const outcome = await live("file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, C 3 4 2");
   expect(outcome).toMatchObject({ known: 2, omitted: ["B"] } satisfies Partial<InventoryImportResult>);

@@ -74,9 +74,12 @@ const isEqual: Likeness = (lot, held) =>
 const isPaidAlike: Likeness = (lot, held) =>
   Math.abs(lot.units * FACTS.cost(lot) - held.units * FACTS.cost(held)) <= (lot.units + held.units) / 2;
 
+/** So many rows hardly have as many units as on another receipt of their day, unless they are the same. */
+const MANY_ROWS = 10;
+
 /**
- * The lots that all other rows correct. A second receipt of the day may have as many units of some SKU, or cost as much,
- * but hardly of each. One from another supplier may equal a single row, but hardly several.
+ * The lots that all other rows correct, or half of many. A second receipt of the day may have as many units of some SKU,
+ * or cost as much, but hardly of each. One from another supplier may equal a single row, but hardly several.
  */
 function correctedThroughout({ rows, lots }: Open): Held[] {
   const rest = { rows, lots: new Set(lots) };
@@ -85,7 +88,8 @@ function correctedThroughout({ rows, lots }: Open): Held[] {
       ? lot.units === held.units || isPaidAlike(lot, held)
       : rows.length > 1 && isEqual(lot, held),
   );
-  return rest.rows.length > 0 ? [] : pairs.map(({ held }) => held);
+  const others = rows.length < MANY_ROWS ? 0 : rows.length / 2;
+  return rest.rows.length > others ? [] : pairs.map(({ held }) => held);
 }
 
 /** The lots of each list that says half of what it says of these days again. */
