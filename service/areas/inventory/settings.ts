@@ -144,3 +144,8 @@ function seeded({ sku, story, lots, offer }: Sku): [string, OwnSettings][] {
   };
   return [[sku, settings]];
 }
+
+/** New goods of a SKU end its hiding. */
+export function showAgain(workspace: Workspace, sku: string): void {
+  if (skuSettingsOf(workspace).get(sku)?.hidden) changeSkuSettings(workspace, sku, { hidden: false });
+}

@@ -9,7 +9,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { centsOf } from "#service/shop/money.ts";
 import { eligibilityOf } from "../eligibility/eligibility.ts";
-import { changeSkuSettings, skuSettingsOf, usualExtra } from "../inventory/settings.ts";
+import { showAgain, usualExtra } from "../inventory/settings.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
 import { gateIssues, ISSUES } from "./issues.ts";
 import { noteListing } from "./listings.ts";
@@ -110,7 +110,7 @@ export function carryOut(
       ]);
     }
     beginAnew(workspace, sku);
-    if (skuSettingsOf(workspace).get(sku)?.hidden) changeSkuSettings(workspace, sku, { hidden: false });
+    showAgain(workspace, sku);
     noteListing(workspace, sku, {
       sent: { ...payload },
       sentAt: workspace.clock.now(),

@@ -13,7 +13,7 @@ import type {
   ShipmentList,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
-import { changeSkuSettings } from "#service/areas/inventory/settings.ts";
+import { changeSkuSettings, skuSettingsOf } from "#service/areas/inventory/settings.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { PEOPLE } from "#service/kernel/samples.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -59,6 +59,13 @@ async function booked(mode: "SPD" | "LTL") {
 }
 
 const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
+
+test("a hidden SKU that is sent again is shown again", async () => {
+  const { seller_sku } = (await open("Seasonal")).plan.items[0]!;
+  changeSkuSettings(workspace(), seller_sku, { hidden: true });
+  await booked("SPD");
+  expect(skuSettingsOf(workspace()).get(seller_sku)?.hidden).toBe(false);
+});
 
 test("a shipment shows the Buy Box of the seller's own marketplace, as a new offer does", async () => {
   const within = { in: "europe" } as const;
