@@ -122,20 +122,21 @@ export function changed(listing: Listing, wanted: Changes): Listing {
   return { ...listing, prices: { ...prices, min, max, map }, settings: { ...settings, ...own } };
 }
 
-/** What a file's changes bring about without being refused for it. */
+/** What a file brings about without being refused for it, and where the price doesn't keep to the file yet. */
 export function harmsOf(listing: Listing, changes: Changes): { code: string; sentence: string }[] {
-  if (Object.keys(differences(listing, changes)).length === 0) return [];
+  const isChanged = Object.keys(differences(listing, changes)).length > 0;
   const future = changed(listing, changes);
   const { min, max } = limitsOf(future);
   const loss = lossAtMin(future);
   const { price } = listing.prices;
   const sentences = {
     not_repriced:
+      isChanged &&
       min !== null &&
       max !== null &&
       min > max &&
       `The min (${written(listing, min)}) would exceed the max (${written(listing, max)}), so it wouldn't be repriced`,
-    min_loses_money: loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
+    min_loses_money: isChanged && loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
     below_cost: loss === 0 && price < (changes.buyCost ?? 0) && "The current price is below this cost",
     below_min: price < (changes.min ?? 0) && "The current price is below this min",
     above_max: price > (changes.max ?? Infinity) && "The current price is above this max",

@@ -642,9 +642,9 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
   ]);
 
   await ask(`PATCH /repricer/listings/${id}`, { max_price: "5000" });
-  expect((await imported(`${sku},600,,`)).errors).toMatchObject([
-    { error: "The current price is below this cost." },
-  ]);
+  const isBelowCost = [{ error: "The current price is below this cost." }];
+  expect((await imported(`${sku},600,,`)).errors).toMatchObject(isBelowCost);
+  expect((await imported(`${sku},600,,`)).errors, "in next month's file").toMatchObject(isBelowCost);
 });
 
 test("typed money that has two meanings is refused, unless it stands already", async () => {
