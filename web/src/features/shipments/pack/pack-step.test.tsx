@@ -82,6 +82,28 @@ test("typing in one box never changes the alike ones above it", async () => {
   expect(document.activeElement).toBe(field("Length of box 4"));
 });
 
+test.each(["by its button", "by the search"])(
+  "alike boxes that were opened %s are weighed one by one",
+  async (way) => {
+    const page = await openBoxes(Array(10).fill({}));
+    if (way === "by its button") await page.press("Show each of boxes 1–10");
+    else {
+      await page.user.click(field("Find box number"));
+      await page.user.keyboard("1{Enter}");
+    }
+    await page.retype("Weight of box 1", "6{ArrowDown}7{ArrowDown}8");
+    await page.pass(700);
+    expect((await page.stored()).boxes.map(({ weight }) => weight)).toEqual([
+      "6",
+      "7",
+      "8",
+      ...Array(7).fill("5"),
+    ]);
+    await page.press("Group boxes like box 4");
+    expect(rowNames()).toEqual(["Box 1", "Box 2", "Box 3", "Boxes 4 to 10"]);
+  },
+);
+
 test("boxes that differ in a unit each show their own, and keep it when the other unit changes", async () => {
   const page = await openBoxes([{}, { weight: 20, weight_unit: "KG" }]);
   await page.user.click(field("Units per box (advanced)"));

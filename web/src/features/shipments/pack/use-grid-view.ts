@@ -32,9 +32,12 @@ export function useGridView(boxes: Boxes) {
     setPendingFocus(null);
   }, [pendingFocus]);
 
+  /** What is opened stays so when an edit splits it: the next keystroke is meant for one box too. */
+  const keysBeside = useLatestCallback(
+    (key: string) => runs.find((run) => run.keys.includes(key))?.keys ?? [],
+  );
   const goToBox = useLatestCallback((key: string) => {
-    const { keys = [] } = runs.find((run) => run.keys.includes(key)) ?? {};
-    if (keys.length > 1) setExpanded(withKeys(expanded, keys.slice(0, 1), true));
+    setExpanded(withKeys(expanded, keysBeside(key), true));
     setHeld(NONE);
     setPendingFocus({ key, column: "length" });
   });
@@ -55,14 +58,15 @@ export function useGridView(boxes: Boxes) {
         releasing.current = setTimeout(() => setHeld(NONE));
       },
       expand(runKey: string, isOpen: boolean) {
-        setExpanded((now) => withKeys(now, [runKey], isOpen));
+        const keys = keysBeside(runKey);
+        setExpanded((now) => withKeys(now, keys, isOpen));
         setHeld(NONE);
         setPendingFocus({ key: runKey, column: "expand" });
       },
       select: (keys: readonly string[], isSelected: boolean) =>
         setSelection((now) => withKeys(now, keys, isSelected)),
     }),
-    [goToBox],
+    [goToBox, keysBeside],
   );
 
   /** The row that has the focus or is about to. */
