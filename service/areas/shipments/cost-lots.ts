@@ -68,10 +68,15 @@ export const lotsShipped = (workspace: Workspace) =>
   );
 
 /**
- * Units on record that are at home, or left with this very shipment, and that no other plan is to take. As older stock
- * may lack its purchases on record, these are at least those bought since goods last left home in another way.
+ * Whether Inventory has an item's purchase: as many units on record are at home, or left with this very shipment, and no
+ * other plan is to take them. As older stock may lack its purchases, one of just these units will do that was bought
+ * since goods last left home in another way.
  */
-function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
+function isOnRecord(
+  { workspace, plan }: Scene,
+  { seller_sku, quantity }: Item,
+  shipped: ReturnType<typeof lotsShipped>,
+): boolean {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
   const { left, held } = account.stock(sku);
@@ -82,14 +87,15 @@ function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
   const own = sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id));
   const others = sendings.filter((it) => !own.includes(it));
   const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
-  const recent = sku.lots.filter(({ day }) => day > lastLeft);
+  if (sku.lots.some(({ id, day, units }) => units === quantity && day > lastLeft && !shipped.has(id)))
+    return true;
   const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));
   const unsent = unitsIn(left) - held - sku.lost + unitsIn(own) - uncosted;
   const awaited = [...keptPlans(workspace).values()]
     .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
-  return Math.max(unitsIn(recent), unsent) - sumOf(awaited, ({ quantity }) => quantity);
+  return unsent - sumOf(awaited, (item) => item.quantity) >= quantity;
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */
@@ -106,7 +112,7 @@ function unfiledOf(scene: Scene) {
       continue;
     }
     const filed = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
-    if ((filed && !listOf(filed)) || unitsFor(scene, item) < quantity) {
+    if ((filed && !listOf(filed)) || !isOnRecord(scene, item, shipped)) {
       costed.push(item);
       continue;
     }

@@ -537,6 +537,19 @@ test("nor once more has sold than is on record", async () => {
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
+test("buy costs that are entered for the stock at Amazon don't pass for the purchase of the next shipment", async () => {
+  const account = accountOf(workspace());
+  const own = withoutPurchases();
+  const { held: units } = account.stock(own);
+  account.addLots([{ sku: own.sku, day: account.today, units, landed: 750, extra: 0, supplier: null }]);
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [
+    { seller_sku: own.sku, quantity: units - 1 },
+  ]);
+  await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
+  expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 1 });
+});
+
 test("what was sold from home doesn't pass for the purchase of a first shipment to Amazon", async () => {
   const offer = { sku: "HOME-1", asin: EXAMPLE.asin, condition: "new_new", price: 1499 } as const;
   const account = () => accountOf(workspace());
