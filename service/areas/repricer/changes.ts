@@ -127,7 +127,7 @@ export function harmsOf(listing: Listing, changes: Changes): { code: string; sen
   const isChanged = Object.keys(differences(listing, changes)).length > 0;
   const future = changed(listing, changes);
   const { min, max } = limitsOf(future);
-  const loss = lossAtMin(future);
+  const loss = isChanged ? lossAtMin(future) : 0;
   const { price } = listing.prices;
   const sentences = {
     not_repriced:
@@ -136,7 +136,7 @@ export function harmsOf(listing: Listing, changes: Changes): { code: string; sen
       max !== null &&
       min > max &&
       `The min (${written(listing, min)}) would exceed the max (${written(listing, max)}), so it wouldn't be repriced`,
-    min_loses_money: isChanged && loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
+    min_loses_money: loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
     below_cost: loss === 0 && price < (changes.buyCost ?? 0) && "The current price is below this cost",
     below_min: price < (changes.min ?? 0) && "The current price is below this min",
     above_max: price > (changes.max ?? Infinity) && "The current price is above this max",

@@ -645,6 +645,10 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
   const isBelowCost = [{ error: "The current price is below this cost." }];
   expect((await imported(`${sku},600,,`)).errors).toMatchObject(isBelowCost);
   expect((await imported(`${sku},600,,`)).errors, "in next month's file").toMatchObject(isBelowCost);
+
+  const losesToo = `${sku},600,1,`;
+  expect((await imported(losesToo)).errors).toMatchObject([{ code: "min_loses_money" }]);
+  expect((await imported(losesToo)).errors, "in next month's file").toMatchObject(isBelowCost);
 });
 
 test("typed money that has two meanings is refused, unless it stands already", async () => {
