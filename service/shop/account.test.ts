@@ -519,6 +519,21 @@ test("a product that nobody offers sells once somebody does", () => {
   expect(sku.available).toBeLessThan(1000);
 });
 
+test("what is offered abroad sells at home like any new offer", () => {
+  const { account, pass } = open();
+  const { asin, condition } = account.skus.find((sku) => sku.story === "abroad")!;
+  const sku = account.list({
+    sku: "HOME",
+    asin: asin!,
+    channel: "FBM",
+    condition,
+    price: 500,
+    quantity: 1000,
+  });
+  pass(90);
+  expect(sku.available).toBeLessThan(1000);
+});
+
 test("where Amazon was never connected, money is known as far as reports were uploaded", () => {
   const { account, pass } = open("setup");
   const last = account.today - 1;

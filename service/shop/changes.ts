@@ -164,7 +164,9 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   const sku = books.skuFor(listing.sku);
   const habit = books.habits[sku.index]!;
   // Buyers know the product, whichever SKU it has.
-  const twin = books.byAsin.get(listing.asin)?.find(({ offer }) => offer);
+  const twin = books.byAsin
+    .get(listing.asin)
+    ?.find(({ offer, marketplace }) => offer && marketplace === sku.marketplace);
   if (rate !== undefined && !sku.offer)
     habit.rate = twin ? books.habits[twin.index]!.rate : rate || habit.rate;
   changeShelf(sku, listing.channel, keepsApart);
