@@ -176,7 +176,8 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
-    else if (same?.channel === "FBM")
+    // Each used copy is an offer of its own.
+    else if (same?.channel === "FBM" && condition === "new_new")
       errors.push(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );

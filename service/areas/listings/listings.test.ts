@@ -492,6 +492,14 @@ test("tonight's file of FBM quantities makes no second offers of what is on sale
   expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
 });
 
+test("another used copy is an offer of its own", async () => {
+  const copy = (price: number) =>
+    upload("asin,price,fulfillment,quantity,condition", `${OFFER.asin},${price},FBM,1,used_good`);
+  await ask(`POST /listings/batches/${(await copy(9)).id}/submit`);
+  const [row] = (await copy(8)).rows;
+  expect(row).toMatchObject({ errors: [], warnings: [expect.stringMatching(/creates another SKU/)] });
+});
+
 test("what is offered as FBM abroad can still be uploaded at home", async () => {
   const within = { in: "europe" } as const;
   const { marketplace } = workspace("europe");
