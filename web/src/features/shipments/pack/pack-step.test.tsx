@@ -104,6 +104,16 @@ test.each(["by its button", "by the search"])(
   },
 );
 
+test("a box that was searched for to correct it joins the alike ones below it", async () => {
+  const page = await openBoxes([{ weight: 50 }, ...Array(9).fill({})]);
+  await page.user.click(field("Find box number"));
+  await page.user.keyboard("1{Enter}");
+  await page.retype("Weight of box 1", "5");
+  await page.user.click(field("Find box number"));
+  await page.pass(700);
+  expect(rowNames()).toEqual(["Boxes 1 to 10"]);
+});
+
 test("boxes that differ in a unit each show their own, and keep it when the other unit changes", async () => {
   const page = await openBoxes([{}, { weight: 20, weight_unit: "KG" }]);
   await page.user.click(field("Units per box (advanced)"));

@@ -37,7 +37,8 @@ export function useGridView(boxes: Boxes) {
     (key: string) => runs.find((run) => run.keys.includes(key))?.keys ?? [],
   );
   const goToBox = useLatestCallback((key: string) => {
-    setExpanded(withKeys(expanded, keysBeside(key), true));
+    const keys = keysBeside(key);
+    if (keys.length > 1) setExpanded(withKeys(expanded, keys, true));
     setHeld(NONE);
     setPendingFocus({ key, column: "length" });
   });
