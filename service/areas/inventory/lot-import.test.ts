@@ -236,6 +236,15 @@ test("a long list whose costs are all spread anew after a recount counts once", 
   expect(lots.map(({ landed }) => landed)).toEqual(Array(13).fill(600));
 });
 
+test("two suppliers' long receipts of a day count both, also where half of their rows are alike", async () => {
+  const receipt = (supplier: string, first: number) =>
+    Array.from({ length: 12 }, (_, i) => [`S${first + i}`, "2", "12", "5", supplier]);
+  await WAYS.file!(receipt("Depot", 0));
+  await WAYS.file!(receipt("Outlet", 6));
+  const lots = accountOf(workspace()).skus.flatMap((it) => (/^S\d/.test(it.sku) ? it.lots : []));
+  expect(lots).toHaveLength(24);
+});
+
 test("what a list no longer names stays on record, and is told", async () => {
   const outcome = await live("file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, C 3 4 2");
   expect(outcome).toMatchObject({ known: 2, omitted: ["B"] } satisfies Partial<InventoryImportResult>);

@@ -78,7 +78,7 @@ const isPaidAlike: Likeness = (lot, held) =>
 const MANY_ROWS = 10;
 
 /**
- * The lots that all other rows correct, or half of many. A second receipt of the day may have as many units of some SKU,
+ * The lots that all other rows correct, or most of many. A second receipt of the day may have as many units of some SKU,
  * or cost as much, but hardly of each. One from another supplier may equal a single row, but hardly several.
  */
 function correctedThroughout({ rows, lots }: Open): Held[] {
@@ -88,7 +88,7 @@ function correctedThroughout({ rows, lots }: Open): Held[] {
       ? lot.units === held.units || isPaidAlike(lot, held)
       : rows.length > 1 && isEqual(lot, held),
   );
-  const others = rows.length < MANY_ROWS ? 0 : rows.length / 2;
+  const others = rows.length < MANY_ROWS ? 0 : rows.length / 3;
   return rest.rows.length > others ? [] : pairs.map(({ held }) => held);
 }
 
