@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { describe, expect, test } from "vitest";
 import type { ZanquillBridge } from "#shared/ipc.ts";
+import { ensureBrowser } from "../../scripts/lib/browser.ts";
 import { connect, type Launched, startHost } from "./launch.ts";
 import { shellStage } from "./shell-stage.ts";
 
@@ -98,12 +99,16 @@ describe("the end", () => {
     expect(saved.sort()).toEqual(["beforeunload", "pagehide", "running", "visibilitychange"]);
   });
 
-  test("on macOS comes without a window, and the next start opens one", async () => {
+  test("on macOS comes without a window, and the next start opens one, however soon", async () => {
     const platform = `Object.defineProperty(process, "platform", { value: "darwin" })`;
-    const env = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(platform)}` };
-    const userData = dataFolder("browser/DevToolsActivePort", () => {});
-    const { page, browser, host } = await stage.open({ userData, env });
-    const closed = new Promise((done) => browser.once("disconnected", done));
+    const slowly = `#!/bin/sh\n"${ensureBrowser()}" "$@"\nsleep 2\n`;
+    const userData = dataFolder("browser.sh", (file) => writeFileSync(file, slowly, { mode: 0o755 }));
+    const env = {
+      NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(platform)}`,
+      ZQ_BROWSER: join(userData, "browser.sh"),
+    };
+    const { page, host } = await stage.open({ userData, env });
+    const closed = page.waitForEvent("close");
     await page.close({ runBeforeUnload: true });
     await closed;
     rmSync(join(userData, "browser/DevToolsActivePort"));

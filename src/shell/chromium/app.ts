@@ -65,7 +65,8 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   path = (name: "userData" | "temp" | "resources") => this.#paths[name];
 
   requestSingleInstanceLock = () =>
-    lockInstance(this.path("userData"), this.argv, (argv) => {
+    lockInstance(this.path("userData"), this.argv, async (argv) => {
+      await Promise.all(Array.from(this.windows, ({ leaving }) => leaving));
       if (this.#ending) return false;
       // Where the program outlives its windows, this is the only way back to it.
       if (this.windows.size === 0) this.emit("activate");

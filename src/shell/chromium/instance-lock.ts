@@ -95,7 +95,7 @@ function isLocked(turn: DatabaseSync): boolean {
 export async function lockInstance(
   folder: string,
   argv: readonly string[],
-  onSecond: (argv: string[]) => boolean,
+  onSecond: (argv: string[]) => boolean | Promise<boolean>,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = join(folder, SOCKET);
@@ -103,11 +103,11 @@ export async function lockInstance(
     // The other start may be broken off before it is answered.
     connection.on("error", () => {});
     const lines = createInterface({ input: connection }).on("error", () => {});
-    lines.once("line", (line) => {
+    lines.once("line", async (line) => {
       try {
         const second: unknown = JSON.parse(line);
         const strings = Array.isArray(second) ? second.filter((word) => typeof word === "string") : [];
-        if (onSecond(strings)) connection.end(TAKEN);
+        if (await onSecond(strings)) connection.end(TAKEN);
         else connection.write(ENDING);
       } catch {
         connection.destroy();

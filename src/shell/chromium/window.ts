@@ -44,6 +44,8 @@ function sizeOf(features: string[]): Size {
 /** The window: a browser of its own, from its first address until it is closed. */
 export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly contents: Page;
+  /** From when its page was closed until the browser has ended. */
+  leaving: Promise<void> | null = null;
   #setup: WindowSetup;
   #around: Surroundings;
   #browser: { process: ChildProcess; devtools: DevTools } | null = null;
@@ -153,7 +155,9 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     devtools.on("Target.detachedFromTarget", ({ sessionId }) => {
       const page = this.#pages.get(sessionId);
       this.#pages.delete(sessionId);
-      if (page === this.contents) devtools.tell("Browser.close");
+      if (page !== this.contents) return;
+      this.leaving = new Promise((gone) => this.on("closed", gone));
+      devtools.tell("Browser.close");
     });
     devtools.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       if (targetId === this.contents.place?.target) {
