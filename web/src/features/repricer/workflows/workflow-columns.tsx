@@ -12,7 +12,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { actionSummary, scheduledDeeds, triggerSummary, workflowBody } from "./workflow-model.ts";
+import { actionSummary, scheduledDeeds, triggerSummary, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
 
 /** Turning one on is about what it does on screen; turning it off always goes through. */
 async function readAfresh(shown: Workflow, turnsOn: boolean) {
@@ -32,7 +32,10 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),
     switches: (on) => (on ? "on" : "off"),
-    says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
+    says: (_, on) =>
+      on
+        ? `“${name}” is on.`
+        : `“${name}” is off: its schedule stops.${workflow.last_run_at ? ` ${WHAT_STAYS}` : ""}`,
     fails: "Not changed",
   });
   return (

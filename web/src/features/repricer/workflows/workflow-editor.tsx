@@ -16,7 +16,7 @@ import { ActionFields } from "./action-fields.tsx";
 import { FilterFields } from "./filter-fields.tsx";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
-import { pricesIn, rangeMessages, workflowBody } from "./workflow-model.ts";
+import { pricesIn, rangeMessages, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
 
 export interface WorkflowStart {
   id?: string;
@@ -43,13 +43,18 @@ const workflowSaver = (opened?: string) =>
     parts: PARTS,
   });
 
+function whatFollows(before: WorkflowBody, edited: WorkflowBody): string {
+  if (before.enabled && !edited.enabled) return WHAT_STAYS;
+  return isSame(edited.actions, before.actions) ? "" : "Its listings follow with its next run, or “Run now”.";
+}
+
 export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
   const [send] = useState(() => workflowSaver(id));
   const save = useRepricerWrite({
     send,
     switches: ({ edited }) => (edited.enabled === false ? undefined : "whole"),
-    says: (_, { edited: { name, actions }, before }) =>
-      `Saved “${name}”.${id && !isSame(actions, before.actions) ? " Its listings follow with its next run, or “Run now”." : ""}`,
+    says: (_, { edited, before }) =>
+      `Saved “${edited.name}”. ${id ? whatFollows(before, edited) : ""}`.trim(),
     fails: "Not saved",
   });
   const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone, {

@@ -81,6 +81,11 @@ test("a run changes what the preview counted; an inverted range can't be saved",
   await page.settled();
   expect(page.toasts().at(-1)).toMatch(/^Ran “Walmart on”: 8 matched, \d changed\.$/);
   screen.getByText("Its run log has the details. Nothing is sent to Amazon.");
+  await page.user.click(page.main.getByLabelText("Walmart on on"));
+  await page.settled();
+  expect(page.toasts().at(-1)).toMatch(
+    / is off: its schedule stops\. Settings it already changed .* stay as they are\.$/,
+  );
 });
 
 test("a corrected action says when its listings follow, as a sale that has begun goes on at its old price", async () => {

@@ -21,6 +21,7 @@ import {
   newWorkflowDraft,
   runCounts,
   scheduledDeeds,
+  WHAT_STAYS,
   workflowBody,
   workflowDeeds,
 } from "./workflow-model.ts";
@@ -143,7 +144,7 @@ export function WorkflowsPage() {
       {doomed && (
         <ConfirmDialog
           title={`Delete “${doomed.name}”?`}
-          description="Its schedule stops and its run log is deleted with it. Settings it already changed on your listings stay as they are. This can't be undone."
+          description={`Its schedule stops and its run log is deleted with it. ${WHAT_STAYS} This can't be undone.`}
           cancelLabel="Keep it"
           confirmLabel={
             <>
