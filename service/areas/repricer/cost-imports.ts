@@ -9,6 +9,7 @@ import type {
   CostImportSource,
 } from "#core/api/records/repricer.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
+import { listingsOf as storedListingsOf } from "#service/areas/listings/listings.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { iso, isoDate } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -20,6 +21,7 @@ import { type Column, readRecords, type TableRecord } from "#service/kernel/tabl
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { type Changes, change, costCents, harmsOf, notedChange, objection, priceCents } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 
@@ -159,8 +161,17 @@ function notedChanges(rows: readonly CheckedRow[]) {
 
 const GRAVE = ["not_repriced", "min_loses_money", "below_cost"];
 
+/** One line for all of them: after a large upload there are hundreds. */
+function notAdded(workspace: Workspace, rows: readonly CheckedRow[]): CostImportProblem[] {
+  const named = new Set(rows.flatMap(({ listing, cells }) => (listing ? [] : (cells.sku ?? []))));
+  const left = storedListingsOf(workspace).filter(({ sku }) => isListed(sku) && named.has(sku.sku)).length;
+  const error = `${left} of your listings in this file ${left === 1 ? "isn't" : "aren't"} in the repricer yet. Press “Add stored listings” there, then import this file again.`;
+  return left > 0 ? [{ code: "not_added", error }] : [];
+}
+
 /** People see the first few at once: the rows with problems, then the grave warnings. */
-const problemsOf = (rows: readonly CheckedRow[]) => [
+const problemsOf = (workspace: Workspace, rows: readonly CheckedRow[]) => [
+  ...notAdded(workspace, rows),
   ...rows.flatMap(({ problem }) => problem ?? []),
   ...sorted(
     rows.flatMap(({ warning }) => warning ?? []),
@@ -204,7 +215,7 @@ const importCosts = job(
   2000,
   ({ workspace, now }, file: CostFile): CostImportResult => {
     const rows = checkRows(workspace, file);
-    const errors = problemsOf(rows);
+    const errors = problemsOf(workspace, rows);
     const updated = new Set<Listing>();
     let created = 0;
     // Of a cost history, the newest entry is the one that stays.
@@ -243,9 +254,10 @@ export const costImportRoutes = [
     "/repricer/imports/:source/preview",
     { right: "repricer.preview", audit: false },
     async (context): Promise<CostImportPreview> => {
+      const { workspace } = context;
       const file = await readCostFile(context);
-      const rows = checkRows(context.workspace, file);
-      const errors = problemsOf(rows);
+      const rows = checkRows(workspace, file);
+      const errors = problemsOf(workspace, rows);
       return {
         rows: rows.length,
         matched: rows.filter(({ listing }) => listing).length,

@@ -651,6 +651,20 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
   expect((await imported(losesToo)).errors, "in next month's file").toMatchObject(isBelowCost);
 });
 
+test("a cost file for listings that aren't in the repricer yet says how they get there", async () => {
+  const { items } = await ask<ListingList>("GET /listings", undefined, { in: "europe" });
+  const [one, two] = items;
+  const preview = () => {
+    const file = new File([`sku,min\n${one!.sku},9\n${two!.sku},9\nNONE,9`], "costs.csv");
+    return ask<CostImportPreview>("POST /repricer/imports/generic/preview", file, { in: "europe" });
+  };
+  expect((await preview()).errors).toMatchObject([
+    { error: expect.stringMatching(/^2 of your listings .* aren't in/) },
+  ]);
+  await ask("POST /repricer/listings/sync", undefined, { in: "europe" });
+  expect(await preview()).toMatchObject({ matched: 2, unmatched: 1, errors: [] });
+});
+
 test("typed money that has two meanings is refused, unless it stands already", async () => {
   const { settings_id: id } = await losing();
   const path = `/repricer/listings/${id}`;
