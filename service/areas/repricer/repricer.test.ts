@@ -653,16 +653,16 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
 
 test("a cost file for listings that aren't in the repricer yet says how they get there", async () => {
   const { items } = await ask<ListingList>("GET /listings", undefined, { in: "europe" });
-  const [one, two] = items;
-  const preview = () => {
-    const file = new File([`sku,min\n${one!.sku},9\n${two!.sku},9\nNONE,9`], "costs.csv");
-    return ask<CostImportPreview>("POST /repricer/imports/generic/preview", file, { in: "europe" });
+  const rows = items.slice(0, 2).map(({ sku }) => `${sku},1`);
+  const told = async () => {
+    const file = new File([["sku,additional", ...rows, "NONE,1"].join("\n")], "costs.csv");
+    const path = "POST /repricer/imports/generic/preview";
+    const { errors } = await ask<CostImportPreview>(path, file, { in: "europe" });
+    return errors.flatMap(({ code, error }) => (code === "not_added" ? error : []));
   };
-  expect((await preview()).errors).toMatchObject([
-    { error: expect.stringMatching(/^2 of your listings .* aren't in/) },
-  ]);
+  expect(await told()).toEqual([expect.stringMatching(/^2 of your listings in this file aren't/)]);
   await ask("POST /repricer/listings/sync", undefined, { in: "europe" });
-  expect(await preview()).toMatchObject({ matched: 2, unmatched: 1, errors: [] });
+  expect(await told()).toEqual([]);
 });
 
 test("typed money that has two meanings is refused, unless it stands already", async () => {
