@@ -291,7 +291,7 @@ test("a sale takes the oldest lot that is dated no later than itself", () => {
 });
 
 test("what was sold stays as it was sent when a SKU changes its way, and so do its refunds", () => {
-  const { account, workspace, pass } = open();
+  const { account, workspace, pass } = open("live", createService({ clock: "2026-01-10T18:00:00Z" }));
   workspace.postingLagDays = 0;
   const end = account.today - 1;
   const past = () => ({
@@ -507,16 +507,18 @@ test("a new offer sells its share of what its product sells", () => {
   expect(100_000 - sku.available).toBeLessThan(share * 3);
 });
 
-test("a product that nobody offers sells once somebody does", () => {
+test("a product that nobody offers just now sells as it did when somebody did", () => {
   const { account, workspace, pass } = open();
   const { world } = workspace;
-  const { asin } = world.products.find(
-    (product) => account.skusOf(product.asin).length === 0 && world.market(product).offerCount === 0,
-  )!;
-  const offer = { sku: "NEW", asin, channel: "FBM", condition: "new_new" } as const;
-  const sku = account.list({ ...offer, price: 500, quantity: 1000 });
-  pass(90);
-  expect(sku.available).toBeLessThan(1000);
+  const monthAgo = workspace.clock.now() - 30 * DAY;
+  const [wanted] = world.products
+    .filter((it) => account.skusOf(it.asin).length === 0 && world.market(it).offerCount === 0)
+    .map((product) => ({ asin: product.asin, ...world.market(product, monthAgo) }))
+    .sort((a, b) => b.monthlySales - a.monthlySales);
+  const offer = { sku: "NEW", asin: wanted!.asin, channel: "FBM", condition: "new_new" } as const;
+  const sku = account.list({ ...offer, price: 500, quantity: 10_000 });
+  pass(31);
+  expect(10_000 - sku.available).toBeGreaterThan(wanted!.monthlySales / (wanted!.offerCount + 1) / 3);
 });
 
 test("what is offered abroad sells at home like any new offer", () => {

@@ -364,12 +364,20 @@ export class Account {
 
   list(listing: NewListing): Sku {
     const back = this.#comingBack(listing);
-    const { world } = this.#workspace;
-    const product = world.product(listing.asin);
-    const { monthlySales, offerCount } = product ? world.market(product) : { monthlySales: 0, offerCount: 0 };
-    const rate = monthlySales / 30 / (offerCount + 1);
+    const rate = this.#shareOf(listing.asin);
     this.#change({ type: "listing", listing: { ...listing }, keepsApart: true, back, rate });
     return this.sku(listing.sku)!;
+  }
+
+  /** What one more seller sells a day. While nobody offers the product, its market is the last one that it had. */
+  #shareOf(asin: string): number {
+    const { world, clock } = this.#workspace;
+    const product = world.product(asin);
+    for (let at = clock.now(); product && at > product.listedAt; at -= DAY) {
+      const { monthlySales, offerCount } = world.market(product, at);
+      if (offerCount > 0) return monthlySales / 30 / (offerCount + 1);
+    }
+    return 0;
   }
 
   /** Units that the seller offers himself, and can't have at home, have come back from Amazon. */

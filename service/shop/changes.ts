@@ -167,8 +167,10 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   const twin = books.byAsin
     .get(listing.asin)
     ?.find(({ offer, marketplace }) => offer && marketplace === sku.marketplace);
-  if (rate !== undefined && !sku.offer)
+  if (rate !== undefined && !sku.offer) {
     habit.rate = twin ? books.habits[twin.index]!.rate : rate || habit.rate;
+    habit.isAdvertised = false;
+  }
   changeShelf(sku, listing.channel, keepsApart);
   if (sku.atAmazon) sku.atAmazon.available -= back;
   books.setAsin(sku, listing.asin);

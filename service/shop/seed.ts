@@ -1,7 +1,7 @@
 import { type Random, random } from "#service/kernel/random.ts";
 import type { Marketplace, Workspace } from "#service/kernel/workspace.ts";
 import { feesOf } from "#service/world/fees.ts";
-import { marketOn } from "#service/world/market.ts";
+import { type Market, marketOn } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 import type { Books } from "./books.ts";
@@ -63,10 +63,10 @@ export function seedSkus(books: Books, workspace: Workspace): void {
   for (let i = 0; i < count - 1; i++) {
     const story = FIRST_STORIES[i] ?? RECURRING.find(([, every]) => i % every === 0)?.[0] ?? null;
     const isFirst = i < FIRST_STORIES.length;
-    const { product, sales } = range[i % range.length]!;
+    const { product, monthlySales } = range[i % range.length]!;
     const sku = list(books, dice, product, story, isFirst);
     const habit = books.habits[sku.index]!;
-    habit.rate = Math.min(habit.rate, Math.max(0.04, sales / 30 / 3));
+    habit.rate = Math.min(habit.rate, Math.max(0.04, monthlySales / 30 / 3));
     if (!story && workspace.sample === "europe" && dice.chance(0.15)) sku.marketplace = FRANCE;
     if (story) STORIES[story]?.(sku, habit);
     if (story !== "losing") bringToLevel(sku);
@@ -91,19 +91,25 @@ function bringToLevel(sku: ListedSku): void {
   }
 }
 
+/** Nobody sells one a month of what all others sell by the hundred. */
+const MOST_A_SELLER = 20;
+
 /** Products worth selling, and never more than half of all, or nothing would be left to discover. */
 function rangeOf({ world }: Books, dice: Random, count: number) {
   const most = Math.min(count, world.firstProducts.length / 2);
-  const range: { product: Product; sales: number }[] = [];
-  for (const product of dice.sample(world.firstProducts, Math.min(world.firstProducts.length, count * 2))) {
-    if (range.length >= most) break;
-    const price = Math.round(product.basePrice * 100);
-    const { referral, fulfilment } = feesOf(product, price);
-    const isOld = product.listedAt <= Date.UTC(2024, 0, 1);
-    if (product.asin === EXAMPLE.asin || !isOld || referral + fulfilment > 0.7 * price) continue;
-    range.push({ product, sales: marketOn(product, SETTLED).monthlySales });
-  }
-  return range;
+  const worthwhile = dice
+    .sample(world.firstProducts, Math.min(world.firstProducts.length, count * 2))
+    .filter((product) => {
+      const price = Math.round(product.basePrice * 100);
+      const { referral, fulfilment } = feesOf(product, price);
+      const isOld = product.listedAt <= Date.UTC(2024, 0, 1);
+      return product.asin !== EXAMPLE.asin && isOld && referral + fulfilment <= 0.7 * price;
+    })
+    .map((product) => ({ product, ...marketOn(product, SETTLED) }));
+  const isOrdinary = ({ monthlySales, offerCount }: Market) =>
+    monthlySales / (offerCount + 1) <= MOST_A_SELLER;
+  const others = worthwhile.slice(most).filter(isOrdinary);
+  return worthwhile.slice(0, most).map((it) => (isOrdinary(it) ? it : (others.pop() ?? it)));
 }
 
 function list(books: Books, dice: Random, product: Product, story: Story | null, isFirst: boolean) {

@@ -241,9 +241,9 @@ test("a comparison that begins before the data do says so, and shows no growth",
   expect(previous_totals).toBeNull();
 });
 
-test("a year is compared with the one before, although its first sale was posted on January 3", async () => {
+test("a year is compared with the one before, although its first sale was posted on January 4", async () => {
   const { comparison, previous_totals } = await profit<ProfitDashboard>("dashboard", "preset=last_year");
-  expect(comparison!.label).toBe("Previous period, from Jan 3");
+  expect(comparison!.label).toBe("Previous period, from Jan 4");
   expect(previous_totals).not.toBeNull();
 });
 

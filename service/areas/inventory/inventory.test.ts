@@ -47,7 +47,9 @@ test("held units are valued from the newest buy cost backwards, and one dated ah
 });
 
 test("a SKU's own settings win, stay when left out and clear with null", async () => {
-  const { seller_sku, daily_rate, available, inbound } = await stocked();
+  const { rows } = await overview();
+  const [busiest] = rows.toSorted((a, b) => b.daily_rate! - a.daily_rate!);
+  const { seller_sku, daily_rate, available, inbound } = busiest!;
   const save = (change: object) => ask("PUT /inventory/sku-settings", { seller_sku, ...change });
   await save({
     lead_days: 300,

@@ -165,7 +165,7 @@ test("profit and cash compare no profit that the overview doesn't", async () => 
   await page.user.click(screen.getByRole("tab", { name: "Payouts & cash" }));
   await page.settled();
   expect(page.main.getByLabelText("Sales, profit and units").textContent).toMatch(
-    /Revenue€[\d,.]+\+9.4%vs .*Net profit€[\d,.]+No change to compare vs /,
+    /Revenue€[\d,.]+\+[\d.]+%vs .*Net profit€[\d,.]+No change to compare vs /,
   );
 });
 

@@ -285,9 +285,12 @@ test("each shipment's thermal labels are for its own carrier", async () => {
 
 test("a box that no 2D barcode can hold is named, and the others are printed", async () => {
   const page = await openPlan("Restock");
-  const boxes = page.plan.boxes.map((box, index) => ({
-    ...box,
-    content_2d: index === 0 ? "AMZN".repeat(900) : "AMZN",
+  const [box] = page.plan.boxes;
+  const boxes = ["AMZN".repeat(900), "AMZN", "AMZN"].map((content_2d, index) => ({
+    ...box!,
+    id: `box-${index}`,
+    number: index + 1,
+    content_2d,
   }));
   act(() => {
     page.cache.setQueryData(shipmentKeys.plan(page.plan.id), {
@@ -297,7 +300,7 @@ test("a box that no 2D barcode can hold is named, and the others are printed", a
     });
   });
   await page.settled();
-  button(`Print 2D box content labels (${boxes.length - 1})`);
+  button("Print 2D box content labels (2)");
   screen.getByText(/^Box 1: Too much data/);
 });
 
