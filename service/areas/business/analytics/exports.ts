@@ -105,11 +105,11 @@ const TABLES = {
   },
   losing: (question) =>
     tableOf(
-      salesOf(question, ALL).losing.map(({ row, certain }) => ({ ...row, loss_before_costs: certain })),
+      salesOf(question).losing.map(({ row, certain }) => ({ ...row, loss_before_costs: certain })),
       { ...PRODUCT, ...fields("loss_before_costs"), ...LINES },
     ),
   missing_costs: (question) =>
-    tableOf(salesOf(question, ALL).missing_costs, {
+    tableOf(salesOf(question).missing_costs, {
       ...PRODUCT,
       ...fields("units_missing_cost", "units_sold", "has_any_lot", "revenue"),
     }),

@@ -64,23 +64,19 @@ export function salesOf(question: Question, limit = question.limit ?? 10): Profi
       return { preset, ...labelledDays(days), ...outcomeOf(totalOf(account, days)) };
     }),
     ...moversOf(question, comparison, limit),
-    losing: sorted(losing, ({ figures }) => figures.profit ?? figures.posted)
-      .slice(0, limit)
-      .map(({ sku, figures }) => ({
-        row: rowOf("sku", sku.sku, [sku], figures),
-        certain: figures.posted < 0,
-      })),
-    missing_costs: sorted(uncosted, ({ figures }) => figures.withoutCost, "desc")
-      .slice(0, limit)
-      .map(({ sku, figures }) => ({
-        ...productOf(sku),
-        sku: sku.sku,
-        units_missing_cost: figures.withoutCost,
-        units_sold: figures.units,
-        has_any_lot:
-          sku.lots.some(({ day }) => day <= span.to) &&
-          !account.stock(sku).left.some(({ day }) => day <= span.to),
-        revenue: money(figures.revenue),
-      })),
+    losing: sorted(losing, ({ figures }) => figures.profit ?? figures.posted).map(({ sku, figures }) => ({
+      row: rowOf("sku", sku.sku, [sku], figures),
+      certain: figures.posted < 0,
+    })),
+    missing_costs: sorted(uncosted, ({ figures }) => figures.withoutCost, "desc").map(({ sku, figures }) => ({
+      ...productOf(sku),
+      sku: sku.sku,
+      units_missing_cost: figures.withoutCost,
+      units_sold: figures.units,
+      has_any_lot:
+        sku.lots.some(({ day }) => day <= span.to) &&
+        !account.stock(sku).left.some(({ day }) => day <= span.to),
+      revenue: money(figures.revenue),
+    })),
   };
 }

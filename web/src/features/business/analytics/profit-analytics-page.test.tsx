@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { ProfitSales } from "#core/api/records/business-analytics.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
@@ -156,6 +157,16 @@ test("the comparison's statement is asked for only when the period has one", asy
   await choose(page, "Today");
   expect(asked().slice(2)).toEqual(["2026-03-11 2026-03-11"]);
   page.main.getByText("Nothing posted yet in this period");
+});
+
+test("every product that lost money can be read, not only the first", async () => {
+  const page = await openPage("/profit-analytics?tab=sales");
+  await choose(page, "YTD");
+  const { losing } = await page.ask<ProfitSales>("GET /analytics/profit/sales?preset=ytd");
+  expect(losing.length).toBeGreaterThan(10);
+  const panel = within(page.main.getByRole("region", { name: "Losing money" }));
+  await page.user.click(panel.getByRole("button", { name: `Show all ${losing.length}` }));
+  expect(panel.getAllByRole("listitem")).toHaveLength(losing.length);
 });
 
 test("profit and cash compare no profit that the overview doesn't", async () => {

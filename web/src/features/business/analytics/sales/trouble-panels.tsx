@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import type { ProfitMissingCost, ProfitSales } from "#core/api/records/business-analytics.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
@@ -7,6 +8,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
+import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";
 import { SALES_LIST, SalesRow } from "./sales-row.tsx";
 
@@ -38,6 +40,27 @@ const NothingListed = ({ answer: { provenance }, praise, detail, unposted }: Not
     <EmptyState title={NOTHING_POSTED_IN_PERIOD}>{unposted}</EmptyState>
   );
 
+const FIRST_TROUBLES = 10;
+
+interface TroublesProps<Row> {
+  label: string;
+  testId: string;
+  rows: readonly Row[];
+  children: (row: Row) => ReactNode;
+}
+
+function Troubles<Row>({ label, testId, rows, children }: TroublesProps<Row>) {
+  const { shown, toggle } = useFirstRows(rows, FIRST_TROUBLES, "mt-3 px-0");
+  return (
+    <>
+      <ul aria-label={label} data-testid={testId} className={SALES_LIST}>
+        {shown.map(children)}
+      </ul>
+      {toggle}
+    </>
+  );
+}
+
 export const LosingPanel = ({ answer }: { answer: ProfitSales }) => (
   <Panel
     title="Losing money"
@@ -52,11 +75,9 @@ export const LosingPanel = ({ answer }: { answer: ProfitSales }) => (
         unposted="Amazon posted no sales, so there is nothing to judge."
       />
     ) : (
-      <ul aria-label="Products losing money" data-testid="losing" className={SALES_LIST}>
-        {answer.losing.map((loss) => (
-          <Loser key={loss.row.key} {...loss} currency={answer.provenance.currency} />
-        ))}
-      </ul>
+      <Troubles label="Products losing money" testId="losing" rows={answer.losing}>
+        {(loss) => <Loser key={loss.row.key} {...loss} currency={answer.provenance.currency} />}
+      </Troubles>
     )}
   </Panel>
 );
@@ -135,11 +156,9 @@ export const MissingCostsPanel = ({ answer }: { answer: ProfitSales }) => (
         unposted="No units were sold in a posted sale in this period."
       />
     ) : (
-      <ul aria-label="Products sold without a cost" data-testid="missing-costs" className={SALES_LIST}>
-        {answer.missing_costs.map((item) => (
-          <MissingCost key={item.sku} item={item} currency={answer.provenance.currency} />
-        ))}
-      </ul>
+      <Troubles label="Products sold without a cost" testId="missing-costs" rows={answer.missing_costs}>
+        {(item) => <MissingCost key={item.sku} item={item} currency={answer.provenance.currency} />}
+      </Troubles>
     )}
   </Panel>
 );
