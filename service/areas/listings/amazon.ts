@@ -11,6 +11,7 @@ import { centsOf } from "#service/shop/money.ts";
 import { eligibilityOf } from "../eligibility/eligibility.ts";
 import { showAgain, usualExtra } from "../inventory/settings.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
+import { join } from "../repricer/workflows/workflows.ts";
 import { gateIssues, ISSUES } from "./issues.ts";
 import { noteListing } from "./listings.ts";
 import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
@@ -117,6 +118,7 @@ export function carryOut(
       issues,
       awaits: "change",
     });
+    join(workspace, sku);
   } else if (kind === "price") {
     const own = account.sku(sku)!;
     const prices = pricesOf(payload);

@@ -180,11 +180,11 @@ test("the min rests on the purchase that sells next, and a corrected one reaches
   expect(price).toBeGreaterThanOrEqual(min);
 });
 
-test("a new offer's cost counts until its first purchase is on record, also for a workflow that asks for one", async () => {
+test("a new offer joins the repricer, and its cost counts until its first purchase is on record, also for a workflow that asks for one", async () => {
   const listed = async (sku: string, cost?: string) => {
     const offer = { asin: EXAMPLE.asin, price: "24.99", sku, cost, mode: "submit" };
     await ask("POST /listings/offers", offer);
-    await ask("POST /repricer/listings/sync");
+    control.advance(5 * MINUTE);
     return (await table(`q=${sku}`)).items[0]!;
   };
   const bought = (sku: string, unit_cost: string, acquired_on = "2026-03-01") =>

@@ -8,7 +8,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { tickAfter } from "../automation.ts";
 import { type Listing, listingsOf, strategyOf } from "../listings.ts";
-import { usesRepricer } from "../settings.ts";
+import { allSettings, newSettings, usesRepricer } from "../settings.ts";
 import { templateId } from "../strategies.ts";
 import { act, notedActions, selects } from "./actions.ts";
 import { nextRunAfter } from "./schedule.ts";
@@ -155,4 +155,23 @@ export function welcome(workspace: Workspace, fresh: readonly Listing[], at: num
   for (const workflow of workflows(workspace))
     if (workflow.enabled && workflow.trigger.type === "new_listing")
       runUnasked(workspace, workflow, fresh, "new_listing", at);
+}
+
+const newcomers = stateOf("repricer.newcomers", (_: Workspace): string[] => []);
+
+/** Once for all that have come since the last check. */
+const welcomeNewcomers = task("repricer.welcome", (workspace, _, at) => {
+  const skus = newcomers(workspace).splice(0);
+  const fresh = listingsOf(workspace).filter(({ own, settings }) => own && skus.includes(settings.sku));
+  welcome(workspace, fresh, at);
+});
+
+/** Once the repricer is in use, what Amazon accepts is in it too. */
+export function join(workspace: Workspace, sku: string): void {
+  const now = workspace.clock.now();
+  const settings = newSettings(workspace, "amazon", sku, now);
+  const all = allSettings(workspace);
+  if (all.size === 0 || all.has(settings.id)) return;
+  all.set(settings.id, settings);
+  if (newcomers(workspace).push(sku) === 1) welcomeNewcomers(workspace, tickAfter(now));
 }

@@ -44,7 +44,6 @@ export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
     <FieldGroup name="Trigger" title="When">
       <SelectControl<TriggerKind>
         label="Trigger"
-        hint={!schedule && "Runs once “Add stored listings” has brought it into the repricer"}
         options={KINDS}
         value={schedule?.kind ?? "new_listing"}
         onChange={(kind) => onChange(newTrigger(kind, zone))}
