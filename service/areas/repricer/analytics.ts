@@ -15,6 +15,7 @@ import {
   changePctOf,
   decisionRecord,
   decisionsOf,
+  lastChangeAt,
   priceHistoryOf,
   talliesOf,
   wasApplied,
@@ -87,11 +88,14 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
   const asked = query(analyticsQuery);
   const account = accountOf(workspace);
   const { from, to } = spanOf(asked, account.today, "query", LONGEST);
-  const listings = listingsOf(workspace).filter(
+  const managed = listingsOf(workspace).filter(
     ({ settings, marketplaceId }) =>
       (asked.channel ?? settings.channel) === settings.channel &&
       (asked.marketplace_id ?? marketplaceId) === marketplaceId,
   );
+  const repriced = managed.filter((it) => it.settings.enabled || lastChangeAt(it) !== null);
+  // Before the first is repriced, all show what there is to compare with.
+  const listings = repriced.length > 0 ? repriced : managed;
 
   const inView = new Set<Sku | null>(listings.map(({ own }) => own));
   const daily = account.daily(from, to, (sku) => inView.has(sku));
@@ -121,6 +125,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
   return {
     start: dayText(from),
     end: dayText(to),
+    posted_through: dayText(account.postedThrough),
     totals: {
       ...resultsOf(sums, total),
       skus_missing_cost: sold.filter((row) => row.sums.withoutCost > 0).length,
@@ -161,7 +166,6 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
       })),
     inventory: Object.fromEntries(stock.map(([status, its]) => [status, its.length])),
     notes: [
-      `Amazon has posted sales and fees through ${dayText(account.postedThrough)}.`,
       leftOut > 0 &&
         `SKUs that aren't among these listings sold for another ${inMoney(leftOut)}; Profit Analytics counts them too.`,
       neitherSaleNorFee !== 0 &&

@@ -22,6 +22,7 @@ import { DAY, HOUR, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { nextRunAfter } from "./workflows/schedule.ts";
 
 const { ask, call, control, workspace } = testService();
@@ -902,14 +903,33 @@ test("the default strategy holds the Buy Box most of the time", async () => {
   expect(held).toBeGreaterThan(80);
 });
 
+test("analytics counts the listings that were ever repriced, and all while there are none", async () => {
+  const there = { in: "europe" } as const;
+  await ask("POST /repricer/listings/sync", undefined, there);
+  const counted = async () => {
+    const { inventory } = await ask<RepricerAnalytics>(
+      "GET /repricer/analytics?period=30d",
+      undefined,
+      there,
+    );
+    return sumOf(Object.values(inventory!), (count) => count!);
+  };
+  const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=500", undefined, there);
+  expect(await counted()).toBe(items.length);
+  const settings_ids = items.slice(0, 3).map(({ settings_id }) => settings_id);
+  await ask("POST /repricer/listings/bulk", { settings_ids, action: "enable" }, there);
+  expect(await counted()).toBe(3);
+});
+
 test("analytics tells the Buy Box share that was seen from day to day", async () => {
   await ask("PUT /repricer/automation", { enabled: true });
   control.advance(9 * DAY);
   let seen = 0;
   for (let look = 0; look < 28; look++) {
     control.advance(6 * HOUR);
-    const { winning, all } = (await table("channel=amazon")).counts;
-    seen += (100 * winning) / all / 28;
+    const { items } = await table("channel=amazon&enabled=true");
+    const winning = items.filter((it) => it.buy_box_status === "winning");
+    seen += (100 * winning.length) / items.length / 28;
   }
   const { totals } = await ask<RepricerAnalytics>("GET /repricer/analytics?period=7d&channel=amazon");
   expect(Math.abs(totals.buy_box_pct! - seen)).toBeLessThan(4);

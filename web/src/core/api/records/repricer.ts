@@ -342,6 +342,8 @@ interface Results {
 export interface RepricerAnalytics {
   start: string;
   end: string;
+  /** The last day whose sales and fees Amazon has posted. */
+  posted_through?: string;
   totals: Results & { skus_missing_cost: number; decisions: number; margin_pct: number | null };
   series: {
     day: string;

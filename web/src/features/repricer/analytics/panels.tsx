@@ -6,7 +6,7 @@ import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { countOf, formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
+import { countOf, formatCurrency, formatDay, formatInteger, formatPercent } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
@@ -20,7 +20,7 @@ import { listingPath, repricerLabel, repricerMoney, triggerLabel } from "../part
 
 const MOST_ACTIVITY = 30;
 
-export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
+export function ResultsPanel({ start, end, posted_through = end, totals }: RepricerAnalytics) {
   const money = useMoneyFormatter();
   const share = totals.buy_box_pct;
   const noSales = <UnknownValue why="No settled sales" />;
@@ -32,7 +32,10 @@ export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
       description={`${start} – ${end} · repriced SKUs only`}
     >
       <StatGrid cols={4}>
-        <StatCell label="Revenue">
+        <StatCell
+          label="Revenue"
+          detail={posted_through < end && `Posted through ${formatDay(posted_through)}`}
+        >
           {money(totals.revenue) ?? <UnknownValue why="No settled sales stored for this period" />}
         </StatCell>
         <StatCell label="Estimated profit">
