@@ -31,6 +31,7 @@ interface StorefrontPrefsFormProps {
 type SwitchRow = readonly [(typeof PREF_ALERT_ROWS | typeof PREF_CHANNEL_ROWS)[number][0], string, string?];
 
 const NEEDS_IN_APP = "Only in-app notifications pop up. Switch them on first.";
+const NEEDS_PRICE_CHECKS = "No alerts while “Products price-checked per check” is 0.";
 const NOTE = "border-rule border-t pt-2.5 text-ink-3 text-label";
 
 export function StorefrontPrefsForm({
@@ -68,14 +69,16 @@ export function StorefrontPrefsForm({
 
   const switches = (rows: readonly SwitchRow[]) =>
     rows.map(([key, label, hint]) => {
-      const obstacle = key === "desktop" && !value.in_app ? NEEDS_IN_APP : undefined;
+      const isLocked = key === "desktop" && !value.in_app;
+      const isIdle = key === "alert_price" && value.alert_price && !value.price_watch_limit;
+      const obstacle = isLocked ? NEEDS_IN_APP : isIdle ? NEEDS_PRICE_CHECKS : undefined;
       return (
-        <PrefRow key={key} label={marked(key, label)} hint={obstacle ?? hint}>
+        <PrefRow key={key} label={marked(key, label)} hint={[hint, obstacle].filter(Boolean).join(" ")}>
           <Switch
             aria-label={label}
             aria-description={obstacle}
             checked={value[key]}
-            disabled={disabled || Boolean(obstacle)}
+            disabled={disabled || isLocked}
             onCheckedChange={(on) => onChange(key, on)}
           />
         </PrefRow>

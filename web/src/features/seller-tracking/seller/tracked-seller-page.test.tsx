@@ -70,6 +70,16 @@ it("offers desktop pop-ups only beside in-app notifications, and keeps the choic
   expect(stands()).toEqual([false, "true"]);
 });
 
+it("says that price changes need products to be price-checked", async () => {
+  const { page } = await open("settings");
+  const note = () => page.main.queryByText(/No alerts while “Products price-checked per check”/);
+  expect(note()).toBeNull();
+  await page.user.click(screen.getByLabelText("Price changes"));
+  expect(note()).not.toBeNull();
+  await page.user.type(screen.getByLabelText(/^Products price-checked per check/), "5");
+  expect(note()).toBeNull();
+});
+
 it("says at its field why a number is refused, and takes the focus there", async () => {
   const { page, press } = await open("settings");
   const field = screen.getByLabelText("Notifications per day");
