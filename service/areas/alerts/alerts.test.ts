@@ -212,6 +212,25 @@ test("of the changes that wait, those of kinds and sellers taken out meanwhile a
   expect(found.map(({ alert }) => alert)).toEqual(["unwanted", "unwanted", "sent", "sent"]);
 });
 
+test.each([
+  [true, "won", "Won the Buy Box at $18.50."],
+  [false, "lost", "Lost the Buy Box; the Buy Box is now $17.00."],
+])("a message says what happened, the Buy Box first: %s", async (won, deed, text) => {
+  const watch = offerWatchOf(workspace());
+  watch.settings.alert_buy_box = true;
+  const seller = watch.sellers[0]!;
+  const change = { followedId: seller.id, asin: "B0SB000001", at: 0, alert: "waiting" } as const;
+  watch.changes = [
+    { ...change, id: "price", kind: "price", details: { old: 20, new: 18.5 } },
+    { ...change, id: "box", kind: "buy_box", details: { won, price: 18.5, buy_box_price: 17 } },
+  ];
+  await ask("POST /competitors/check");
+  const { title, body } = (await notifications()).find(({ category }) => category === "competitors")!;
+  expect(title).toContain(`${seller.seller_id}: ${deed} the Buy Box of a product, and `);
+  const thing = `${seller.display_name} · ${world().product("B0SB000001")!.title}`;
+  expect(body).toContain(`${thing} · ${text}\n${thing} · $20.00 → $18.50`);
+});
+
 test("the observed products are cut at the limit, while the total counts all", async () => {
   const all = await ask<unknown[]>("GET /competitors/products");
   const { body, headers } = await call<unknown[]>("GET /competitors/products?limit=2");

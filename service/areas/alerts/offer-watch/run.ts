@@ -1,24 +1,25 @@
 import { randomUUID } from "node:crypto";
 import type { OfferChangeKind, OfferWatchChoices, OfferWatchRun } from "#core/api/records/alerts.ts";
+import { offerChangeText } from "#features/alerts/offer-change-text.ts";
 import type { Observation } from "#service/areas/research/observations.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf, dotted } from "#ui/format.ts";
 import { deliver } from "../delivery.ts";
 import { compareOffers } from "./compare.ts";
 import { type Change, checkedSellers, type OfferWatch, watchedOf } from "./records.ts";
 
-/** The weightiest first: its setting, its words, and the view that lists it. */
+/** The weightiest first: its setting, what a title says of it, and the view that lists it. */
 const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]>([
+  ["buy_box", ["alert_buy_box", "won the Buy Box of", "prices"]],
   ["new", ["alert_new", "began offering", "new"]],
   ["returned", ["alert_new", "is again offering", "new"]],
   ["removed", ["alert_removed", "stopped offering", "removed"]],
   ["first_observed", ["alert_first_observed", "was first seen on", "new"]],
   ["price", ["alert_price", "changed the price of", "prices"]],
   ["fulfillment", ["alert_fulfillment", "switched the fulfillment of", "prices"]],
-  ["buy_box", ["alert_buy_box", "won or lost the Buy Box of", "prices"]],
   ["offer_count", ["alert_offer_count", "Competing offers changed on", "prices"]],
 ]);
 const PRODUCTS_PER_CALL = 20;
@@ -117,21 +118,19 @@ function tell(workspace: Workspace, watch: OfferWatch, at: number): string | nul
   for (const change of waiting) change.alert = "sent";
 
   const sellerOf = (followedId: string | null) => watch.sellers.find(({ id }) => id === followedId);
-  const nameOf = (seller?: (typeof watch.sellers)[number]) => seller?.display_name ?? seller?.seller_id;
-  const lines = waiting
-    .slice(0, CHANGES_NAMED)
-    .map(({ followedId, kind, asin }) =>
-      [nameOf(sellerOf(followedId)), KINDS.get(kind)![1], `${workspace.world.product(asin)?.title}.`]
-        .join(" ")
-        .trim(),
-    );
+  const lines = waiting.slice(0, CHANGES_NAMED).map((change) => {
+    const seller = sellerOf(change.followedId);
+    const title = workspace.world.product(change.asin)?.title;
+    return dotted(seller?.display_name ?? seller?.seller_id, title, offerChangeText(change));
+  });
   const seller = sellerOf(first.followedId);
   const [, words, view] = KINDS.get(first.kind)!;
+  const deed = first.details?.won === false ? "lost the Buy Box of" : words;
   const more = waiting.length > 1 ? `, and ${countOf(waiting.length - 1, "more change")}` : "";
   const news = {
     plane: "amazon",
     category: "competitors",
-    title: `${seller ? `${seller.seller_id}: ` : ""}${words} a product${more}`,
+    title: `${seller ? `${seller.seller_id}: ` : ""}${deed} a product${more}`,
     body: lines.join("\n"),
     link: `/alerts?activity=${view}`,
     payload: seller && {

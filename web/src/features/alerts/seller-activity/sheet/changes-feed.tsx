@@ -15,9 +15,9 @@ import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { offerChangeText } from "../../offer-change-text.ts";
 import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 import { FilteredPanel } from "./filtered-panel.tsx";
-import { offerChangeText } from "./offer-texts.ts";
 import { FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
 
 /** The kinds that each feed lists, and what it says without any. */

@@ -2,7 +2,7 @@ import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { OfferWatchRun, OfferWatchStatus } from "#core/api/records/alerts.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
-import { offerChangeText } from "./offer-texts.ts";
+import { offerChangeText } from "../../offer-change-text.ts";
 
 const button = (name: string | RegExp) => screen.getAllByRole("button", { name })[0]!;
 
