@@ -1,5 +1,16 @@
 import type { OfferWatchChange } from "#core/api/records/alerts.ts";
-import { offerFulfillmentLabel, offerPriceText } from "./seller-activity/vocabulary.ts";
+import { formatCurrency } from "#ui/format.ts";
+
+const FULFILLMENTS = new Map<unknown, string>([
+  ["FBA", "FBA"],
+  ["FBM", "Merchant fulfilled"],
+  ["AMZ", "Amazon"],
+  ["BOTH", "FBA and merchant"],
+]);
+
+export const offerFulfillmentLabel = (code: unknown) => FULFILLMENTS.get(code) ?? "Unknown";
+
+export const offerPriceText = (price: unknown) => formatCurrency(price) ?? "Unknown";
 
 export function offerChangeText({ kind, details }: Pick<OfferWatchChange, "kind" | "details">): string {
   const { fulfillment, confirmations, last_price, buy_box_price, won, old, new: now } = details ?? {};

@@ -9,7 +9,7 @@ import type {
 import { clamp } from "#ui/arithmetic.ts";
 import type { BadgeVariant } from "#ui/display/badge.tsx";
 import type { Tone } from "#ui/display/tone.tsx";
-import { countOf, formatCurrency } from "#ui/format.ts";
+import { countOf } from "#ui/format.ts";
 
 export const SELLER_ACTIVITY_TITLE = "Seller activity";
 
@@ -122,17 +122,6 @@ export const OFFER_WATCH_RUN_BADGES: Partial<Record<string, BadgeVariant>> = {
   skipped: "neutral",
   running: "amazon",
 };
-
-const FULFILLMENTS = new Map<unknown, string>([
-  ["FBA", "FBA"],
-  ["FBM", "Merchant fulfilled"],
-  ["AMZ", "Amazon"],
-  ["BOTH", "FBA and merchant"],
-]);
-
-export const offerFulfillmentLabel = (code: unknown) => FULFILLMENTS.get(code) ?? "Unknown";
-
-export const offerPriceText = (price: unknown) => formatCurrency(price) ?? "Unknown";
 
 type NamedSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
 

@@ -1,6 +1,7 @@
 import type { OfferWatchObservation, OfferWatchProduct, OfferWatchRun } from "#core/api/records/alerts.ts";
 import { dotted } from "#ui/format.ts";
-import { OFFER_CHANGE_BADGES, offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
+import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
+import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 
 export const runChangesText = ({ events }: Pick<OfferWatchRun, "events">) =>
   Object.entries(events)

@@ -10,7 +10,7 @@ import { useAge } from "#ui/hooks/use-age.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
-import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
+import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
 import { observationText, productLine, shippingText } from "./offer-texts.ts";
 import { ObservationSourceText, WatchedOfferStateText } from "./parts.tsx";
 import { ProductResearch } from "./product-research.tsx";

@@ -16,7 +16,7 @@ import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
 import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
+import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
 import { eligibilityVerdict } from "./offer-texts.ts";
 
 const SOURCE = "amazon_research";

@@ -8,7 +8,7 @@ import { Muted } from "#ui/status/quiet-line.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
+import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
 import { productLine, shippingText } from "./offer-texts.ts";
 import { ObservationSourceText, SECOND_LINE, WatchedOfferStateText } from "./parts.tsx";
 
