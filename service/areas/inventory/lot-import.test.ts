@@ -137,6 +137,11 @@ test.each([
     "A 10 5, A 10 5, B 5 3",
   ],
   [
+    "a reorder alike, in a list that has lost the first purchase's row",
+    "file B 1 5 3, A 2 10 5, C 3 4 2; file B 1 5 3, C 3 4 2, A 6 10 5",
+    "A 10 5, A 10 5, B 5 3, C 4 2",
+  ],
+  [
     "a part of a list",
     "file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, A 4 9 5",
     "A 10 5, A 9 5, B 5 3, C 4 2",
