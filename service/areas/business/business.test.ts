@@ -121,6 +121,18 @@ test.each(["periods", "trend"])("the file of %s leaves empty what isn't posted y
   expect(rows.some((row) => Number(row.revenue) > 0)).toBe(true);
 });
 
+test("sales by period say up to which day they are posted", async () => {
+  const { periods } = await ask<ProfitSales>("GET /analytics/profit/sales");
+  const { today, postedThrough } = accountOf(workspace());
+  const endOf = (preset: string) => periods.find((it) => it.preset === preset)?.end;
+  expect(postedThrough).toBeLessThan(today);
+  expect([endOf("today"), endOf("7d"), endOf("last_year")]).toEqual([
+    dayText(today),
+    dayText(postedThrough),
+    "2025-12-31",
+  ]);
+});
+
 test("a business at two marketplaces adds up amounts of one currency only", async () => {
   const { provenance, rows } = await ask<ProfitBreakdown>(
     `GET /analytics/profit/breakdown?dimension=marketplace&${QUARTER}`,

@@ -4,7 +4,15 @@ import { money } from "#service/shop/money.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import type { Figures } from "#service/shop/sums.ts";
 import { bySku, changePct, MEASURES, outcomeOf, totalOf, written } from "../figures.ts";
-import { labelledComparison, labelledDays, likeForLike, type Preset, type Span, spanOf } from "../periods.ts";
+import {
+  labelledComparison,
+  labelledDays,
+  likeForLike,
+  type Preset,
+  postedDays,
+  type Span,
+  spanOf,
+} from "../periods.ts";
 import { productOf, rowOf } from "./breakdown.ts";
 import { frameOf, type Question } from "./question.ts";
 
@@ -61,7 +69,8 @@ export function salesOf(question: Question, limit = question.limit ?? 10): Profi
     comparison: labelledComparison(comparison, account.postedSince),
     periods: WINDOWS.map((preset) => {
       const days = spanOf({ period: preset }, account.today);
-      return { preset, ...labelledDays(days), ...outcomeOf(totalOf(account, days)) };
+      const posted = postedDays(days, account.postedThrough);
+      return { preset, ...labelledDays(posted), ...outcomeOf(totalOf(account, days)) };
     }),
     ...moversOf(question, comparison, limit),
     losing: sorted(losing, ({ figures }) => figures.profit ?? figures.posted).map(({ sku, figures }) => ({
