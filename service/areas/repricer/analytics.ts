@@ -166,6 +166,9 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
       })),
     inventory: Object.fromEntries(stock.map(([status, its]) => [status, its.length])),
     notes: [
+      repriced.length === 0 &&
+        managed.length > 0 &&
+        "No SKU has been repriced yet. Until one is, all that are in the repricer count, as a basis to compare with.",
       leftOut > 0 &&
         `SKUs that aren't among these listings sold for another ${inMoney(leftOut)}; Profit Analytics counts them too.`,
       neitherSaleNorFee !== 0 &&

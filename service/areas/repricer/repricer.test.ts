@@ -907,18 +907,19 @@ test("analytics counts the listings that were ever repriced, and all while there
   const there = { in: "europe" } as const;
   await ask("POST /repricer/listings/sync", undefined, there);
   const counted = async () => {
-    const { inventory } = await ask<RepricerAnalytics>(
+    const { inventory, notes } = await ask<RepricerAnalytics>(
       "GET /repricer/analytics?period=30d",
       undefined,
       there,
     );
-    return sumOf(Object.values(inventory!), (count) => count!);
+    const saysSo = notes.some((note) => note.startsWith("No SKU has been repriced yet"));
+    return [sumOf(Object.values(inventory!), (count) => count!), saysSo];
   };
   const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=500", undefined, there);
-  expect(await counted()).toBe(items.length);
+  expect(await counted()).toEqual([items.length, true]);
   const settings_ids = items.slice(0, 3).map(({ settings_id }) => settings_id);
   await ask("POST /repricer/listings/bulk", { settings_ids, action: "enable" }, there);
-  expect(await counted()).toBe(3);
+  expect(await counted()).toEqual([3, false]);
 });
 
 test("analytics tells the Buy Box share that was seen from day to day", async () => {
