@@ -82,6 +82,11 @@ function passes(it: Seen, asked: z.output<typeof listQuery>): boolean {
   );
 }
 
+function lacksLimit(it: Listing): boolean {
+  const { min, max } = limitsOf(it);
+  return min === null || max === null;
+}
+
 /** The counts are those of the whole workspace, whatever is asked. */
 function dashboard({ workspace, query, now }: Context): RepricerDashboard {
   const asked = query(listQuery);
@@ -112,6 +117,7 @@ function dashboard({ workspace, query, now }: Context): RepricerDashboard {
       walmart: count(({ own }) => own === null),
       enabled: count(({ settings }) => settings.enabled),
       hyperdrive: count(({ settings }) => settings.priority),
+      without_limits: count((it) => it.settings.enabled && !it.settings.fixed && lacksLimit(it)),
     },
     marketplaces: [...new Set(all.map(({ marketplaceId }) => marketplaceId))],
     truncated: listings.length > MOST_LISTINGS,

@@ -116,7 +116,10 @@ export interface RepricerListingRow extends ListingBasics {
 }
 
 export interface RepricerDashboard extends ListPage<RepricerListingRow> {
-  counts: Record<"all" | BuyBoxStatus | RepricerChannel | "enabled" | "hyperdrive", number>;
+  counts: Record<"all" | BuyBoxStatus | RepricerChannel | "enabled" | "hyperdrive", number> & {
+    /** Of the enabled ones, those that get no new price, as they lack a min or a max. */
+    without_limits?: number;
+  };
   marketplaces: string[];
   /** Only the first 5,000 listings were looked at. */
   truncated: boolean;

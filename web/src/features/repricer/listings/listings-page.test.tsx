@@ -108,6 +108,22 @@ test("a workspace without repriced listings is led to its first", async () => {
   page.main.getByLabelText("Repricer summary");
 });
 
+test("repricing that is on counts apart what can't be repriced, as it lacks a min or a max", async () => {
+  let lacking = 0;
+  const page = await openPage("/repricer", {
+    workspace: "europe",
+    async before({ ask }) {
+      await ask("POST /repricer/listings/sync");
+      const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=500");
+      const settings_ids = items.map(({ settings_id }) => settings_id);
+      await ask("POST /repricer/listings/bulk", { settings_ids, action: "enable" });
+      lacking = items.filter(({ min_price, max_price }) => !min_price || !max_price).length;
+    },
+  });
+  expect(lacking).toBeGreaterThan(0);
+  page.main.getByText(`${lacking} lack min or max`);
+});
+
 test("a viewer changes nothing", async () => {
   const page = await openPage("/repricer", { role: "viewer" });
   page.main.getByText(/Your role can view the repricer/);

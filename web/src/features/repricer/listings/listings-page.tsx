@@ -66,7 +66,11 @@ function Summary({ counts }: Pick<RepricerDashboard, "counts">) {
         value={formatInteger(counts.all)}
         detail={`${formatInteger(counts.amazon)} Amazon · ${formatInteger(counts.walmart)} Walmart`}
       />
-      <Metric label="Repricing on" value={formatInteger(counts.enabled)} />
+      <Metric
+        label="Repricing on"
+        value={formatInteger(counts.enabled)}
+        detail={counts.without_limits ? `${formatInteger(counts.without_limits)} lack min or max` : undefined}
+      />
       <Metric label="Priority repricing" value={formatInteger(counts.hyperdrive)} />
     </SummaryBand>
   );
