@@ -84,7 +84,7 @@ function newLot(sku: string, day: Day, bought: Purchase, extras: (string | null 
   return { sku, asin, day, units, extra, landed: centsOf(unit_cost) + extra, supplier: supplier || null };
 }
 
-const lotAnswer = (lot: Lot): CostLot => ({
+export const lotAnswer = (lot: Lot): CostLot => ({
   id: lot.id,
   units: lot.units,
   unit_cost: money(lot.landed - lot.extra),

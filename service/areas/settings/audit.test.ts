@@ -143,6 +143,29 @@ test("what a mistake overwrites or removes stays in the log", async () => {
     changes: [{ sku, to: { units: 7, unit_cost: "99.00", acquired_on: "2026-02-03" } }],
   });
 
+  const plan = await ask<ShipmentPlan>("POST /shipments", {});
+  const products = rows.slice(0, 2).map((row) => ({ seller_sku: row.seller_sku, quantity: 3 }));
+  const { items: bare } = await ask<ShipmentPlan>(`POST /shipments/${plan.id}/items`, products);
+  const costs = async (unit_cost: string) => {
+    for (const item of bare) await ask(`PATCH /shipments/${plan.id}/items/${item.id}`, { unit_cost });
+  };
+  await costs("70");
+  await ask(`POST /shipments/${plan.id}/cost-lots`);
+  await costs("7");
+  expect((await log("action=shipment.update&limit=4")).items).toMatchObject(
+    ["7", "70"].flatMap((unit_cost) =>
+      products.toReversed().map((it) => ({ details: { sku: it.seller_sku, to: { unit_cost } } })),
+    ),
+  );
+  await ask(`POST /shipments/${plan.id}/cost-lots/sync`);
+  expect(await latest()).toMatchObject({
+    changes: products.map((it) => ({
+      sku: it.seller_sku,
+      from: { unit_cost: "70.00" },
+      to: { unit_cost: "7.00" },
+    })),
+  });
+
   const { items: repriced } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=1");
   const fix = (price: string) =>
     ask(`POST /repricer/listings/${repriced[0]!.settings_id}/manual-price`, { price });

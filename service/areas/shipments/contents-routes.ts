@@ -1,16 +1,18 @@
 /** A plan's products, boxes and cost lots. */
 import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
+import { lotAnswer } from "#service/areas/inventory/cost-lots.ts";
 import { supplierId, suppliersOf } from "#service/areas/inventory/suppliers.ts";
 import { latestOffer } from "#service/areas/listings/submissions.ts";
+import { overwritten } from "#service/kernel/audit.ts";
 import { amount, typedDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
-import { del, get, patch, post, put } from "#service/kernel/route.ts";
+import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { countOf } from "#ui/format.ts";
 import { planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";
-import { addCostLots, previewCostLots, syncCostLots } from "./cost-lots.ts";
+import { addCostLots, lotOf, previewCostLots, syncCostLots } from "./cost-lots.ts";
 import { locksOf, newItem, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptSceneOf, sceneOf } from "./plans.ts";
 import { boxSize, defaultsOf, unitOwner } from "./settings.ts";
@@ -128,6 +130,7 @@ export const contentsRoutes = [
       ...(clear_expiration && { expiration: null }),
       ...fields,
     });
+    context.note({ details: { sku: item.seller_sku } });
     return changed(scene);
   }),
 
@@ -180,13 +183,22 @@ export const contentsRoutes = [
   }),
 
   get("/shipments/:id/cost-lots", "member", (context) => previewCostLots(sceneOf(context))),
-  post("/shipments/:id/cost-lots", FILES_COSTS, (context) => fileCosts(keptSceneOf(context), addCostLots)),
-  post("/shipments/:id/cost-lots/sync", FILES_COSTS, (context) =>
-    fileCosts(keptSceneOf(context), syncCostLots),
-  ),
+  post("/shipments/:id/cost-lots", FILES_COSTS, (context) => fileCosts(context, addCostLots)),
+  post("/shipments/:id/cost-lots/sync", FILES_COSTS, (context) => fileCosts(context, syncCostLots)),
 ];
 
-function fileCosts(scene: Scene, work: (scene: Scene) => object) {
-  demandOpen(scene.plan, "own");
-  return { ...work(scene), plan: changed(scene) };
+function fileCosts(context: Context & { params: { id: string } }, work: (scene: Scene) => object) {
+  const scene = keptSceneOf(context);
+  const { plan, workspace } = scene;
+  demandOpen(plan, "own");
+  const filed = () =>
+    plan.items.map((item) => {
+      const lot = lotOf(accountOf(workspace), item);
+      return lot && lotAnswer(lot);
+    });
+  const before = filed();
+  const outcome = work(scene);
+  const changes = filed().map((to, i) => ({ sku: plan.items[i]!.seller_sku, from: before[i], to }));
+  context.note({ target: plan.name, details: overwritten(changes) });
+  return { ...outcome, plan: changed(scene) };
 }
