@@ -128,6 +128,9 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
           isn't repriced. Lower the min or its profit target, or raise the max.
         </Callout>
       )}
+      {settings.enabled && !(enforced?.min_price && enforced.max_price) && (
+        <Callout variant="caution">This listing isn't repriced until it has both a min and a max.</Callout>
+      )}
       <Form form={form} className="grid grid-cols-3 gap-x-3 gap-y-3.5">
         <MoneyField {...field} name="min_price" label="Min price" hint="Never below this" />
         <MoneyField {...field} name="max_price" label="Max price" />

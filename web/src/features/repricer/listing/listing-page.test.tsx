@@ -255,7 +255,10 @@ test("a profit target is calculated from the typed costs, and then replaces the 
   await page.user.type(page.main.getByLabelText("Target"), "1");
   expect(page.main.getByRole("button", { name: use })).toMatchObject({ disabled: true });
   await press("Calculate");
+  const unpriced = /isn't repriced until it has both/;
+  expect(page.main.queryByText(unpriced)).toBeNull();
   await press(use);
+  page.main.getByText(unpriced);
   expect(page.sent("PATCH /repricer/listings/*")[0]?.body).toMatchObject({
     min_price: null,
     max_price: null,

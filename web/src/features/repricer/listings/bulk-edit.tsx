@@ -1,6 +1,11 @@
 import { useState } from "react";
-import type { RepricerBulkRequest, RepricerBulkResult } from "#core/api/records/repricer.ts";
+import type {
+  RepricerBulkRequest,
+  RepricerBulkResult,
+  RepricerListingRow,
+} from "#core/api/records/repricer.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { formatInteger } from "#ui/format.ts";
 import { SelectControl, StrategySelect, TextControl } from "../parts/controls.tsx";
 import { SendingNote } from "../parts/notices.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
@@ -109,11 +114,26 @@ export const Tally = ({ ok, failed, words }: { ok: number; failed: number; words
   </>
 );
 
-export const RepricerBulkNote = ({ action, result }: { action: BulkAction; result?: RepricerBulkResult }) => (
+interface NoteProps {
+  action: BulkAction;
+  rows: readonly RepricerListingRow[];
+  result?: RepricerBulkResult;
+}
+
+const lacksRules = ({ strategy_name, min_price, max_price }: RepricerListingRow) =>
+  strategy_name === null || min_price === null || max_price === null;
+
+export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
   <>
     <p>
       {REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} <SendingNote />
     </p>
+    {action === "enable" && rows.some(lacksRules) && (
+      <p className="text-warning">
+        {formatInteger(rows.filter(lacksRules).length)} of {formatInteger(rows.length)} won't be repriced yet:
+        a listing needs a strategy, a min and a max.
+      </p>
+    )}
     {result && (
       <div role="status" className="mt-1">
         <Tally ok={result.ok} failed={result.failed} words="not changed" />

@@ -64,6 +64,21 @@ test("repricing that is turned on in bulk leaves the price that a colleague has 
   expect(page.toasts()).toEqual(["Updated 1; 1 not changed (see the list).", "Updated 2 listings."]);
 });
 
+test("turning repricing on in bulk says which listings get no price for want of limits", async () => {
+  const page = await openPage("/repricer", {
+    async before({ ask }) {
+      const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=500");
+      const bare = items.find(({ min_price, max_price }) => !min_price && !max_price)!;
+      const config = { filters: { q: bare.sku } };
+      await ask("POST /repricer/views", { name: "Bare", is_default: true, config });
+    },
+  });
+  await click(page, page.main.getByLabelText("Select every listing on this page"));
+  expect(page.main.queryByText(/won't be repriced yet/)).toBeNull();
+  await page.user.selectOptions(page.main.getByLabelText("Action"), "Turn repricing on");
+  page.main.getByText(/^1 of 1 won't be repriced yet/);
+});
+
 test("a max that slipped is asked about before many listings get it", async () => {
   const page = await openPage("/repricer");
   for (const row of [0, 1]) await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[row]);

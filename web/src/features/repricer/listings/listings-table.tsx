@@ -91,7 +91,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
             onApply={apply}
           />
         )}
-        bulkNote={<RepricerBulkNote action={action} result={bulk.answer} />}
+        bulkNote={<RepricerBulkNote action={action} rows={chosen} result={bulk.answer} />}
         toolbar={<ListingsToolbar table={table} />}
         note={answer?.truncated && "Showing the first 5,000 listings of the workspace."}
         loading={list.loading}
