@@ -2,6 +2,8 @@ import { Activity, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { TEXT_LINK } from "#ui/display/text-styles.ts";
+import { countOf } from "#ui/format.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { alertChannelsText } from "../alert-rule-texts.ts";
 import { RuleRow } from "../rule-list/rule-row.tsx";
@@ -13,6 +15,7 @@ import {
 } from "./use-offer-watch.ts";
 import {
   offerWatchChannels,
+  originsText,
   sellerActivitySummary,
   SELLER_ACTIVITY_TITLE as TITLE,
   USUAL_NOTIFICATIONS_PER_DAY,
@@ -34,6 +37,7 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
   const { status, settings } = data;
   const enabled = settings.enabled === true;
   const { scope, events } = sellerActivitySummary(inAlert.length, status.monitored_asins, settings);
+  const unconfirmed = data.products.filter(({ amazon_authorized }) => !amazon_authorized);
   const view = { label: "View activity", onSelect: () => onView("new") };
   const edit = { label: "Edit alert", onSelect: onEdit };
   const closeDialog = () => setDeleting(false);
@@ -88,6 +92,15 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
         {status.reason && (
           <p role="status" className="text-warning">
             {status.reason}
+          </p>
+        )}
+        {!status.reason && unconfirmed.length > 0 && (
+          <p>
+            Not checked until confirmed: {countOf(unconfirmed.length, "product")} (
+            {originsText(unconfirmed.flatMap(({ origins }) => origins)).toLowerCase()}).{" "}
+            <button type="button" className={TEXT_LINK} onClick={() => onView("products")}>
+              Watched products
+            </button>
           </p>
         )}
       </RuleRow>

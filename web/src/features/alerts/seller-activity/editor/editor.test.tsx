@@ -153,4 +153,5 @@ test("what only a watchlist names doesn't count as watched until somebody confir
   await page.go("/alerts");
   screen.getByText("1 seller on 1 product");
   expect(screen.queryByText(/^None of its products/)).toBeNull();
+  screen.getByText(/^Not checked until confirmed: \d+ products? \(watchlist\)/);
 });
