@@ -2,6 +2,7 @@ import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -70,6 +71,10 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
         {mask
           ? `Saved: ${mask}`
           : isSaved && "A webhook is saved for this workspace. Paste a new URL to replace it."}
+      </p>
+      <p className="text-ink-3 text-label">
+        Only alerts that have Discord ticked are posted: choose it in each of your{" "}
+        <TextLink href="/alerts">alert rules</TextLink>.
       </p>
       <div className="flex flex-wrap gap-2">
         <SubmitButton form={form} size="sm">
