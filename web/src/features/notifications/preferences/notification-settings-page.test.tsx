@@ -41,3 +41,14 @@ test("the low-stock threshold saves only a whole number within its bounds", asyn
   await page.settled();
   expect(page.sent("PUT /me/notifications")).toMatchObject([{ body: { low_stock_units: 100_000 } }]);
 });
+
+test("the low-stock threshold says that nothing comes while Inventory is off in every channel", async () => {
+  const page = await openPage("/settings/notifications");
+  const untold = () => screen.queryByText(/No alert comes/) !== null;
+  await page.user.click(screen.getByLabelText("Inventory in app"));
+  await page.settled();
+  expect(untold()).toBe(false);
+  await page.user.selectOptions(screen.getByLabelText("Inventory email"), "Off");
+  await page.settled();
+  expect(untold()).toBe(true);
+});

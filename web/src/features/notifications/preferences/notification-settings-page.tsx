@@ -133,7 +133,9 @@ function EmailStatusBar(email: NotificationEmailStatus) {
   );
 }
 
-function LowStockThresholdForm({ stored, saving, save }: PreferencesState) {
+function LowStockThresholdForm({ stored, preferences, saving, save }: PreferencesState) {
+  const inventory = preferences.categories?.inventory;
+  const isUntold = inventory?.email === "off" && !inventory.in_app;
   const form = useForm({
     unsaved: "the low-stock threshold",
     record: "low stock",
@@ -147,7 +149,7 @@ function LowStockThresholdForm({ stored, saving, save }: PreferencesState) {
   return (
     <SettingsRow
       label={frame.label}
-      description="Alert me when fulfillable units drop to this or below."
+      description={`Alert me when fulfillable units drop to this or below.${isUntold ? " No alert comes: Inventory is off above." : ""}`}
       htmlFor={control.id}
     >
       <Form form={form} className="flex flex-wrap items-center gap-2">
