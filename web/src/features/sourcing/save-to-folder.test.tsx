@@ -70,6 +70,7 @@ test.each<[string[], string, string, string[], string]>([
     screen.getByText(heading);
     await choose(page, "Autumn");
     expect(page.toasts()).toEqual([text]);
+    screen.getByText(/^Teammates see an item there once/);
     expect(await foldersHolding(page, "B1")).toEqual(after);
   },
 );

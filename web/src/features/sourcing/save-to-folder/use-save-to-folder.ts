@@ -1,9 +1,9 @@
-import { useQuery } from "@tanstack/react-query";
+import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { savedItemsQuery } from "#core/api/queries.ts";
-import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import type { SavedFolder, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -52,10 +52,14 @@ export async function createFolder(newName: string): Promise<SaveTarget> {
 /** Whatever shows saved entries or folders. The folders' key also covers their counts. */
 export const SAVED_KEYS = [qk.savedItemsAll, qk.workspaces];
 
-/** The "Open" of a message: leads to the folder that something went to. */
+/** Of a message: "Open" leads to the folder that something went to. What goes to a shared one isn't shared by that. */
 export function useOpenFolderAction() {
   const push = useAppNavigate();
+  const cache = useQueryClient();
+  const isShared = (folder: string | null) =>
+    cache.getQueryData<SavedFolder[]>(qk.workspaces)?.some(({ id, shared }) => id === folder && shared);
   return (folder: string | null, plane: DataPlane) => ({
+    description: isShared(folder) ? "Teammates see an item there once it is shared itself." : undefined,
     action: { label: "Open", onClick: () => push(savedFolderLink(folder, plane)) },
   });
 }

@@ -80,7 +80,12 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
             rows={2}
             maxLength={1000}
           />
-          <SwitchField form={form} name="shared" label="Share with my organization" />
+          <SwitchField
+            form={form}
+            name="shared"
+            label="Share with my organization"
+            hint="What is saved in it stays private until whoever saved it chooses Share there."
+          />
           <DialogFooter>
             <DialogClose asChild>
               <Button type="button">Cancel</Button>
