@@ -44,7 +44,7 @@ const examples = (workspace: Workspace): WorkflowBody[] => [
     enabled: true,
     trigger: { type: "new_listing", schedule: null },
     filters: { ...ALL, has_cost: true, price_min: "15" },
-    actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "match") }],
+    actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "match") }, { type: "enable" }],
   },
   {
     name: "Stop what has no cost",

@@ -44,6 +44,9 @@ export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
     <FieldGroup name="Trigger" title="When">
       <SelectControl<TriggerKind>
         label="Trigger"
+        hint={
+          !schedule && "Offers made in Seller Central follow once “Add stored listings” has brought them in"
+        }
         options={KINDS}
         value={schedule?.kind ?? "new_listing"}
         onChange={(kind) => onChange(newTrigger(kind, zone))}

@@ -120,6 +120,11 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
         </div>
         <div>
           <ActionFields actions={draft.actions} onChange={(actions) => edit({ actions })} />
+          {draft.trigger.type === "new_listing" && draft.actions.every(({ type }) => type !== "enable") && (
+            <p className="mt-2 text-label text-warning">
+              New listings come with repricing off: add “Turn repricing on” to have them repriced.
+            </p>
+          )}
         </div>
         {lowPrice.dialog}
         {id && (

@@ -159,6 +159,19 @@ test("a run's log says that repricing stays off where new limits move no price",
   expect(log.textContent).toContain("min $33.00, max $33.00, repricing stays off");
 });
 
+test("a workflow for new listings says that it leaves them unpriced unless it turns repricing on", async () => {
+  const page = await openPage("/repricer/workflows");
+  await page.user.click(page.main.getByText("New workflow"));
+  await page.user.selectOptions(
+    screen.getByLabelText("Trigger", { selector: "select" }),
+    "When a listing is imported",
+  );
+  const isWarned = () => screen.queryByText(/^New listings come with repricing off/) !== null;
+  expect(isWarned()).toBe(false);
+  await page.user.selectOptions(screen.getByLabelText("Action 1"), "Assign a strategy");
+  expect(isWarned()).toBe(true);
+});
+
 test("a workflow for new listings asks before a run by hand changes all the others", async () => {
   const page = await openPage("/repricer/workflows");
   const row = page.main.getByText("Reprice new listings").closest("tr")!;
