@@ -74,7 +74,7 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
       </p>
       <p className="text-ink-3 text-label">
         Only alerts that have Discord ticked are posted: choose it in each of your{" "}
-        <TextLink href="/alerts">alert rules</TextLink>.
+        <TextLink href="/alerts">alert rules</TextLink>. Those that Keepa checks can't be posted.
       </p>
       <div className="flex flex-wrap gap-2">
         <SubmitButton form={form} size="sm">
