@@ -72,11 +72,13 @@ function researchOf(
     : groupsOf(observed, (it) => (category ? it.subcategory : it.category.name));
   const brands = groupsOf(observed, (it) => it.brand);
   const products = sorted(observed.map(observedProductRow), ({ opportunity }) => opportunity, "desc");
+  const { figures, score } = groupFigures(observed);
   return {
+    median_bsr: figures.median_bsr,
     children: children.map(groupRow),
     brands: brands.map(groupRow),
     products: products.slice(0, MOST_PRODUCTS),
-    score: observed.length > 0 ? groupFigures(observed).score : null,
+    score: observed.length > 0 ? score : null,
     price_distribution: priceBuckets(observed.flatMap(({ price }) => price ?? [])),
     offers_distribution: bucketsOf(
       observed.flatMap(({ offers }) => offers?.length ?? []),

@@ -33,6 +33,8 @@ export interface SubcategoryQuery {
 }
 
 export interface SubcategoryResearch {
+  /** Of all its products; missing where only the rows' are known. */
+  median_bsr?: number | null;
   children: ObservedGroupRow[];
   brands: ObservedGroupRow[];
   products: ObservedProductRow[];

@@ -121,7 +121,7 @@ function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryR
 }
 
 function Glance({
-  answer: { children, brands, products },
+  answer: { children, brands, products, median_bsr },
   scope,
 }: {
   answer: SubcategoryResearch;
@@ -143,7 +143,7 @@ function Glance({
         />
         <EntityStat
           label="Median sales rank"
-          value={rankText(total.medianRank)}
+          value={rankText(median_bsr ?? total.medianRank)}
           reason={MISSING.rank}
           note="Demand indicator, not sales"
         />

@@ -48,6 +48,18 @@ test("a brand stays on the way down, and the crumbs drop it", async () => {
   expect(page.address()).toBe("/subcategories?view=researched");
 });
 
+test("a category has the same median rank beside the others and on its own", async () => {
+  const page = await openPage("/subcategories?view=researched");
+  const row = page.main.getByLabelText("Categories", { selector: "table" }).querySelector("tbody tr")!;
+  const rank = [...row.querySelectorAll("td")]
+    .map((cell) => cell.textContent)
+    .find((it) => it.startsWith("#"))!;
+  await page.user.click(row.querySelector("button")!);
+  await page.settled();
+  const figure = page.main.getByText("Median sales rank").parentElement!.parentElement!;
+  within(figure).getByText(rank);
+});
+
 test("a category that nothing was observed in says how to fill it", async () => {
   const page = await openPage("/subcategories?cat=12&category=Nothing");
   page.main.getByText("No observed products yet");

@@ -1,8 +1,9 @@
 import { fireEvent, screen } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { MINUTE_MS } from "#ui/durations.ts";
 
 const field = (page: OpenPage) => page.main.getByRole<HTMLInputElement>("textbox");
 
@@ -74,6 +75,14 @@ test("a query from elsewhere asks Amazon only when told to", async () => {
   await page.user.click(page.main.getByRole("button", { name: "Search Amazon" }));
   await page.main.findByText("No products match “xyzzy”");
   expect(page.sent("POST *")).toMatchObject([{ body: { q: "xyzzy", id_type: "KEYWORD" } }]);
+});
+
+test("results of an earlier day say so", async () => {
+  const page = await openResults();
+  page.main.getByText(/^Searched as keyword · /);
+  vi.setSystemTime("2026-03-13T15:00:00Z");
+  await page.pass(MINUTE_MS);
+  page.main.getByText(/^Searched as keyword on Mar 11, 2026 · /);
 });
 
 test("a failed search can be sent again", async () => {

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { usePastDay } from "#features/profit/past-analysis.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { countOf, dotted } from "#ui/format.ts";
@@ -57,10 +58,16 @@ const savedSearch = ({ q, idType }: ProductSearch): SavedItemInput => ({
   shared: false,
 });
 
-function describe({ detected_type, normalized, query, source, items }: ProductSearchResult): string {
+function useDescription({ detected_type, normalized, query, source, items }: ProductSearchResult): string {
+  const asOf = items[0]?.provenance.as_of;
+  const pastDay = usePastDay({ retrieved_at: asOf ?? "" });
   const type = detected_type === "KEYWORD" ? "keyword" : detected_type;
   const changed = normalized === query ? "" : ` (normalized to ${normalized})`;
-  return dotted(`Searched as ${type}${changed}`, `source: ${source}`, cutText(items.length));
+  return dotted(
+    `Searched as ${type}${changed}${asOf && pastDay ? ` ${pastDay}` : ""}`,
+    `source: ${source}`,
+    cutText(items.length),
+  );
 }
 
 interface ResultsProps {
@@ -76,7 +83,7 @@ function Results({ search, result, selected, onSelect }: ResultsProps) {
   const item = items.find(({ asin }) => asin === selected);
   const heading = {
     title: `${countOf(items.length, "result")} for “${search.q}”`,
-    description: describe(result),
+    description: useDescription(result),
     actions: <SaveToFolderButton item={savedSearch(search)} label="Save search" />,
   };
   if (items.length === 0) {
