@@ -21,8 +21,9 @@ export interface LostSubmit {
 
 interface Lifecycle {
   busy: OfferMode | null;
-  /** The submission that the next step builds on. */
+  /** The submission that the next step builds on, while the form is about its product. */
   draftId: string | null;
+  asin: string | null;
   /** The submission whose outcome is unknown. Only a check clears it. */
   unknownId: string | null;
   lost: LostSubmit | null;
@@ -37,6 +38,7 @@ interface Lifecycle {
 export const NEW_OFFER: Lifecycle = {
   busy: null,
   draftId: null,
+  asin: null,
   unknownId: null,
   lost: null,
   ownSku: null,
@@ -47,7 +49,7 @@ export const NEW_OFFER: Lifecycle = {
 };
 
 export type Step =
-  | { type: "started"; mode: OfferMode }
+  | { type: "started"; mode: OfferMode; asin: string }
   | { type: "checking" }
   | { type: "answered"; answer: OfferAnswer; sent: OfferPayload }
   | { type: "checked"; sub: ListingSubmission; differs?: string }
@@ -60,7 +62,7 @@ export type Step =
 export function nextStep(state: Lifecycle, step: Step): Lifecycle {
   switch (step.type) {
     case "started":
-      return { ...state, busy: step.mode, error: null, result: null };
+      return { ...state, busy: step.mode, asin: step.asin, error: null, result: null };
     case "checking":
       return { ...state, busy: "submit", error: null };
     case "answered": {
@@ -82,6 +84,7 @@ export function nextStep(state: Lifecycle, step: Step): Lifecycle {
         ...state,
         result: { mode: "submit", sub, differs },
         unknownId: sub.status === "unknown" ? sub.id : null,
+        asin: sub.asin,
         draftId: sub.status === "failed" || sub.status === "draft" || isRejected(sub) ? sub.id : null,
       };
     }

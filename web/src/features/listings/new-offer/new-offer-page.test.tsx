@@ -163,6 +163,23 @@ test("a draft whose answer was lost is corrected, not made a second time", async
   page.main.getByText("Draft saved");
 });
 
+test.each(["refused", "lost"])(
+  "another product typed over one whose offer was %s leaves that one's submission",
+  async (how) => {
+    const page = await openOffer();
+    if (how === "refused") page.control.flip({ amazon: ["throttled", "accepted"] });
+    const answer = how === "lost" ? page.hold("POST /listings/drafts") : undefined;
+    await press(page, answer ? "Save draft" : "Submit to Amazon");
+    await answer?.lose();
+    const other = page.control.service.world.products.find(({ isResold }) => isResold)!.asin;
+    await type(page, "ASIN", other);
+    await type(page, "Price", "24.99");
+    await press(page, "Save draft");
+    const { items } = await page.ask<SubmissionList>("GET /listings/submissions");
+    expect(items.slice(0, 2).map(({ asin }) => asin)).toEqual([other, ASIN]);
+  },
+);
+
 test("a draft that a colleague has sent meanwhile isn't sent a second time", async () => {
   const page = await openOffer();
   await press(page, "Save draft");

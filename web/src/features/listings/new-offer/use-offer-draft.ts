@@ -40,8 +40,14 @@ export type OfferFlow = ReturnType<typeof useOfferDraft>;
 
 const say = (message: Message | null) => message && tellOutcome("new-offer", ...message);
 
+/** What was made of another product stays. */
 const newDraft = () =>
-  createOnce(listingsApi.saveDraft, ({ id }, body: OfferPayload) => listingsApi.updateDraft(id, body));
+  createOnce(
+    listingsApi.saveDraft,
+    ({ id }, body: OfferPayload) => listingsApi.updateDraft(id, body),
+    undefined,
+    { fixedOf: (body) => body.asin, remove: async () => {} },
+  );
 
 /** One offer on its way to Amazon: what is typed, and the steps, of which each is one request. */
 export function useOfferDraft({ asin, onAccepted }: OfferStart) {
@@ -59,6 +65,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const lowPrice = useLowPriceConfirm("Buy Box price", currency);
 
   const body = buildOfferPayload(form);
+  const draftId = state.asin === body.asin ? state.draftId : null;
   const errors = validateOfferDraft(form);
   const shown: OfferErrors =
     revealed === "all"
@@ -108,7 +115,6 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   }
 
   async function send(mode: OfferMode): Promise<ListingSubmission> {
-    const { draftId } = state;
     if (mode === "draft")
       return draftId ? updateDraft.runAsync({ id: draftId, body }) : saveDraft.runAsync(body);
     const lost = { body, sentAt: Date.now() };
@@ -145,7 +151,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   }
 
   function start(mode: OfferMode): void {
-    take({ type: "started", mode }, async () => {
+    take({ type: "started", mode, asin: body.asin }, async () => {
       if (state.lost && (await isTraced(state.lost).catch(tellAndStop))) return say(["warning", ANSWER_LOST]);
       const answer = { mode, sub: await send(mode) };
       // A colleague has sent this draft meanwhile: a submit from here would make a second offer.
@@ -165,6 +171,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
 
   return {
     ...state,
+    draftId,
     form,
     places,
     /** Once it is complete. */
