@@ -1,5 +1,5 @@
 import { PDFDocument } from "pdf-lib";
-import { type Browser, chromium } from "playwright-core";
+import { type Browser, chromium, type Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -179,4 +179,27 @@ test("a date typed without its day is marked, and neither taken for none nor dro
   for (const key of ["ArrowLeft", "Backspace", "ArrowLeft", "Backspace", "Enter"])
     await page.keyboard.press(key);
   await page.getByText("Expires 2027-11-30").waitFor({ state: "detached" });
+});
+
+test("a double click removes one product, and doesn't close what it opens", async () => {
+  const { page } = demo;
+  const doubleClick = async (target: Locator) => {
+    const { x, y, width, height } = (await target.boundingBox())!;
+    await page.mouse.move(x + width / 2, y + height / 2);
+    for (const clickCount of [1, 2]) {
+      await page.mouse.down({ clickCount });
+      await page.mouse.up({ clickCount });
+      await page.waitForTimeout(200);
+    }
+  };
+  await openPlan("Weekend buys");
+  const bins = page.getByRole("button", { name: /^Remove / });
+  const before = await bins.count();
+  await doubleClick(bins.first());
+  await expect.poll(() => bins.count()).toBe(before - 1);
+
+  await page.getByRole("link", { name: "Inventory", exact: true }).first().click();
+  await doubleClick(page.getByRole("row").nth(3).getByRole("button").first());
+  await page.waitForTimeout(300);
+  expect(await page.getByRole("dialog").count()).toBe(1);
 });

@@ -4,7 +4,6 @@ import type { ComponentProps } from "react";
 import { Button } from "../controls/button.tsx";
 import { useDialogFocusReturn } from "../keyboard/focus.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { keepSecondClick } from "./second-click.ts";
 
 /** What lies between a modal surface and the page. */
 const SCRIM_CLASS = "ui-scrim fixed inset-0 z-50 transition-opacity duration-150 starting:opacity-0";
@@ -33,7 +32,6 @@ export function ModalContent({
           "aura:[--edge:var(--rule)]",
           className,
         )}
-        onClickCapture={keepSecondClick}
         {...attributes}
         {...focusHandlers}
       />

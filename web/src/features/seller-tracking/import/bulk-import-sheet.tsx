@@ -56,8 +56,8 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
             <InputStep {...work} />
           )}
         </SheetBody>
-        {/* Each step's button stands where the one before stood: a second click isn't meant for it, and by its key it doesn't inherit the focus. */}
-        <SheetFooter onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
+        {/* Each step's button stands where the one before stood. By its key it doesn't inherit the focus. */}
+        <SheetFooter>
           {outcome && <Button onClick={work.reset}>Add more</Button>}
           {outcome ? (
             <Button variant="primary" onClick={close}>
