@@ -168,8 +168,14 @@ test("a workflow for new listings says that it leaves them unpriced unless it tu
   );
   const isWarned = () => screen.queryByText(/^New listings come with repricing off/) !== null;
   expect(isWarned()).toBe(false);
-  await page.user.selectOptions(screen.getByLabelText("Action 1"), "Assign a strategy");
-  expect(isWarned()).toBe(true);
+  for (const [action, warns] of [
+    ["Assign a strategy", true],
+    ["Pause with a temporary price", false],
+    ["Turn repricing off", false],
+  ] as const) {
+    await page.user.selectOptions(screen.getByLabelText("Action 1"), action);
+    expect(isWarned(), action).toBe(warns);
+  }
 });
 
 test("a workflow for new listings asks before a run by hand changes all the others", async () => {
