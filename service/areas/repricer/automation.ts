@@ -76,7 +76,7 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
     can_enable_reason: reason,
     note:
       stoppedFor ??
-      "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off: turn it on for them, or let a workflow do so.",
+      "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off.",
     scheduled: schedule(workspace) === "running",
   };
 }
