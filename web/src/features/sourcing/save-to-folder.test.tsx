@@ -75,6 +75,19 @@ test.each<[string[], string, string, string[], string]>([
   },
 );
 
+test("what is shared already is moved to a shared folder without a word about that", async () => {
+  const page = await openPart(<SaveToFolderButton item={thing("B1")} />, {
+    async before({ ask }) {
+      await ask("POST /workspaces", { name: "Spring", description: null, shared: true });
+      await ask("POST /saved", { ...thing("B1"), shared: true });
+    },
+  });
+  await openMenu("Saved · No folder");
+  await choose(page, "Spring");
+  expect(page.toasts()).toEqual(["Moved to Spring"]);
+  expect(screen.queryByText(/^Teammates see/)).toBeNull();
+});
+
 test("what the server held already is said to be updated, and its folder opens", async () => {
   const item = thing("B1", "keepa");
   const page = await show(<SaveToFolderButton item={item} />);

@@ -3,7 +3,7 @@ import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { savedItemsQuery } from "#core/api/queries.ts";
-import type { SavedFolder, SavedItemInput } from "#core/api/records/sourcing.ts";
+import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { inSteps } from "#core/api/write-line.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -58,8 +58,11 @@ export function useOpenFolderAction() {
   const cache = useQueryClient();
   const isShared = (folder: string | null) =>
     cache.getQueryData<SavedFolder[]>(qk.workspaces)?.some(({ id, shared }) => id === folder && shared);
-  return (folder: string | null, plane: DataPlane) => ({
-    description: isShared(folder) ? "Teammates see an item there once it is shared itself." : undefined,
+  return (folder: string | null, plane: DataPlane, moved?: SavedItem) => ({
+    description:
+      isShared(folder) && !moved?.shared
+        ? "Teammates see an item there once it is shared itself."
+        : undefined,
     action: { label: "Open", onClick: () => push(savedFolderLink(folder, plane)) },
   });
 }
@@ -86,12 +89,12 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
       const target = newName
         ? await createFolder(newName)
         : { id: folder, name: folderNameOf(folder, folders.data) };
-      const open = openFolder(target.id, plane);
       const [match, ...others] = matches;
       if (kind === "move" && match && others.length === 0) {
         await next(() => endpoints.updateSaved(match.id, { workspace_id: target.id }, plane));
-        return () => toast.success(`Moved to ${target.name}`, open);
+        return () => toast.success(`Moved to ${target.name}`, openFolder(target.id, plane, match));
       }
+      const open = openFolder(target.id, plane);
       const { created_at } = await next(() => endpoints.saveItem({ ...item, workspace_id: target.id }));
       return wasAlreadySaved(created_at)
         ? () => toast.info(`Already saved in ${target.name}: updated`, open)

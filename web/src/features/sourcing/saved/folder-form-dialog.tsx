@@ -61,7 +61,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
     fails: "Couldn't save the folder",
     closes: onClose,
   });
-  const name = useWatch({ control: form.control, name: "name" });
+  const [name, shared] = useWatch({ control: form.control, name: ["name", "shared"] });
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent>
@@ -84,7 +84,11 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
             form={form}
             name="shared"
             label="Share with my organization"
-            hint="What is saved in it stays private until whoever saved it chooses Share there."
+            hint={
+              shared
+                ? "What is saved in it stays private until whoever saved it chooses Share there."
+                : undefined
+            }
           />
           <DialogFooter>
             <DialogClose asChild>
