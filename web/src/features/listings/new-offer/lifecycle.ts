@@ -61,8 +61,10 @@ export type Step =
 
 export function nextStep(state: Lifecycle, step: Step): Lifecycle {
   switch (step.type) {
-    case "started":
-      return { ...state, busy: step.mode, asin: step.asin, error: null, result: null };
+    case "started": {
+      const draftId = step.asin === state.asin ? state.draftId : null;
+      return { ...state, busy: step.mode, asin: step.asin, draftId, error: null, result: null };
+    }
     case "checking":
       return { ...state, busy: "submit", error: null };
     case "answered": {

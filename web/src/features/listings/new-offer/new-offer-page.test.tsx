@@ -174,6 +174,8 @@ test.each(["refused", "lost"])(
     const other = page.control.service.world.products.find(({ isResold }) => isResold)!.asin;
     await type(page, "ASIN", other);
     await type(page, "Price", "24.99");
+    page.control.fault({ method: "POST", path: "/listings/drafts", status: 503, times: 1 });
+    await press(page, "Save draft");
     await press(page, "Save draft");
     const { items } = await page.ask<SubmissionList>("GET /listings/submissions");
     expect(items.slice(0, 2).map(({ asin }) => asin)).toEqual([other, ASIN]);
