@@ -68,15 +68,10 @@ export const lotsShipped = (workspace: Workspace) =>
   );
 
 /**
- * Whether Inventory has an item's purchase: as many units on record are at home, or left with this very shipment, and no
- * other plan is to take them. As older stock may lack its purchases, one of just these units will do that was bought
- * since goods last left home in another way.
+ * Units on record that are at home, or left with this very shipment, and that no other plan is to take. As older stock
+ * may lack its purchases on record, these are at least those bought since goods last left home in another way.
  */
-function isOnRecord(
-  { workspace, plan }: Scene,
-  { seller_sku, quantity }: Item,
-  shipped: ReturnType<typeof lotsShipped>,
-): boolean {
+function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
   const { left, held } = account.stock(sku);
@@ -87,15 +82,17 @@ function isOnRecord(
   const own = sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id));
   const others = sendings.filter((it) => !own.includes(it));
   const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
-  if (sku.lots.some(({ id, day, units }) => units === quantity && day > lastLeft && !shipped.has(id)))
-    return true;
+  const recent = sku.lots.filter(({ day }) => day > lastLeft);
   const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));
-  const unsent = unitsIn(left) - held - sku.lost + unitsIn(own) - uncosted;
   const awaited = [...keptPlans(workspace).values()]
     .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
-  return unsent - sumOf(awaited, (item) => item.quantity) >= quantity;
+  const taken = sumOf(awaited, ({ quantity }) => quantity);
+  const free = unitsIn(left) - sku.lost + unitsIn(own) - uncosted - taken;
+  // Just as many as Amazon has were entered for those.
+  if (free === held || free === sku.available) return 0;
+  return Math.max(unitsIn(recent) - taken, free - held);
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */
@@ -112,7 +109,7 @@ function unfiledOf(scene: Scene) {
       continue;
     }
     const filed = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
-    if ((filed && !listOf(filed)) || !isOnRecord(scene, item, shipped)) {
+    if ((filed && !listOf(filed)) || unitsFor(scene, item) < quantity) {
       costed.push(item);
       continue;
     }

@@ -503,14 +503,19 @@ const withoutPurchases = () =>
     ({ lots, available, channel }) => channel === "FBA" && lots.length === 0 && available > 0,
   )!;
 
-test("nor is it where the stock from before has no buy cost on record", async () => {
+test.each([
+  ["", [12]],
+  [", nor if part of it stays at home", [20]],
+  [", nor if it was bought in two shops", [5, 7]],
+])("nor is it where the stock from before has no buy cost on record%s", async (_, bought) => {
   const { sku: seller_sku } = withoutPurchases();
-  await ask("POST /finance/cost-lots", {
-    seller_sku,
-    units: 12,
-    unit_cost: "7.5",
-    acquired_on: "2026-03-10",
-  });
+  for (const units of bought)
+    await ask("POST /finance/cost-lots", {
+      seller_sku,
+      units,
+      unit_cost: "7.5",
+      acquired_on: "2026-03-10",
+    });
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
   const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 12 }]);
   await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
