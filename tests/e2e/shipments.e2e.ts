@@ -181,7 +181,7 @@ test("a date typed without its day is marked, and neither taken for none nor dro
   await page.getByText("Expires 2027-11-30").waitFor({ state: "detached" });
 });
 
-test("a double click removes one product, and doesn't close what it opens", async () => {
+test("a double click removes one product, leaves a switch on, and doesn't close what it opens", async () => {
   const { page } = demo;
   const doubleClick = async (target: Locator) => {
     const { x, y, width, height } = (await target.boundingBox())!;
@@ -199,6 +199,8 @@ test("a double click removes one product, and doesn't close what it opens", asyn
   await expect.poll(() => bins.count()).toBe(before - 1);
 
   await page.getByRole("link", { name: "Inventory", exact: true }).first().click();
+  await doubleClick(page.getByText(/^Show hidden/));
+  expect(await page.getByRole("switch", { name: /^Show hidden/ }).isChecked()).toBe(true);
   await doubleClick(page.getByRole("row").nth(3).getByRole("button").first());
   await page.waitForTimeout(300);
   expect(await page.getByRole("dialog").count()).toBe(1);

@@ -4,13 +4,23 @@ const MOST_PIXELS = 8;
 
 const EVENTS = ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "dblclick"] as const;
 
-const controlOf = (target: Element) =>
-  target.closest("a, button, input, label, select, textarea, [role=option], [role^=menuitem], tr") ?? target;
+function controlOf(target: Element): Element {
+  const control = target.closest(
+    "a, button, input, label, select, textarea, [role=option], [role^=menuitem], tr",
+  );
+  return (control instanceof HTMLLabelElement && control.control) || (control ?? target);
+}
 
 /** What a control does, as far as it shows that: a press can open what it opened, or give it another meaning. */
 const deedOf = (control: Element) =>
   control.matches("button") &&
-  [control.textContent, control.ariaLabel, control.ariaExpanded, control.ariaChecked].join("\n");
+  [
+    control.textContent,
+    control.ariaLabel,
+    control.ariaExpanded,
+    control.ariaChecked,
+    control.ariaPressed,
+  ].join("\n");
 
 /**
  * Many people double-click everything. The second half reaches only what the first has pressed, and not what that put
