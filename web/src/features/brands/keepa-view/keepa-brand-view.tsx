@@ -6,9 +6,11 @@ import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
 import { useAutoRun } from "#features/keepa/use-auto-run.ts";
+import { brandLink } from "#features/sellers/entity-format.ts";
 import { EntityHeader } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Tabs } from "#ui/controls/tabs.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -59,7 +61,8 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
   useAutoRun(brand, () => void research.run(brand), isMissing && !isFetching);
 
   function waiting() {
-    if (refusal?.status === 424) return <AwaitingAuthorization reason={refusal.reason || refusal.message} />;
+    if (refusal?.status === 424)
+      return <AwaitingAuthorization brand={brand} reason={refusal.reason || refusal.message} />;
     if (isMissing) return <NotResearched brand={brand} research={research} />;
     if (error) return <ErrorState thing="the Keepa research" error={error} onRetry={() => void refetch()} />;
     return <ViewSkeleton rows={5} />;
@@ -84,12 +87,14 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
   );
 }
 
-const AwaitingAuthorization = ({ reason }: { reason: string }) => (
+const AwaitingAuthorization = ({ brand, reason }: { brand: string; reason: string }) => (
   <Panel title="Keepa research is awaiting authorization" bodyClassName="grid gap-2 text-copy text-ink-2">
     <p>{reason}</p>
     <p>
       Keepa brand research is built and runs once Keepa confirms the subscription covers this use and the
-      compliance review is recorded. Your Amazon-observed view of this brand is still available.
+      compliance review is recorded. Your{" "}
+      <TextLink href={brandLink(brand, "amazon")}>Amazon-observed view</TextLink> of this brand is still
+      available.
     </p>
   </Panel>
 );

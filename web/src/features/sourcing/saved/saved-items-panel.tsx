@@ -6,6 +6,7 @@ import type { SavedEntityType, SavedFolder } from "#core/api/records/sourcing.ts
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -47,8 +48,17 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   // A kind that this list lacks would leave it empty, with no filter in sight to undo that.
   const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;
 
+  const otherPlane = research.plane === "amazon" ? "keepa" : "amazon";
+  const elsewhere = (folder && !research.merged && research.countOf(folder)?.[otherPlane]) || 0;
+  const otherList = elsewhere > 0 && (
+    <Button type="button" variant="link" size="sm" onClick={() => research.choose(otherPlane)}>
+      {countOf(elsewhere, "saved item")} under {researchLabel(otherPlane)}
+    </Button>
+  );
+
   function withoutRows() {
     if (error) return <ErrorState thing="your saved items" error={error} onRetry={research.retry} />;
+    if (items && otherList) return otherList;
     return items ? (
       <EmptyState title="Nothing saved here yet">{savedEmptyText(folder)}</EmptyState>
     ) : (
@@ -96,22 +106,25 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
         </div>
       )}
       {items?.length ? (
-        <ul ref={steppedRows}>
-          <RowsInView as="li" rows={kind ? byKind.get(kind)! : items} rowKey={keyOf} most={MOST_DRAWN}>
-            {(item, marks) => (
-              <SavedItemRow
-                item={item}
-                marks={marks}
-                folders={folders}
-                mayChange={rights.mayChangeItem(item)}
-                edit={edits.get(keyOf(item))}
-                onEdit={(change) =>
-                  setEdits((now) => new Map(now).set(keyOf(item), { ...now.get(keyOf(item)), ...change }))
-                }
-              />
-            )}
-          </RowsInView>
-        </ul>
+        <>
+          <ul ref={steppedRows}>
+            <RowsInView as="li" rows={kind ? byKind.get(kind)! : items} rowKey={keyOf} most={MOST_DRAWN}>
+              {(item, marks) => (
+                <SavedItemRow
+                  item={item}
+                  marks={marks}
+                  folders={folders}
+                  mayChange={rights.mayChangeItem(item)}
+                  edit={edits.get(keyOf(item))}
+                  onEdit={(change) =>
+                    setEdits((now) => new Map(now).set(keyOf(item), { ...now.get(keyOf(item)), ...change }))
+                  }
+                />
+              )}
+            </RowsInView>
+          </ul>
+          {otherList && <div className="border-rule border-t px-panel py-2.5">{otherList}</div>}
+        </>
       ) : (
         <div className="p-panel">{withoutRows()}</div>
       )}

@@ -1,6 +1,6 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { SavedEntityType, SavedItem } from "#core/api/records/sourcing.ts";
+import type { SavedEntityType, SavedFolder, SavedItem } from "#core/api/records/sourcing.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { folderDeleteText } from "./folder-counts.ts";
 import { savedItemLink } from "./saved-item-link.ts";
@@ -102,6 +102,23 @@ test.each([
 ] as const)("a %s may change %i entries", async (role, count) => {
   await openPage("/saved", { role });
   expect(screen.queryAllByLabelText(/^Folder for/)).toHaveLength(count);
+});
+
+test("a folder whose entries are all of the other research leads there", async () => {
+  const page = await openPage("/saved", {
+    async before({ ask }) {
+      const { id: workspace_id } = await ask<SavedFolder>("POST /workspaces", {
+        name: "To write",
+        description: "",
+        shared: false,
+      });
+      const brand = { entity_type: "brand", entity_key: "Acme", label: "Acme", data: { source: "Keepa" } };
+      await ask("POST /keepa/saved", { ...brand, shared: false, workspace_id });
+    },
+  });
+  await page.press(/To write/);
+  await page.press("1 saved item under Keepa research");
+  page.main.getByRole("link", { name: /Acme/ });
 });
 
 test("a folder that is saved late leaves the next one's form open", async () => {
