@@ -71,7 +71,7 @@ export const lotsShipped = (workspace: Workspace) =>
  * Units on record that are at home, or left with this very shipment, and that no other plan is to take. As older stock
  * may lack its purchases on record, these are at least those bought since goods last left home in another way.
  */
-function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
+function unitsFor({ workspace, plan }: Scene, { seller_sku, quantity: wanted }: Item): number {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
   const { left, held } = account.stock(sku);
@@ -90,8 +90,8 @@ function unitsFor({ workspace, plan }: Scene, { seller_sku }: Item): number {
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
   const taken = sumOf(awaited, ({ quantity }) => quantity);
   const free = unitsIn(left) - sku.lost + unitsIn(own) - uncosted - taken;
-  // Just as many as Amazon has were entered for those.
-  if (free === held || free === sku.available) return 0;
+  // Just as many as Amazon has were entered for those, unless the item asks for just as many.
+  if ((free === held || free === sku.available) && !recent.some(({ units }) => units === wanted)) return 0;
   return Math.max(unitsIn(recent) - taken, free - held);
 }
 

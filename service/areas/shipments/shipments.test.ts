@@ -503,21 +503,28 @@ const withoutPurchases = () =>
     ({ lots, available, channel }) => channel === "FBA" && lots.length === 0 && available > 0,
   )!;
 
+const AS_HELD = 0;
+
 test.each([
-  ["", [12]],
-  [", nor if part of it stays at home", [20]],
-  [", nor if it was bought in two shops", [5, 7]],
-])("nor is it where the stock from before has no buy cost on record%s", async (_, bought) => {
-  const { sku: seller_sku } = withoutPurchases();
+  ["", [12], 12],
+  [", nor if part of it stays at home", [20], 12],
+  [", nor if it was bought in two shops", [5, 7], 12],
+  [", nor if it is as large as that stock", [AS_HELD], AS_HELD],
+])("nor is it where the stock from before has no buy cost on record%s", async (_, bought, sent) => {
+  const own = withoutPurchases();
+  const seller_sku = own.sku;
+  const { held } = accountOf(workspace()).stock(own);
   for (const units of bought)
     await ask("POST /finance/cost-lots", {
       seller_sku,
-      units,
+      units: units || held,
       unit_cost: "7.5",
       acquired_on: "2026-03-10",
     });
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 12 }]);
+  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [
+    { seller_sku, quantity: sent || held },
+  ]);
   await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
