@@ -176,8 +176,8 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
-    // Each used copy is an offer of its own.
-    else if (same?.channel === "FBM" && condition === "new_new")
+    // Each single used copy is an offer of its own.
+    else if (same?.channel === "FBM" && (condition === "new_new" || offer.quantity !== 1))
       errors.push(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );

@@ -484,13 +484,16 @@ test("a used SKU that comes back by a file without conditions stays used, and un
   expect([rows[0]?.condition, ignored]).toEqual(["used_good", ["Notes"]]);
 });
 
-test("tonight's file of FBM quantities makes no second offers of what is on sale", async () => {
-  const stock = (quantity: number) =>
-    upload("asin,price,fulfillment,quantity", `${OFFER.asin},25,FBM,${quantity}`);
-  await ask(`POST /listings/batches/${(await stock(8)).id}/submit`);
-  const [row] = (await stock(5)).rows;
-  expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
-});
+test.each(["new_new", "used_like_new"])(
+  "tonight's file of FBM quantities makes no second offers of what is on sale as %s",
+  async (condition) => {
+    const stock = (quantity: number) =>
+      upload("asin,price,fulfillment,quantity,condition", `${OFFER.asin},25,FBM,${quantity},${condition}`);
+    await ask(`POST /listings/batches/${(await stock(8)).id}/submit`);
+    const [row] = (await stock(5)).rows;
+    expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
+  },
+);
 
 test("another used copy is an offer of its own", async () => {
   const copy = (price: number) =>
