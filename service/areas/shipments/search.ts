@@ -54,6 +54,7 @@ export function searchProducts(
       seller_sku: sku?.sku ?? null,
       asin: sku?.asin ?? product?.asin ?? null,
       fnsku: sku?.fnsku ?? null,
+      condition: sku?.condition ?? null,
       title: sku?.title ?? product?.title ?? null,
       image_url: product?.image ?? null,
       matched_on: field,

@@ -20,6 +20,10 @@ export const OFFER_CONDITIONS = [
 export const conditionLabel = (condition: string | null | undefined) =>
   labelIn(OFFER_CONDITIONS, condition) ?? (condition || "Unknown");
 
+/** Of goods that aren't new, where these stand among new ones. */
+export const usedLabel = (condition: string | null | undefined) =>
+  condition && condition !== "new_new" ? conditionLabel(condition) : undefined;
+
 export const PREP_CATEGORIES = [
   "NONE",
   "ADULT",

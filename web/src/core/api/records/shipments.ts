@@ -315,6 +315,7 @@ export interface ProductSearchHit {
   seller_sku: string | null;
   asin: string | null;
   fnsku: string | null;
+  condition?: string | null;
   title: string | null;
   image_url: string | null;
   matched_on: string;

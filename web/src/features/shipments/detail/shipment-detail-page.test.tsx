@@ -1,4 +1,4 @@
-import { act, screen } from "@testing-library/react";
+import { act, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { AmazonStepAnswer, ProductSearchHit, ShipmentDefaults } from "#core/api/records/shipments.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -129,6 +129,19 @@ test("a scanned product is added, and the field is ready for the next; a search 
   expect(field("Search your products").value).toBe("mug");
   await page.pass(220);
   await screen.findByText("Couldn't load the matching products");
+});
+
+test("a used copy says so where it is chosen, and in the shipment", async () => {
+  const offer = { asin: "B0SB000001", condition: "used_good", condition_note: "Box opened", price: "20" };
+  const page = await openPlan("Weekend", "", {
+    before: ({ ask }) => ask("POST /listings/offers", { ...offer, sku: "COPY-2", mode: "submit" }),
+  });
+  await page.user.type(field("Search your products"), "COPY-2");
+  await page.pass(220);
+  const hits = await screen.findByRole("list", { name: "Matching products" });
+  within(hits).getByText("Used – Good");
+  await page.press("Add");
+  page.main.getByText(/^Used – Good · COPY-2/);
 });
 
 test("two people who add the same product are told how many units that makes", async () => {

@@ -1,5 +1,5 @@
 import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
-import { conditionLabel } from "#features/listings/offer-terms.ts";
+import { usedLabel } from "#features/listings/offer-terms.ts";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { code128Svg } from "../code128-barcode.ts";
@@ -139,7 +139,6 @@ export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], sto
 /** Goods that aren't new say so, whatever the settings have for new ones. */
 export function fnskuLabelsFor(item: PlanItem, count: number): FnskuLabel[] {
   const { fnsku, title, expiration } = item;
-  const condition =
-    item.condition && item.condition !== "new_new" ? conditionLabel(item.condition) : undefined;
+  const condition = usedLabel(item.condition);
   return fnsku && count > 0 ? Array<FnskuLabel>(count).fill({ fnsku, title, expiration, condition }) : [];
 }

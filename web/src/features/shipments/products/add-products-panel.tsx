@@ -4,6 +4,7 @@ import { type ReactNode, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ProductSearchHit, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { usedLabel } from "#features/listings/offer-terms.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -156,6 +157,7 @@ function Hit({ hit, action }: { hit: ProductSearchHit; action: ReactNode }) {
   const name = hit.title ?? hit.seller_sku ?? hit.asin ?? "";
   const age = useAge(hit.inventory_observed_at);
   const details = [
+    usedLabel(hit.condition),
     hit.seller_sku && `SKU ${hit.seller_sku}`,
     hit.asin && `ASIN ${hit.asin}`,
     hit.fnsku && `FNSKU ${hit.fnsku}`,

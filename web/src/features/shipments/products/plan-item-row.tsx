@@ -3,6 +3,7 @@ import { memo, useId, useState } from "react";
 import type { CostLotState, ItemPrep } from "#core/api/records/shipments.ts";
 import { mayClose } from "#core/session/leaving.ts";
 import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
+import { usedLabel } from "#features/listings/offer-terms.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Badge } from "#ui/display/badge.tsx";
@@ -54,7 +55,8 @@ export const PlanItemRow = memo(function PlanItemRow({
             <OneLineTitle>{item.title ?? sku}</OneLineTitle>
           </p>
           <p className="text-ink-3 text-label">
-            {dotted(sku, item.asin)} · {item.fnsku ?? <span className="text-warning">no FNSKU yet</span>}
+            {dotted(usedLabel(item.condition), sku, item.asin)} ·{" "}
+            {item.fnsku ?? <span className="text-warning">no FNSKU yet</span>}
           </p>
         </div>
         <FeaturedOfferPrice compact price={item.list_price} />
