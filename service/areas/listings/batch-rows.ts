@@ -22,7 +22,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
-import { skuConflict, takenSkus } from "./submissions.ts";
+import { boughtSku, skuConflict, takenSkus } from "./submissions.ts";
 
 export interface BatchRow {
   /** Its line in the file. */
@@ -160,6 +160,7 @@ export function checkRows(
     if (wrong.quantity) offer.quantity = null;
     if (wrong.handling_time_days) offer.handling_time_days = null;
     const { sku, asin, condition } = offer;
+    const bought = sku ? undefined : boughtSku(workspace, asin);
     const namesTemplate = Boolean(values.template);
     const twinSku = sent.get(contentOf({ offer, namesTemplate }) ?? "");
     const own = account.skusOf(asin).filter(({ marketplace }) => marketplace.id === workspace.marketplace.id);
@@ -176,6 +177,7 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
+    else if (bought) warnings.push(`You bought it as ${bought}, so the offer takes that SKU.`);
     // Each single used copy is an offer of its own.
     else if (same?.channel === "FBM" && (condition === "new_new" || offer.quantity !== 1))
       errors.push(
@@ -202,8 +204,11 @@ export function checkRows(
     for (const [name, least] of Object.entries({ MAP: draft.map_price, cost: draft.cost }))
       if (Number(least) > Number(draft.price) && !wrong.price)
         warnings.push(`The price is below this ${name}.`);
-    if (offer.cost && errors.length === 0 && account.sku(sku ?? "")?.lots.length)
-      warnings.push(`The cost isn't filed: ${sku} has buy costs on record. Add new purchases in Inventory.`);
+    const ownSku = sku ?? bought ?? "";
+    if (offer.cost && errors.length === 0 && account.sku(ownSku)?.lots.length)
+      warnings.push(
+        `The cost isn't filed: ${ownSku} has buy costs on record. Add new purchases in Inventory.`,
+      );
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 

@@ -5,12 +5,19 @@ import { uuidOf } from "#service/kernel/random.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { calendarOf } from "#service/shop/days.ts";
 import type { Submission } from "./amazon.ts";
 import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
-import { drawSku, formatFor } from "./sku-formats.ts";
-import { addOffer, fail, isOffered, knownSkus, offeredSince, send, submissionsOf } from "./submissions.ts";
+import {
+  addOffer,
+  fail,
+  isOffered,
+  knownSkus,
+  newSku,
+  offeredSince,
+  send,
+  submissionsOf,
+} from "./submissions.ts";
 
 interface Batch
   extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at" | "ignored"> {
@@ -169,12 +176,7 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
     submission.batch_row = row.row;
     row.submission = submission.id;
     try {
-      submission.sku ||= drawSku(
-        formatFor(workspace, row.offer.template_id),
-        row.offer,
-        taken,
-        calendarOf(workspace).dayAt(now),
-      );
+      submission.sku ||= newSku(workspace, row.offer, now, taken);
       taken.add(submission.sku);
       if (isStopped) Object.assign(submission, { status: "not_sent", error: null });
       else send(workspace, submission, now);

@@ -76,6 +76,17 @@ test("a draft's SKU names the cost that is typed after it was saved, and else st
   expect(await skuWith({ cost: "8.00", price: "25" })).toBe(sku);
 });
 
+test("what was bought before it is offered is sold under the purchase's SKU", async () => {
+  const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
+  await ask("POST /finance/cost-lots/import", lots);
+  const [row] = (await upload("asin,price,quantity,fulfillment", `${OFFER.asin},40,10,FBM`)).rows;
+  expect(row!.warnings.join()).toMatch(/You bought it as SET-102/);
+  const first = await submit({ fulfillment: "FBM", quantity: 10, cost: "12" });
+  expect(first.sku).toBe("SET-102");
+  expect(accountOf(workspace()).sku("SET-102")!.lots).toHaveLength(1);
+  expect((await submit()).sku).not.toBe("SET-102");
+});
+
 test("an offer that Amazon refused can be sent again, from its form or as a new one", async () => {
   control.flip({ amazon: ["refused", "refused", "accepted"] });
   const [drawn, typed] = [await submit(), await submit({ sku: "OWN-1" })];

@@ -17,7 +17,7 @@ import {
   saveFormat,
   skuProblem,
 } from "./sku-formats.ts";
-import { takenSkus } from "./submissions.ts";
+import { boughtSku, takenSkus } from "./submissions.ts";
 
 export const skuRoutes = [
   get("/listings/sku-check", "listings.see", ({ workspace, query }): SkuCheck => {
@@ -39,6 +39,8 @@ export const skuRoutes = [
   ),
   get("/listings/sku-templates/preview", "listings.preview_template", ({ workspace, query }): SkuPreview => {
     const { pattern, template_id, asin, condition, fulfillment, cost, supplier } = query(previewQuery);
+    const sku = asin && boughtSku(workspace, asin);
+    if (sku) return { ok: true, sku, length: sku.length, error: null, is_bought: true };
     const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
     // The example of a real product shows what it would get; only without one do samples stand in.
     const known = asin

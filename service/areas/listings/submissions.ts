@@ -17,7 +17,7 @@ import { errorCount, ISSUES } from "./issues.ts";
 import { type ListingEntry, listingRecord, listingsOn, noteListing } from "./listings.ts";
 import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
 import { seedSubmissions } from "./seeds.ts";
-import { drawSku, formatFor, makesSame } from "./sku-formats.ts";
+import { drawSku, formatFor, makesSame, skuProblem } from "./sku-formats.ts";
 import { isWithAmazon, newSubmission, UNSENT } from "./submission.ts";
 
 export const submissionsOf = stateOf(
@@ -79,14 +79,28 @@ const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: O
   };
 };
 
+/** Goods that were bought before they are offered are on record under a SKU already. */
+export function boughtSku(workspace: Workspace, asin: string): string | undefined {
+  const account = accountOf(workspace);
+  const bought = account
+    .skusOf(asin)
+    .filter((it) => !it.offer && !skuProblem(it.sku) && account.stock(it).left.length > 0);
+  if (bought.length === 0) return undefined;
+  const taken = takenSkus(workspace);
+  return bought.find(({ sku }) => !taken.has(sku))?.sku;
+}
+
+export const newSku = (
+  workspace: Workspace,
+  offer: OfferPayload,
+  now: number,
+  known = knownSkus(workspace),
+) =>
+  boughtSku(workspace, offer.asin) ??
+  drawSku(formatFor(workspace, offer.template_id), offer, known, calendarOf(workspace).dayAt(now));
+
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
-  if (!offer.sku)
-    return drawSku(
-      formatFor(workspace, offer.template_id),
-      offer,
-      knownSkus(workspace),
-      calendarOf(workspace).dayAt(now),
-    );
+  if (!offer.sku) return newSku(workspace, offer, now);
   const conflict = skuConflict(workspace, offer.sku, offer.asin, takenSkus(workspace));
   return conflict ? refuse(409, conflict) : offer.sku;
 }

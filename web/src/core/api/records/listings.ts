@@ -255,6 +255,8 @@ export interface SkuPreview {
   sku: string | null;
   length: number | null;
   taken?: boolean;
+  /** What was bought of the product is on record under it. */
+  is_bought?: boolean;
   error: string | null;
 }
 

@@ -52,6 +52,8 @@ const WORDS = byLayout<PreviewWords>(
   },
 );
 
+const BOUGHT = "You bought it under this SKU, so the offer takes it. Type another to keep them apart.";
+
 export function SkuFormatPreview({ flow }: SectionProps) {
   const { data: formats, isLoading, isLoadingError, refetch } = useSkuTemplates();
   if (isLoading) return null;
@@ -106,7 +108,7 @@ function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: S
         <>
           <Code className="font-medium text-body text-ink">{example.sku}</Code>
           <Note className={example.taken ? "text-negative" : undefined}>
-            {example.taken ? WORDS.taken : WORDS.free}
+            {example.is_bought ? BOUGHT : example.taken ? WORDS.taken : WORDS.free}
           </Note>
         </>
       ) : example || error ? (
