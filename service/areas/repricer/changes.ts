@@ -39,6 +39,13 @@ export function differences({ prices: { min, max, map }, settings }: Listing, ch
   );
 }
 
+/** Such as "min_kind roi, min_value 35". */
+const inWords = (record: object | null | undefined) =>
+  record &&
+  Object.entries(record)
+    .flatMap(([name, value]) => (value === null ? [] : `${name} ${value}`))
+    .join(", ");
+
 /** The changes under the names and in the form that people read. */
 export function described(workspace: Workspace, changes: Changes): Record<string, string | null> {
   const amount = (cents?: Cents | null) => (cents === undefined ? undefined : money(cents));
@@ -50,6 +57,8 @@ export function described(workspace: Workspace, changes: Changes): Record<string
     map_price: amount(changes.map),
     buy_cost_override: amount(changes.buyCost),
     additional_costs_override: amount(changes.additionalCosts),
+    fee_overrides: inWords(changes.fees),
+    profit_target: inWords(changes.rule),
     strategy_id: strategyId && findStrategy(workspace, strategyId)?.name,
     enabled: yesNo(changes.enabled),
     hyperdrive: yesNo(changes.priority),

@@ -845,6 +845,25 @@ test("a price that its strategy takes below a profit target's min isn't told of 
   expect(diagnostics).toEqual([]);
 });
 
+test("a target below break-even holds where rivals sell far below it, and the log keeps the one before", async () => {
+  const { settings_id: id } = await losing();
+  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  const config = { reduced_profit_range: "allow_to_floor", max_change_pct: null };
+  await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+  const target = (min_value: string) => ({
+    limit_rule: { min_kind: "roi", min_value, max_kind: "none", max_value: null, reduced_kind: "breakeven" },
+  });
+  const limits = { min_price: null, max_price: "999", buy_cost_override: "200" };
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, ...limits, ...target("20") });
+  await ask(`PATCH /repricer/listings/${id}`, target("-15"));
+  const { items } = await ask<{ items: AuditLogEntry[] }>("GET /audit-logs?limit=1");
+  expect(JSON.stringify(items[0]!.details)).toMatch(/"from":.*min_value 20,.*"to":.*min_value -15,/);
+  await ask(`POST /repricer/listings/${id}/replay/submit`);
+  const { settings } = await detailOf(id);
+  expect(settings.current_price).toBe(settings.computed_limits?.min_price);
+  expect(Number(settings.current_price)).toBeGreaterThan(170);
+});
+
 test("the past stays as it was, however much is decided and sold since", async () => {
   const [amazon, walmart] = await Promise.all(
     ["amazon", "walmart"].map((it) => table(`channel=${it}&enabled=true&stock=in_stock`)),

@@ -103,9 +103,10 @@ export const reachedAgainAt = (
   { min_kind, min_value }: LimitRule,
   mayBreakEven: boolean,
 ) =>
-  (mayBreakEven
-    ? priceFor(economics, "profit", 0, LOW_PRICE)
-    : priceFor(economics, min_kind, Number(min_value), LOW_PRICE)) ?? Infinity;
+  Math.min(
+    priceFor(economics, min_kind, Number(min_value), LOW_PRICE) ?? Infinity,
+    (mayBreakEven && priceFor(economics, "profit", 0, LOW_PRICE)) || Infinity,
+  );
 
 /** Those that are enforced: a manual limit wins over the rule's. */
 export function limitsOf(listing: Listing) {
