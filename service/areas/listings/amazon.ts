@@ -118,7 +118,7 @@ export function carryOut(
       issues,
       awaits: "change",
     });
-    join(workspace, sku);
+    join(workspace, "amazon", sku);
   } else if (kind === "price") {
     const own = account.sku(sku)!;
     const prices = pricesOf(payload);

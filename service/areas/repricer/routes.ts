@@ -15,6 +15,7 @@ import { planLimitsOf } from "./records.ts";
 import { strategyRoutes } from "./strategy-routes.ts";
 import { hasWalmart, importFromWalmart } from "./walmart.ts";
 import { workflowRoutes } from "./workflows/routes.ts";
+import { join } from "./workflows/workflows.ts";
 
 function integrationsOf(workspace: Workspace): RepricerIntegrations {
   const status = workspace.mode === "demo" ? "demo" : hasAmazon(workspace) ? "connected" : "not_connected";
@@ -34,7 +35,11 @@ function integrationsOf(workspace: Workspace): RepricerIntegrations {
   };
 }
 
-const walmartImport = job("repricer.walmart-import", 2000, ({ workspace }) => importFromWalmart(workspace));
+const walmartImport = job("repricer.walmart-import", 2000, ({ workspace }) => {
+  const { rows, fresh } = importFromWalmart(workspace);
+  for (const { sku } of fresh) join(workspace, "walmart", sku);
+  return { rows, created: fresh.length };
+});
 
 export const repricerRoutes = [
   ...dashboardRoutes,

@@ -50,5 +50,5 @@ export function importFromWalmart(workspace: Workspace) {
   const stored = walmartItems(workspace);
   const fresh = all.filter(({ sku }) => !stored.has(sku));
   for (const item of fresh) stored.set(item.sku, item);
-  return { rows: all.length, created: fresh.length };
+  return { rows: all.length, fresh };
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import type { Workflow, WorkflowBody, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
 import { overwritten, recordEvent } from "#service/kernel/audit.ts";
 import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
@@ -157,21 +158,25 @@ export function welcome(workspace: Workspace, fresh: readonly Listing[], at: num
       runUnasked(workspace, workflow, fresh, "new_listing", at);
 }
 
+/** By the ids of their settings. */
 const newcomers = stateOf("repricer.newcomers", (_: Workspace): string[] => []);
 
 /** Once for all that have come since the last check. */
 const welcomeNewcomers = task("repricer.welcome", (workspace, _, at) => {
-  const skus = newcomers(workspace).splice(0);
-  const fresh = listingsOf(workspace).filter(({ own, settings }) => own && skus.includes(settings.sku));
-  welcome(workspace, fresh, at);
+  const ids = newcomers(workspace).splice(0);
+  welcome(
+    workspace,
+    listingsOf(workspace).filter(({ settings }) => ids.includes(settings.id)),
+    at,
+  );
 });
 
-/** Once the repricer is in use, what Amazon accepts is in it too. */
-export function join(workspace: Workspace, sku: string): void {
+/** Once the repricer is in use, what a marketplace takes or an import brings is in it too. */
+export function join(workspace: Workspace, channel: RepricerChannel, sku: string): void {
   const now = workspace.clock.now();
-  const settings = newSettings(workspace, "amazon", sku, now);
+  const settings = newSettings(workspace, channel, sku, now);
   const all = allSettings(workspace);
   if (all.size === 0 || all.has(settings.id)) return;
   all.set(settings.id, settings);
-  if (newcomers(workspace).push(sku) === 1) welcomeNewcomers(workspace, tickAfter(now));
+  if (newcomers(workspace).push(settings.id) === 1) welcomeNewcomers(workspace, tickAfter(now));
 }

@@ -1,3 +1,4 @@
+import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { CheckboxesControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup } from "../parts/field-groups.tsx";
 import { ConfigNumberField, ConfigSelectField, ConfigSwitchField, useConfig } from "./config-fields.tsx";
@@ -16,12 +17,13 @@ import {
 const THIRD = "col-span-2";
 const HALF = "col-span-3";
 
-export function CompeteFields() {
+export function CompeteFields({ channel }: { channel: RepricerChannel }) {
   const {
     config: { kind, adjustment, competitors },
     set,
   } = useConfig();
   const adjustments = useAdjustments();
+  const isAtWalmart = channel === "walmart";
   return (
     <>
       {kind !== "maven" && (
@@ -68,11 +70,13 @@ export function CompeteFields() {
           label="Amazon retail"
           path="competitors.amazon.mode"
           options={AMAZON_RETAIL_MODES}
+          hint={isAtWalmart ? "Not on Walmart: only the offers there count" : undefined}
+          disabled={isAtWalmart}
         />
         <ConfigNumberField
           label="Stay above Amazon by %"
           path="competitors.amazon.pct"
-          disabled={competitors.amazon.mode !== "stay_above_pct"}
+          disabled={isAtWalmart || competitors.amazon.mode !== "stay_above_pct"}
         />
         <ConfigNumberField label="Minimum feedback %" path="competitors.min_feedback_pct" whole />
         <ConfigNumberField label="Minimum feedback count" path="competitors.min_feedback_count" whole />

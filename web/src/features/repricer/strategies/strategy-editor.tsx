@@ -114,7 +114,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
         <KindFields channel={draft.channel} />
       </>
     ),
-    compete: <CompeteFields />,
+    compete: <CompeteFields channel={draft.channel} />,
     buybox: <BuyBoxFields />,
     safety: <SafetyFields />,
     advanced: <StrategyConditionsEditor />,
