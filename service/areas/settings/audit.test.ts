@@ -52,6 +52,14 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
   expect(items.slice(2, 4).map(({ details }) => details)).toEqual([{ rows: 1 }, { rows }]);
 });
 
+test("who saves a colleague's lead again isn't taken for the one who found it", async () => {
+  const [lead] = (await ask<{ items: Lead[] }>("GET /leads")).items;
+  await ask("POST /leads", { asin: lead!.asin }, { as: "analyst" });
+  expect((await log("action=lead.create&limit=1")).items).toMatchObject([
+    { target: lead!.asin, details: { existing: true } },
+  ]);
+});
+
 test("what is typed with pauses is one event, and an old one outlasts a busy time", async () => {
   const [lead] = (await ask<{ items: Lead[] }>("GET /leads")).items;
   for (const minutes of [0, 2, 4, 12]) {

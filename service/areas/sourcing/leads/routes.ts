@@ -78,7 +78,7 @@ function addOne(member: Context): LeadCreated | Response {
   if (planeOf(source) !== member.plane)
     refuseField("body", "source", "This source belongs to the other list of leads.");
   const { lead, ...outcome } = addLead(member, { ...input, source });
-  member.note({ target: lead.asin });
+  member.note({ target: lead.asin, details: outcome.existing ? { existing: true } : null });
   const answer = { ...leadAnswer(readerOf(member), lead), ...outcome };
   return outcome.existing ? answer : created(answer);
 }

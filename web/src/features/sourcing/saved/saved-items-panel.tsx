@@ -49,16 +49,23 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;
 
   const otherPlane = research.plane === "amazon" ? "keepa" : "amazon";
-  const elsewhere = (folder && !research.merged && research.countOf(folder)?.[otherPlane]) || 0;
-  const otherList = elsewhere > 0 && (
-    <Button type="button" variant="link" size="sm" onClick={() => research.choose(otherPlane)}>
-      {countOf(elsewhere, "saved item")} under {researchLabel(otherPlane)}
-    </Button>
+  const counts = folder && research.countOf(folder);
+  const elsewhere = research.merged ? 0 : (counts?.[otherPlane] ?? 0);
+  const hidden = counts?.othersPrivate ?? 0;
+  const unlisted = elsewhere + hidden > 0 && (
+    <div className="grid justify-items-start gap-1 text-copy text-ink-2">
+      {elsewhere > 0 && (
+        <Button type="button" variant="link" size="sm" onClick={() => research.choose(otherPlane)}>
+          {countOf(elsewhere, "saved item")} under {researchLabel(otherPlane)}
+        </Button>
+      )}
+      {hidden > 0 && <p>{countOf(hidden, "private item")} of teammates you can't see</p>}
+    </div>
   );
 
   function withoutRows() {
     if (error) return <ErrorState thing="your saved items" error={error} onRetry={research.retry} />;
-    if (items && otherList) return otherList;
+    if (items && unlisted) return unlisted;
     return items ? (
       <EmptyState title="Nothing saved here yet">{savedEmptyText(folder)}</EmptyState>
     ) : (
@@ -123,7 +130,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
               )}
             </RowsInView>
           </ul>
-          {otherList && <div className="border-rule border-t px-panel py-2.5">{otherList}</div>}
+          {unlisted && <div className="border-rule border-t px-panel py-2.5">{unlisted}</div>}
         </>
       ) : (
         <div className="p-panel">{withoutRows()}</div>

@@ -104,19 +104,22 @@ test.each([
   expect(screen.queryAllByLabelText(/^Folder for/)).toHaveLength(count);
 });
 
-test("a folder whose entries are all of the other research leads there", async () => {
+test("a folder without entries to list says what else it holds", async () => {
   const page = await openPage("/saved", {
     async before({ ask }) {
       const { id: workspace_id } = await ask<SavedFolder>("POST /workspaces", {
         name: "To write",
         description: "",
-        shared: false,
+        shared: true,
       });
       const brand = { entity_type: "brand", entity_key: "Acme", label: "Acme", data: { source: "Keepa" } };
       await ask("POST /keepa/saved", { ...brand, shared: false, workspace_id });
+      const picks = { ...brand, entity_key: "Own", shared: false, workspace_id };
+      await ask("POST /saved", picks, { role: "analyst" });
     },
   });
   await page.press(/To write/);
+  page.main.getByText("1 private item of teammates you can't see");
   await page.press("1 saved item under Keepa research");
   page.main.getByRole("link", { name: /Acme/ });
 });
