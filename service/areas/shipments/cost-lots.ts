@@ -82,10 +82,13 @@ function unitsFor({ workspace, plan }: Scene, { seller_sku, quantity: wanted }: 
   const own = sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id));
   const others = sendings.filter((it) => !own.includes(it));
   const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
-  const recent = sku.lots.filter(({ day }) => day > lastLeft);
+  const plans = [...keptPlans(workspace).values()].filter((it) => it !== plan);
+  const isSent = ({ shipments }: Plan) => shipments.some(({ consignment_id }) => consignment_id);
+  const gone = new Set(plans.filter(isSent).flatMap(({ items }) => items.map((it) => it.cost_lot_id)));
+  const recent = sku.lots.filter(({ id, day }) => day > lastLeft && !gone.has(id));
   const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));
-  const awaited = [...keptPlans(workspace).values()]
-    .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
+  const awaited = plans
+    .filter((it) => !isSent(it))
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
   const taken = sumOf(awaited, ({ quantity }) => quantity);

@@ -663,6 +663,25 @@ test.each([
   },
 );
 
+test("a purchase that was dated after its shipment doesn't pass for the next one's", async () => {
+  const offer = { asin: EXAMPLE.asin, price: "14.99", mode: "submit" };
+  const { sku } = await ask<ListingSubmission>("POST /listings/offers", offer);
+  const [shipment] = keptPlans(workspace()).get((await open("Seasonal")).plan.id)!.shipments;
+  for (const month of ["first", "second", "third"]) {
+    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+    const products = [{ seller_sku: sku, quantity: 5 }];
+    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
+    const account = accountOf(workspace());
+    const invoiced = { unit_cost: "7", purchase_date: dayText(account.today + 3) };
+    const consignment_id = account.send([{ sku, units: 5 }]);
+    account.receive(consignment_id, [{ sku, units: 5 }], true);
+    keptPlans(workspace()).get(id)!.shipments = [{ ...shipment!, consignment_id }];
+    control.advance(28 * DAY);
+    await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, invoiced);
+    expect(await ask(`POST /shipments/${id}/cost-lots`), month).toMatchObject({ created: 1 });
+  }
+});
+
 test("a purchase that is sent in two shipments stays whole", async () => {
   const [one, two] = [await draftOf(40), await draftOf(40)];
   await buy(one.seller_sku, 80);
