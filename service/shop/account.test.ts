@@ -507,6 +507,20 @@ test("a new offer sells its share of what its product sells", () => {
   expect(100_000 - sku.available).toBeLessThan(share * 3);
 });
 
+test("a first lot that was gone in days has the pace of those days", () => {
+  const { account, workspace, pass } = open();
+  const { asin } = workspace.world.products
+    .filter((it) => account.skusOf(it.asin).length === 0)
+    .sort((a, b) => workspace.world.market(b).monthlySales - workspace.world.market(a).monthlySales)[0]!;
+  const offer = { sku: "NEW", asin, channel: "FBM", condition: "new_new", price: 500 } as const;
+  account.list({ ...offer, quantity: 10 });
+  pass(30);
+  expect(account.pace(account.sku("NEW")!)).toMatchObject({
+    units30: 10,
+    perDay: expect.toSatisfy((it) => it > 2),
+  });
+});
+
 test("a product that nobody offers just now sells as it did when somebody did", () => {
   const { account, workspace, pass } = open();
   const { world } = workspace;

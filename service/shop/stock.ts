@@ -92,13 +92,13 @@ export interface Pace {
 }
 
 const RATES = [
-  { days: 3, weight: 0.1 },
-  { days: 7, weight: 0.2 },
-  { days: 30, weight: 0.4 },
-  { days: 90, weight: 0.3 },
-];
+  { name: "units3", days: 3, weight: 0.1 },
+  { name: "units7", days: 7, weight: 0.2 },
+  { name: "units30", days: 30, weight: 0.4 },
+  { name: "units90", days: 90, weight: 0.3 },
+] as const;
 
-/** The first days alone make no pace. */
+/** A single order stands for at least so many days: it makes no pace. */
 const LEAST_DAYS = 14;
 
 /** Of the last 90 days those on which buyers could have had it, newest first. Without an offer nobody can tell. */
@@ -112,26 +112,26 @@ function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day
   return found;
 }
 
+type Sold = Record<(typeof RATES)[number]["name"] | "orders", number>;
+
 /**
- * Since when each rate counts, and a unit's share of the pace. One with a day without stock gives way to all the days on
- * offer, and so does each while the shelf is empty: the last sales before that are more than usual.
+ * A rate with a day without stock gives way to that of all the days on offer, and so does each while the shelf is empty:
+ * the last sales before that are more than usual.
  */
-function ratesOf({ offer, available }: Sku, onOffer: readonly Day[], through: Day) {
+function paceOf({ offer, available }: Sku, sold: Sold, onOffer: readonly Day[], through: Day): number {
   const isOut = offer !== null && available === 0;
-  return RATES.map(({ days, weight }) => {
-    const since = through - days + 1;
-    return !isOut && onOffer[days - 1] === since
-      ? { since, share: weight / days }
-      : { since: through - 89, share: weight / Math.max(LEAST_DAYS, onOffer.length) };
+  const usual = sold.units90 / Math.max(onOffer.length, LEAST_DAYS / sold.orders);
+  return sumOf(RATES, ({ name, days, weight }) => {
+    const wasInStock = onOffer[days - 1] === through - days + 1;
+    return weight * (wasInStock && !isOut ? sold[name] / days : usual);
   });
 }
 
 /** By the SKU's index. */
 export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
-  const counts = skus.map((sku, index) => ({
-    rates: ratesOf(sku, daysOnOffer(sku, shown[index]!, through), through),
+  const counts = skus.map((sku) => ({
     sentSince: sku.formerly.at(-1)?.until ?? 0,
-    pace: 0,
+    orders: 0,
     units3: 0,
     units7: 0,
     units30: 0,
@@ -155,18 +155,20 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
     if (age < 7) count.units7 += units;
     if (age < 30) count.units30 += units;
     count.units90 += units;
+    count.orders++;
     count.price = Math.round(amount / units);
-    for (const { since, share } of count.rates) if (day >= since) count.pace += units * share;
   });
-  return counts.map(({ units3, units7, units30, units90, pace, price, fees, posted }, index) => {
-    const perDay = units90 ? pace : null;
+  return counts.map((sold, index) => {
+    const { units3, units7, units30, units90, price, fees, posted } = sold;
+    const sku = skus[index]!;
+    const perDay = units90 ? paceOf(sku, sold, daysOnOffer(sku, shown[index]!, through), through) : null;
     return {
       units3,
       units7,
       units30,
       units90,
       perDay,
-      daysLeft: perDay && Math.round((skus[index]!.available / perDay) * 10) / 10,
+      daysLeft: perDay && Math.round((sku.available / perDay) * 10) / 10,
       lastPrice: units90 ? price : null,
       feesPerUnit: posted ? Math.round(fees / posted) : null,
     };
