@@ -138,6 +138,7 @@ export function harmsOf(listing: Listing, changes: Changes): { code: string; sen
   const { min, max } = limitsOf(future);
   const loss = isChanged ? lossAtMin(future) : 0;
   const { price } = listing.prices;
+  const stays = future.settings.enabled ? "" : ", and stays, as repricing is off";
   const sentences = {
     not_repriced:
       isChanged &&
@@ -147,9 +148,9 @@ export function harmsOf(listing: Listing, changes: Changes): { code: string; sen
       `The min (${written(listing, min)}) would exceed the max (${written(listing, max)}), so it wouldn't be repriced`,
     min_loses_money: loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
     below_cost: loss === 0 && price < (changes.buyCost ?? 0) && "The current price is below this cost",
-    below_min: price < (changes.min ?? 0) && "The current price is below this min",
-    above_max: price > (changes.max ?? Infinity) && "The current price is above this max",
-    below_map: price < (changes.map ?? 0) && "The current price is below this MAP",
+    below_min: price < (changes.min ?? 0) && `The current price is below this min${stays}`,
+    above_max: price > (changes.max ?? Infinity) && `The current price is above this max${stays}`,
+    below_map: price < (changes.map ?? 0) && `The current price is below this MAP${stays}`,
   };
   return Object.entries(sentences).flatMap(([code, sentence]) => (sentence ? [{ code, sentence }] : []));
 }

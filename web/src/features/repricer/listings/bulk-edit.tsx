@@ -120,19 +120,33 @@ interface NoteProps {
   result?: RepricerBulkResult;
 }
 
-const lacksRules = ({ strategy_name, min_price, max_price }: RepricerListingRow) =>
-  strategy_name === null || min_price === null || max_price === null;
+/** What an action brings about for some of the chosen listings, or doesn't. */
+const NOTED: Partial<
+  Record<BulkAction, [isConcerned: (row: RepricerListingRow) => boolean, words: string][]>
+> = {
+  enable: [
+    [
+      ({ strategy_name, min_price, max_price }) =>
+        strategy_name === null || min_price === null || max_price === null,
+      "won't be repriced yet: a listing needs a strategy, a min and a max.",
+    ],
+    [({ mode }) => mode === "manual", "have a fixed price, which ends."],
+  ],
+  set_limits: [[({ enabled }) => !enabled, "have repricing off, so their prices stay."]],
+};
 
 export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
   <>
     <p>
       {REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} <SendingNote />
     </p>
-    {action === "enable" && rows.some(lacksRules) && (
-      <p className="text-warning">
-        {formatInteger(rows.filter(lacksRules).length)} of {formatInteger(rows.length)} won't be repriced yet:
-        a listing needs a strategy, a min and a max.
-      </p>
+    {NOTED[action]?.map(
+      ([isConcerned, words]) =>
+        rows.some(isConcerned) && (
+          <p key={words} className="text-warning">
+            {formatInteger(rows.filter(isConcerned).length)} of {formatInteger(rows.length)} {words}
+          </p>
+        ),
     )}
     {result && (
       <div role="status" className="mt-1">

@@ -60,6 +60,7 @@ test("repricing that is turned on in bulk leaves the price that a colleague has 
   await click(page, page.main.getByText("Apply to 2"));
   expect(await page.ask(`GET /repricer/listings/${first!.settings_id}`)).toMatchObject({ mode: "manual" });
   page.main.getByText(/Somebody else has fixed its price at \$/);
+  page.main.getByText("1 of 2 have a fixed price, which ends.");
   await click(page, page.main.getByText("Apply to 2"));
   expect(page.toasts()).toEqual(["Updated 1; 1 not changed (see the list).", "Updated 2 listings."]);
 });
