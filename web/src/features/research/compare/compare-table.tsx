@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useId } from "react";
-import { costRefusal } from "#features/profit/product-helpers.ts";
+import { costRefusal, packCostHint } from "#features/profit/product-helpers.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -141,7 +141,7 @@ function ColumnHead({ product: { asin, analysis }, isBest }: { product: Compared
 }
 
 function CostField({
-  product: { asin, cost, refusal },
+  product: { asin, analysis, cost, refusal },
   onChange,
 }: {
   product: ComparedProduct;
@@ -150,7 +150,9 @@ function CostField({
   const id = useId();
   const isBlank = cost.value.trim() === "";
   const error = costRefusal(cost.value) ?? refusal;
-  const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : "Assumed: the cost you entered";
+  const pack = analysis?.catalog.package_quantity ?? 1;
+  const entered = pack > 1 ? packCostHint(pack) : "Assumed: the cost you entered";
+  const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : entered;
   return (
     <FormField
       label="Your cost"

@@ -66,6 +66,16 @@ test("costs typed in a rush end on their own figures, in whatever order the answ
   expect(row("ROI")[0]).toBe("UnknownEnter a cost price");
 });
 
+test("the cost of a pack is asked for the whole of it", async () => {
+  const page = await openPage("/research/compare");
+  const { products } = page.control.service.world;
+  const { asin } = products.find(({ size }) => size.includes("Pack of 6"))!;
+  await page.go(`/research/compare?asins=${asin},${EXAMPLE.asin}&run=ask`);
+  enter(asin, "3");
+  await page.settled();
+  page.main.getByText("What all 6 supplier units cost together.");
+});
+
 test("Back from one of the products finds the costs that were typed", async () => {
   const { page, asins } = await openWith(2);
   const typed = () =>
