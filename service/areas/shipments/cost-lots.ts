@@ -71,31 +71,32 @@ export const lotsShipped = (workspace: Workspace) =>
  * Units on record that are at home, or left with this very shipment, and that no other plan is to take. As older stock
  * may lack its purchases on record, these are at least those bought since goods last left home in another way.
  */
-function unitsFor({ workspace, plan }: Scene, { seller_sku, quantity: wanted }: Item): number {
+function unitsFor(
+  { workspace, plan }: Scene,
+  { seller_sku, quantity: wanted }: Item,
+  shipped: ReturnType<typeof lotsShipped>,
+): number {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
   const { left, held } = account.stock(sku);
   const unitsIn = (parts: readonly { units: number }[]) => sumOf(parts, ({ units }) => units);
   const sendings = account.consignments.flatMap(({ id, sent, items }) =>
-    items.filter((it) => it.sku === sku).map(({ units }) => ({ id, day: sent, units })),
+    items.filter((it) => it.sku === sku && it.units > 0).map(({ units }) => ({ id, day: sent, units })),
   );
   const own = sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id));
   const others = sendings.filter((it) => !own.includes(it));
   const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
-  const plans = [...keptPlans(workspace).values()].filter((it) => it !== plan);
-  const isSent = ({ shipments }: Plan) => shipments.some(({ consignment_id }) => consignment_id);
-  const gone = new Set(plans.filter(isSent).flatMap(({ items }) => items.map((it) => it.cost_lot_id)));
-  const recent = sku.lots.filter(({ id, day }) => day > lastLeft && !gone.has(id));
+  const recent = sku.lots.filter(({ id, day }) => day > lastLeft && !shipped.has(id));
   const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));
-  const awaited = plans
-    .filter((it) => !isSent(it))
+  const awaited = [...keptPlans(workspace).values()]
+    .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
   const taken = sumOf(awaited, ({ quantity }) => quantity);
   const free = unitsIn(left) - sku.lost + unitsIn(own) - uncosted - taken;
   // Just as many as Amazon has were entered for those, unless the item asks for just as many.
   if ((free === held || free === sku.available) && !recent.some(({ units }) => units === wanted)) return 0;
-  return Math.max(unitsIn(recent) - taken, free - held);
+  return Math.max(unitsIn(recent), free - held);
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */
@@ -112,7 +113,7 @@ function unfiledOf(scene: Scene) {
       continue;
     }
     const filed = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
-    if ((filed && !listOf(filed)) || unitsFor(scene, item) < quantity) {
+    if ((filed && !listOf(filed)) || unitsFor(scene, item, shipped) < quantity) {
       costed.push(item);
       continue;
     }

@@ -529,6 +529,25 @@ test.each([
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
+test("nor is it where a shipment that was to take it has been cancelled", async () => {
+  const { sku: seller_sku } = withoutPurchases();
+  const file = async () => {
+    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 12 }]);
+    await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
+    return { id, ...(await ask<{ created: number }>(`POST /shipments/${id}/cost-lots`)) };
+  };
+  const { id, created } = await file();
+  expect(created).toBe(1);
+  const consignment_id = accountOf(workspace()).send([{ sku: seller_sku, units: 12 }]);
+  const [shipment] = keptPlans(workspace()).get((await open("Seasonal")).plan.id)!.shipments;
+  const plan = keptPlans(workspace()).get(id)!;
+  plan.shipments = [{ ...shipment!, consignment_id, status: "CANCELLED" }];
+  plan.stage = "cancelled";
+  accountOf(workspace()).recall(consignment_id);
+  expect(await file()).toMatchObject({ created: 0 });
+});
+
 test("nor once more has sold than is on record", async () => {
   const { sku: seller_sku } = withoutPurchases();
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
