@@ -20,7 +20,7 @@ import type { Column, TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
-import { isListed } from "#service/shop/sku.ts";
+import { isListed, type Sku } from "#service/shop/sku.ts";
 import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
 import { boughtSku, skuConflict, takenSkus } from "./submissions.ts";
 
@@ -125,6 +125,8 @@ export const contentOf = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "na
 export const sentBefore = (sku: string) =>
   `sku: This row was already sent from a file, as ${sku}. A second offer needs a SKU of its own.`;
 
+const isSingle = ({ arrivals }: Sku) => arrivals.every(({ units }) => units === 1);
+
 /** `sent` has the SKUs of the rows that other files have sent, by their content. */
 export function checkRows(
   workspace: Workspace,
@@ -178,8 +180,8 @@ export function checkRows(
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
     else if (bought) warnings.push(`You bought it as ${bought}, so the offer takes that SKU.`);
-    // Each single used copy is an offer of its own.
-    else if (same?.channel === "FBM" && (condition === "new_new" || offer.quantity !== 1))
+    // Each used copy is an offer of its own, unless they are sold by the piece.
+    else if (same?.channel === "FBM" && !(condition !== "new_new" && offer.quantity === 1 && isSingle(same)))
       errors.push(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );

@@ -495,13 +495,17 @@ test("a used SKU that comes back by a file without conditions stays used, and un
   expect([rows[0]?.condition, ignored]).toEqual(["used_good", ["Notes"]]);
 });
 
-test.each(["new_new", "used_like_new"])(
-  "tonight's file of FBM quantities makes no second offers of what is on sale as %s",
-  async (condition) => {
+test.each([
+  ["new_new", 5],
+  ["used_like_new", 5],
+  ["used_like_new", 1],
+])(
+  "tonight's file of FBM quantities makes no second offers of what is on sale as %s, with %i left",
+  async (condition, left) => {
     const stock = (quantity: number) =>
       upload("asin,price,fulfillment,quantity,condition", `${OFFER.asin},25,FBM,${quantity},${condition}`);
     await ask(`POST /listings/batches/${(await stock(8)).id}/submit`);
-    const [row] = (await stock(5)).rows;
+    const [row] = (await stock(left)).rows;
     expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
   },
 );
