@@ -29,6 +29,8 @@ export interface BatchRow {
   row: number;
   /** As far as it could be read. */
   offer: OfferPayload;
+  /** The SKU that its goods were bought under, if it names none. */
+  bought?: string;
   /** The name of the format that makes its SKU. */
   template: string | null;
   /** The row names that format itself. */
@@ -138,6 +140,7 @@ export function checkRows(
   const account = accountOf(workspace);
   const taken = takenSkus(workspace);
   const usual = formatFor(workspace, templateId);
+  const named = new Set(records.flatMap(({ values }) => values?.sku ?? []));
   const rowOfSku = new Map<string, number>();
   const rowOfOffer = new Map<string, number>();
 
@@ -162,7 +165,7 @@ export function checkRows(
     if (wrong.quantity) offer.quantity = null;
     if (wrong.handling_time_days) offer.handling_time_days = null;
     const { sku, asin, condition } = offer;
-    const bought = sku ? undefined : boughtSku(workspace, asin);
+    let bought: string | undefined;
     const namesTemplate = Boolean(values.template);
     const twinSku = sent.get(contentOf({ offer, namesTemplate }) ?? "");
     const own = account.skusOf(asin).filter(({ marketplace }) => marketplace.id === workspace.marketplace.id);
@@ -179,16 +182,17 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
-    else if (bought) warnings.push(`You bought it as ${bought}, so the offer takes that SKU.`);
     // Each used copy is an offer of its own, unless they are sold by the piece.
     else if (same?.channel === "FBM" && !(condition !== "new_new" && offer.quantity === 1 && isSingle(same)))
       errors.push(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );
     else if (errors.length === 0) {
+      bought = boughtSku(workspace, asin, named);
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       const lacking = lackedBy(format, offer);
-      if (example.error)
+      if (bought) named.add(bought);
+      else if (example.error)
         errors.push(`template: The format makes no usable SKU for this row. ${example.error}`);
       else if (lacking.length > 0)
         warnings.push(`No ${lacking.join(" and no ")} in this row, so its SKU will be like ${example.sku}.`);
@@ -214,10 +218,11 @@ export function checkRows(
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 
-    const template = sku ? null : format?.name || null;
+    const template = ownSku ? null : format?.name || null;
     return {
       row,
       offer,
+      bought,
       template,
       namesTemplate,
       errors,

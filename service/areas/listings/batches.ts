@@ -5,19 +5,12 @@ import { uuidOf } from "#service/kernel/random.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { calendarOf } from "#service/shop/days.ts";
 import type { Submission } from "./amazon.ts";
 import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
-import {
-  addOffer,
-  fail,
-  isOffered,
-  knownSkus,
-  newSku,
-  offeredSince,
-  send,
-  submissionsOf,
-} from "./submissions.ts";
+import { drawSku, formatFor } from "./sku-formats.ts";
+import { addOffer, fail, isOffered, knownSkus, offeredSince, send, submissionsOf } from "./submissions.ts";
 
 interface Batch
   extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at" | "ignored"> {
@@ -66,14 +59,14 @@ export const batchSummary = ({ id, filename, created_at, rows }: Batch): Listing
 });
 
 function rowRecord(
-  { row, offer, template, errors, warnings }: BatchRow,
+  { row, offer, bought, template, errors, warnings }: BatchRow,
   sent: Submission | undefined,
 ): ListingBatchRow {
   return {
     row,
     asin: offer.asin || null,
-    sku: sent?.sku || offer.sku,
-    sku_source: offer.sku ? "csv" : "template",
+    sku: sent?.sku || offer.sku || bought || null,
+    sku_source: offer.sku ? "csv" : bought ? "purchase" : "template",
     template,
     condition: offer.condition,
     price: offer.price && Number.isFinite(Number(offer.price)) ? offer.price : null,
@@ -172,11 +165,16 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
   for (const row of due) {
     const submission =
       submissions.get(row.submission ?? "") ??
-      addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");
+      addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? row.bought ?? "");
     submission.batch_row = row.row;
     row.submission = submission.id;
     try {
-      submission.sku ||= newSku(workspace, row.offer, now, taken);
+      submission.sku ||= drawSku(
+        formatFor(workspace, row.offer.template_id),
+        row.offer,
+        taken,
+        calendarOf(workspace).dayAt(now),
+      );
       taken.add(submission.sku);
       if (isStopped) Object.assign(submission, { status: "not_sent", error: null });
       else send(workspace, submission, now);

@@ -79,12 +79,35 @@ test("a draft's SKU names the cost that is typed after it was saved, and else st
 test("what was bought before it is offered is sold under the purchase's SKU", async () => {
   const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
   await ask("POST /finance/cost-lots/import", lots);
-  const [row] = (await upload("asin,price,quantity,fulfillment", `${OFFER.asin},40,10,FBM`)).rows;
-  expect(row!.warnings.join()).toMatch(/You bought it as SET-102/);
-  const first = await submit({ fulfillment: "FBM", quantity: 10, cost: "12" });
-  expect(first.sku).toBe("SET-102");
+  const offer = { ...OFFER, fulfillment: "FBM", quantity: 10, cost: "12" };
+  const draft = await ask<ListingSubmission>("POST /listings/drafts", offer);
+  const first = await submit({ ...offer, condition: "used_like_new", draft_id: draft.id });
+  expect([draft.sku, first.sku]).toEqual(["SET-102", "SET-102"]);
   expect(accountOf(workspace()).sku("SET-102")!.lots).toHaveLength(1);
   expect((await submit()).sku).not.toBe("SET-102");
+});
+
+test("one row of an upload takes a purchase's SKU, unless another names it", async () => {
+  const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
+  await ask("POST /finance/cost-lots/import", lots);
+  const skusOf = ({ rows }: ListingBatch) => rows.map(({ sku }) => sku);
+  const rows = [`${OFFER.asin},40,FBM,10,`, `${OFFER.asin},40,FBA,,`];
+  const heading = "asin,price,fulfillment,quantity,sku";
+  expect(skusOf(await upload(heading, rows[0]!, `${rows[1]}SET-102`))).toEqual([null, "SET-102"]);
+  const { id, ...batch } = await upload(heading, ...rows);
+  expect(skusOf({ id, ...batch })).toEqual(["SET-102", null]);
+  control.flip({ amazon: ["refused", "accepted"] });
+  const [first, second] = skusOf(await ask<ListingBatch>(`POST /listings/batches/${id}/submit`));
+  expect(first).toBe("SET-102");
+  expect(second).not.toBe(first);
+});
+
+test("a purchase under another SKU makes no second offer of what tonight's file names", async () => {
+  await submit({ fulfillment: "FBM", quantity: 8 });
+  const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
+  await ask("POST /finance/cost-lots/import", lots);
+  const [row] = (await upload("asin,price,fulfillment,quantity", `${OFFER.asin},25,FBM,5`)).rows;
+  expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
 });
 
 test("an offer that Amazon refused can be sent again, from its form or as a new one", async () => {

@@ -79,28 +79,33 @@ const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: O
   };
 };
 
-/** Goods that were bought before they are offered are on record under a SKU already. */
-export function boughtSku(workspace: Workspace, asin: string): string | undefined {
+/** Goods that were bought before they are offered are on record under a SKU already. `named` are kept for others. */
+export function boughtSku(
+  workspace: Workspace,
+  asin: string,
+  named?: ReadonlySet<string>,
+): string | undefined {
   const account = accountOf(workspace);
   const bought = account
     .skusOf(asin)
-    .filter((it) => !it.offer && !skuProblem(it.sku) && account.stock(it).left.length > 0);
+    .filter(({ offer, sku }) => !offer && !skuProblem(sku) && !named?.has(sku))
+    .filter((it) => account.stock(it).left.length > 0);
   if (bought.length === 0) return undefined;
   const taken = takenSkus(workspace);
   return bought.find(({ sku }) => !taken.has(sku))?.sku;
 }
 
-export const newSku = (
-  workspace: Workspace,
-  offer: OfferPayload,
-  now: number,
-  known = knownSkus(workspace),
-) =>
-  boughtSku(workspace, offer.asin) ??
-  drawSku(formatFor(workspace, offer.template_id), offer, known, calendarOf(workspace).dayAt(now));
-
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
-  if (!offer.sku) return newSku(workspace, offer, now);
+  if (!offer.sku)
+    return (
+      boughtSku(workspace, offer.asin) ??
+      drawSku(
+        formatFor(workspace, offer.template_id),
+        offer,
+        knownSkus(workspace),
+        calendarOf(workspace).dayAt(now),
+      )
+    );
   const conflict = skuConflict(workspace, offer.sku, offer.asin, takenSkus(workspace));
   return conflict ? refuse(409, conflict) : offer.sku;
 }
@@ -152,7 +157,7 @@ export function offerOf(submission: Submission) {
   return submission;
 }
 
-/** The SKU stays reserved, unless another is typed or the format would make another one by now. */
+/** The SKU stays reserved, unless another is typed or the format would make another one by now. A purchase's stays. */
 export function reviseOffer(
   workspace: Workspace,
   submission: Submission,
@@ -162,12 +167,14 @@ export function reviseOffer(
   const before = offerOf(submission).payload;
   if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
   if (isDeepStrictEqual(before, payload)) return submission;
+  const isBought = accountOf(workspace).sku(submission.sku)?.offer === null;
   const keepsSku = payload.sku
     ? payload.sku === submission.sku
     : !before.sku &&
       payload.asin === before.asin &&
-      payload.template_id === before.template_id &&
-      makesSame(formatFor(workspace, payload.template_id), before, payload);
+      (isBought ||
+        (payload.template_id === before.template_id &&
+          makesSame(formatFor(workspace, payload.template_id), before, payload)));
   return Object.assign(submission, UNSENT, aboutOffer(workspace, payload), {
     sku: keepsSku ? submission.sku : reserveSku(workspace, payload, now),
     payload,

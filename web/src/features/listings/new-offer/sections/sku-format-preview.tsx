@@ -52,7 +52,7 @@ const WORDS = byLayout<PreviewWords>(
   },
 );
 
-const BOUGHT = "You bought it under this SKU, so the offer takes it. Type another to keep them apart.";
+const BOUGHT = "The SKU and buy cost of your purchase. Type another SKU to keep them apart.";
 
 export function SkuFormatPreview({ flow }: SectionProps) {
   const { data: formats, isLoading, isLoadingError, refetch } = useSkuTemplates();
