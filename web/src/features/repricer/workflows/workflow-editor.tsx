@@ -23,8 +23,10 @@ export interface WorkflowStart {
   spec: WorkflowBody;
 }
 
-/** With one of these, it is on purpose that new listings are repriced, or aren't. */
-const DECIDED = ["enable", "disable", "pause"];
+/** Whether actions count on repricing, and none says whether it is on. A temporary price holds without it. */
+const forgetsRepricing = (actions: WorkflowBody["actions"]) =>
+  actions.some(({ type }) => type !== "pause") &&
+  actions.every(({ type }) => type !== "enable" && type !== "disable");
 
 /** A field that was emptied again is the same as one that was never set. */
 const textOf = (body: WorkflowBody) => JSON.stringify(body, (_, value) => value ?? undefined);
@@ -123,12 +125,11 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
         </div>
         <div>
           <ActionFields actions={draft.actions} onChange={(actions) => edit({ actions })} />
-          {draft.trigger.type === "new_listing" &&
-            !draft.actions.some(({ type }) => DECIDED.includes(type)) && (
-              <p className="mt-2 text-label text-warning">
-                New listings come with repricing off: add “Turn repricing on” to have them repriced.
-              </p>
-            )}
+          {draft.trigger.type === "new_listing" && forgetsRepricing(draft.actions) && (
+            <p className="mt-2 text-label text-warning">
+              New listings come with repricing off: add “Turn repricing on” to have them repriced.
+            </p>
+          )}
         </div>
         {lowPrice.dialog}
         {id && (

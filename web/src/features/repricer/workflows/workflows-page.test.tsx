@@ -176,6 +176,10 @@ test("a workflow for new listings says that it leaves them unpriced unless it tu
     await page.user.selectOptions(screen.getByLabelText("Action 1"), action);
     expect(isWarned(), action).toBe(warns);
   }
+  await page.user.selectOptions(screen.getByLabelText("Action 1"), "Assign a strategy");
+  await page.user.click(screen.getByText("Add an action"));
+  await page.user.selectOptions(screen.getByLabelText("Action 2"), "Pause with a temporary price");
+  expect(isWarned(), "a strategy after a temporary price").toBe(true);
 });
 
 test("a workflow for new listings asks before a run by hand changes all the others", async () => {
