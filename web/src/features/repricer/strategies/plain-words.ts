@@ -1,4 +1,8 @@
-import type { StoredStrategyConfig, StrategyCondition } from "#core/api/records/repricer-strategies.ts";
+import type {
+  StoredStrategyConfig,
+  Strategy,
+  StrategyCondition,
+} from "#core/api/records/repricer-strategies.ts";
 import { labelIn } from "#ui/controls/choices.ts";
 import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
@@ -38,7 +42,7 @@ export function strategySummary(config: StoredStrategyConfig | null | undefined)
   return `${target}: ${entryOf(words, config.adjustment?.mode) ?? `stay ${by}% above`}.`;
 }
 
-export function strategyPlainWords(config: StoredStrategyConfig): string {
+export function strategyPlainWords({ channel, config }: Pick<Strategy, "channel" | "config">): string {
   const isRule = (config.kind ?? "rule") === "rule";
   const stepOf = (block: string, step: string) =>
     isRule &&
@@ -65,7 +69,7 @@ export function strategyPlainWords(config: StoredStrategyConfig): string {
     strategySummary(config),
     pursue && `Without the Buy Box it moves toward the target in steps of ${dollars(pursue)}.`,
     raise && `While it holds the Buy Box it raises by ${dollars(raise)} toward max.`,
-    entryOf(amazon, textAt(config, "competitors.amazon.mode")),
+    channel === "amazon" && entryOf(amazon, textAt(config, "competitors.amazon.mode")),
     `With no competition it ${entryOf(alone, config.no_competition?.mode) ?? "goes to max"}.`,
     config.reduced_profit_range === "allow_to_floor"
       ? "Below a computed min it may go down to the break-even floor."
