@@ -138,7 +138,9 @@ export function harmsOf(listing: Listing, changes: Changes): { code: string; sen
   const { min, max } = limitsOf(future);
   const loss = isChanged ? lossAtMin(future) : 0;
   const { price } = listing.prices;
-  const stays = future.settings.enabled ? "" : ", and stays, as repricing is off";
+  const { enabled, fixed } = future.settings;
+  // A fixed price follows MAP without repricing.
+  const stays = enabled || fixed ? "" : ", and stays, as repricing is off";
   const sentences = {
     not_repriced:
       isChanged &&

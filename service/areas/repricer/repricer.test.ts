@@ -666,6 +666,24 @@ test("a cost file for listings that aren't in the repricer yet says how they get
   expect(await told()).toEqual([]);
 });
 
+test("items that an import brings from Walmart are in the repricer, and workflows for new listings reach them once", async () => {
+  const { id } = await ask<Workflow>("POST /repricer/workflows", {
+    name: "Begin",
+    enabled: true,
+    trigger: { type: "new_listing", schedule: null },
+    filters: { sku_pattern: "WM-*" },
+    actions: [{ type: "enable" }],
+  });
+  const before = (await table("channel=walmart")).total;
+  for (const created of [2, 0]) {
+    expect(await ask("POST /repricer/walmart/import")).toMatchObject({ created });
+    expect((await table("channel=walmart")).total).toBe(before + 2);
+    control.advance(10 * MINUTE);
+  }
+  const runs = await ask<WorkflowRun[]>(`GET /repricer/workflows/${id}/runs`);
+  expect(runs).toMatchObject([{ trigger: "new_listing", matched: 2, changed: 2 }]);
+});
+
 test("typed money that has two meanings is refused, unless it stands already", async () => {
   const { settings_id: id } = await losing();
   const path = `/repricer/listings/${id}`;
@@ -830,6 +848,22 @@ test.each(["min", "map"])(
     expect(await isTold()).toBe(false);
   },
 );
+
+test.each([
+  [false, "The current price is below this MAP, and stays, as repricing is off"],
+  [true, "The current price is below this MAP"],
+])("with repricing off, a new MAP raises a price only if it is fixed: %s", async (isFixed, warning) => {
+  const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
+  if (isFixed) await ask(`POST /repricer/listings/${id}/manual-price`, { price: current_price, until: null });
+  await ask("PUT /repricer/automation", { enabled: true });
+  const map = (Number(current_price) + 1).toFixed(2);
+  const file = { csv: `sku,map\n${sku},${map}`, channel: "walmart" };
+  const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", file);
+  expect(rows[0]?.warnings).toEqual([warning]);
+  await ask("POST /repricer/listings/csv/apply", file);
+  control.advance(10 * MINUTE);
+  expect((await detailOf(id)).settings.current_price).toBe(isFixed ? map : current_price);
+});
 
 test("a price that its strategy takes below a profit target's min isn't told of as too low", async () => {
   const { settings_id: id } = await losing();

@@ -130,9 +130,11 @@ const NOTED: Partial<
         strategy_name === null || min_price === null || max_price === null,
       "won't be repriced yet: a listing needs a strategy, a min and a max.",
     ],
-    [({ mode }) => mode === "manual", "have a fixed price, which ends."],
+    [({ mode }) => mode === "manual", "will no longer have a fixed price."],
   ],
-  set_limits: [[({ enabled }) => !enabled, "have repricing off, so their prices stay."]],
+  set_limits: [
+    [({ enabled, mode }) => !enabled && mode !== "manual", "won't be repriced: repricing is off."],
+  ],
 };
 
 export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
