@@ -120,6 +120,11 @@ test.each([
   ["a corrected first day", "file A 1 10 5, B 5 5 3; file A 3 10 5, B 5 5 3", "A 10 5, B 5 3"],
   ["a corrected last day", "file B 1 5 3, A 5 10 5; file B 1 5 3, A 4 10 5", "A 10 5, B 5 3"],
   ["a last day corrected to a later one", "file B 1 5 3, A 4 10 5; file B 1 5 3, A 5 10 5", "A 10 5, B 5 3"],
+  [
+    "a reorder, in a list of each SKU's last purchase",
+    "file B 1 5 3, A 4 10 5; file B 1 5 3, A 25 10 5",
+    "A 10 5, A 10 5, B 5 3",
+  ],
   ["a corrected SKU", "file A 2 10 5, B 2 5 3; file D 2 10 5, B 2 5 3", "B 5 3, D 10 5"],
   [
     "a list from before lists were told apart",

@@ -181,9 +181,10 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const said = new Set([...known, ...removed].map(({ held }) => held).concat(correctedThroughout(open)));
   const earlier = earlierVersions(said, open, isCovered);
   const lastDay = [...earlier].reduce((last, { day }) => Math.max(last, day), 0);
-  // What was bought later is no correction, even if the row of an equal purchase is gone, unless that was the last one.
+  // What was bought later is no correction, even if the row of an equal purchase is gone, unless that was the last one
+  // and less than a week before.
   const isCorrection: Likeness = (lot, held) =>
-    earlier.has(held) && (FACTS.day(lot) <= lastDay || held.day === lastDay);
+    earlier.has(held) && FACTS.day(lot) < lastDay + (held.day === lastDay ? 7 : 1);
   const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
   const { invoiced, parts } = pairInvoiced(open);
   const beside = pair(
