@@ -521,6 +521,24 @@ test("a first lot that was gone in days has the pace of those days", () => {
   });
 });
 
+test("sales from reports make no pace of the few days since the SKU was listed", () => {
+  const { account, workspace, pass } = open();
+  const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
+  const sold = Array.from({ length: 60 }, (_, i) => ({
+    ...charge(`sold ${i}`, account.today - 70 + i),
+    kind: "sale" as const,
+    sku: "NEW",
+    order: `elsewhere ${i}`,
+    units: 1,
+    amount: 2000,
+  }));
+  account.importLines(sold);
+  account.list({ sku: "NEW", asin, channel: "FBM", condition: "new_new", price: 900_000, quantity: 9 });
+  pass(2);
+  expect(account.pace(account.sku("NEW")!).units90).toBeGreaterThan(50);
+  expect(account.pace(account.sku("NEW")!).perDay).toBeLessThan(2);
+});
+
 test("a product that nobody offers just now sells as it did when somebody did", () => {
   const { account, workspace, pass } = open();
   const { world } = workspace;

@@ -112,7 +112,7 @@ function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day
   return found;
 }
 
-type Sold = Record<(typeof RATES)[number]["name"] | "orders", number>;
+type Sold = Record<(typeof RATES)[number]["name"] | "orders" | "soldDays", number>;
 
 /**
  * A rate with a day without stock gives way to that of all the days on offer, and so does each while the shelf is empty:
@@ -120,7 +120,8 @@ type Sold = Record<(typeof RATES)[number]["name"] | "orders", number>;
  */
 function paceOf({ offer, available }: Sku, sold: Sold, onOffer: readonly Day[], through: Day): number {
   const isOut = offer !== null && available === 0;
-  const usual = sold.units90 / Math.max(onOffer.length, LEAST_DAYS / sold.orders);
+  // Sales from reports may be from before the offer.
+  const usual = sold.units90 / Math.max(onOffer.length, sold.soldDays, LEAST_DAYS / sold.orders);
   return sumOf(RATES, ({ name, days, weight }) => {
     const wasInStock = onOffer[days - 1] === through - days + 1;
     return weight * (wasInStock && !isOut ? sold[name] / days : usual);
@@ -132,6 +133,8 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
   const counts = skus.map((sku) => ({
     sentSince: sku.formerly.at(-1)?.until ?? 0,
     orders: 0,
+    soldDays: 0,
+    lastSold: 0,
     units3: 0,
     units7: 0,
     units30: 0,
@@ -156,6 +159,8 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
     if (age < 30) count.units30 += units;
     count.units90 += units;
     count.orders++;
+    if (day !== count.lastSold) count.soldDays++;
+    count.lastSold = day;
     count.price = Math.round(amount / units);
   });
   return counts.map((sold, index) => {
