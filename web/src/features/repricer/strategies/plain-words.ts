@@ -1,8 +1,4 @@
-import type {
-  StoredStrategyConfig,
-  Strategy,
-  StrategyCondition,
-} from "#core/api/records/repricer-strategies.ts";
+import type { StoredStrategyConfig, StrategyCondition } from "#core/api/records/repricer-strategies.ts";
 import { labelIn } from "#ui/controls/choices.ts";
 import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
@@ -42,7 +38,7 @@ export function strategySummary(config: StoredStrategyConfig | null | undefined)
   return `${target}: ${entryOf(words, config.adjustment?.mode) ?? `stay ${by}% above`}.`;
 }
 
-export function strategyPlainWords({ channel, config }: Pick<Strategy, "channel" | "config">): string {
+export function strategyPlainWords(config: StoredStrategyConfig): string {
   const isRule = (config.kind ?? "rule") === "rule";
   const stepOf = (block: string, step: string) =>
     isRule &&
@@ -69,7 +65,7 @@ export function strategyPlainWords({ channel, config }: Pick<Strategy, "channel"
     strategySummary(config),
     pursue && `Without the Buy Box it moves toward the target in steps of ${dollars(pursue)}.`,
     raise && `While it holds the Buy Box it raises by ${dollars(raise)} toward max.`,
-    channel === "amazon" && entryOf(amazon, textAt(config, "competitors.amazon.mode")),
+    entryOf(amazon, textAt(config, "competitors.amazon.mode")),
     `With no competition it ${entryOf(alone, config.no_competition?.mode) ?? "goes to max"}.`,
     config.reduced_profit_range === "allow_to_floor"
       ? "Below a computed min it may go down to the break-even floor."

@@ -23,6 +23,7 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
     set,
   } = useConfig();
   const adjustments = useAdjustments();
+  const isAtWalmart = channel === "walmart";
   return (
     <>
       {kind !== "maven" && (
@@ -65,20 +66,18 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
           whole
           className={THIRD}
         />
-        {channel === "amazon" && (
-          <>
-            <ConfigSelectField
-              label="Amazon retail"
-              path="competitors.amazon.mode"
-              options={AMAZON_RETAIL_MODES}
-            />
-            <ConfigNumberField
-              label="Stay above Amazon by %"
-              path="competitors.amazon.pct"
-              disabled={competitors.amazon.mode !== "stay_above_pct"}
-            />
-          </>
-        )}
+        <ConfigSelectField
+          label="Amazon retail"
+          path="competitors.amazon.mode"
+          options={AMAZON_RETAIL_MODES}
+          hint={isAtWalmart ? "Not on Walmart: only the offers there count" : undefined}
+          disabled={isAtWalmart}
+        />
+        <ConfigNumberField
+          label="Stay above Amazon by %"
+          path="competitors.amazon.pct"
+          disabled={isAtWalmart || competitors.amazon.mode !== "stay_above_pct"}
+        />
         <ConfigNumberField label="Minimum feedback %" path="competitors.min_feedback_pct" whole />
         <ConfigNumberField label="Minimum feedback count" path="competitors.min_feedback_count" whole />
         <ConfigSwitchField

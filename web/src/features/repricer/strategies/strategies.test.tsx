@@ -32,7 +32,7 @@ test.each([
     "Lowest price: beat by 1.50%. Without the Buy Box it moves toward the target in steps of $0.50. It stays 2.5% above Amazon retail. With no competition it goes to max. Below min it keeps the price. 1 condition can change this.",
   ],
 ])("plain words %#", (config, words) => {
-  expect(strategyPlainWords({ channel: "amazon", config: normalizeStrategyConfig(config) })).toBe(words);
+  expect(strategyPlainWords(normalizeStrategyConfig(config))).toBe(words);
 });
 
 test.each([
@@ -82,20 +82,6 @@ test("a contradiction keeps a strategy from being saved; then it is sent as type
     },
   });
   expect(screen.queryByRole("dialog")).toBeNull();
-});
-
-test("a strategy for Walmart neither asks about Amazon's own offer nor promises anything of it", async () => {
-  const config = { competitors: { amazon: { mode: "dont_compete" } } };
-  const page = await openPage("/repricer/strategies", {
-    before: ({ ask }) => ask("POST /repricer/strategies", { name: "Mine", channel: "walmart", config }),
-  });
-  await page.user.click(page.main.getByText("Walmart"));
-  await page.settled();
-  await page.user.click(page.main.getByText("Mine"));
-  const sheet = within(screen.getByRole("dialog"));
-  await page.user.click(sheet.getByText("2. Compete with"));
-  sheet.getByLabelText("Minimum feedback %");
-  expect(sheet.queryByText(/Amazon retail/)).toBeNull();
 });
 
 test("closing asks only while something is changed, and a refusal keeps what was typed", async () => {

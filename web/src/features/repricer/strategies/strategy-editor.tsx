@@ -131,7 +131,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
         <div className="-mr-9 mt-2 grid gap-2.5 aura:-mr-8">
           <p aria-live="polite" className="rounded-card bg-well px-3 py-2 text-ink-2">
             <strong className="font-semibold text-ink">In plain words: </strong>
-            {inCurrency(strategyPlainWords(draft))}
+            {inCurrency(strategyPlainWords(draft.config))}
           </p>
           <nav aria-label="Editor steps" className="flex flex-wrap gap-1">
             {STRATEGY_EDITOR_STEPS.map((step, place) => (
