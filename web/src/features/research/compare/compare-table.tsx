@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useId } from "react";
-import { costRefusal, packCostHint } from "#features/profit/product-helpers.ts";
+import { costRefusal } from "#features/profit/product-helpers.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -150,12 +150,12 @@ function CostField({
   const id = useId();
   const isBlank = cost.value.trim() === "";
   const error = costRefusal(cost.value) ?? refusal;
+  const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : "Assumed: the cost you entered";
   const pack = analysis?.catalog.package_quantity ?? 1;
-  const entered = pack > 1 ? packCostHint(pack) : "Assumed: the cost you entered";
-  const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : entered;
+  const forAll = pack > 1 ? ` for all ${pack}` : "";
   return (
     <FormField
-      label="Your cost"
+      label={`Your cost${forAll}`}
       htmlFor={id}
       error={error}
       hint={isBlank ? "No cost: profit is unknown" : assumed}
@@ -165,7 +165,7 @@ function CostField({
         id={id}
         prefix="$"
         placeholder="0.00"
-        aria-label={`Cost price for ${asin}`}
+        aria-label={`Cost price for ${asin}${forAll}`}
         aria-invalid={error ? true : undefined}
         value={cost.value}
         onChange={({ target }) => {

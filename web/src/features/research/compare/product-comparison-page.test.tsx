@@ -71,9 +71,8 @@ test("the cost of a pack is asked for the whole of it", async () => {
   const { products } = page.control.service.world;
   const { asin } = products.find(({ size }) => size.includes("Pack of 6"))!;
   await page.go(`/research/compare?asins=${asin},${EXAMPLE.asin}&run=ask`);
-  enter(asin, "3");
   await page.settled();
-  page.main.getByText("What all 6 supplier units cost together.");
+  screen.getByLabelText(`Cost price for ${asin} for all 6`);
 });
 
 test("Back from one of the products finds the costs that were typed", async () => {
