@@ -51,7 +51,8 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   const otherPlane = research.plane === "amazon" ? "keepa" : "amazon";
   const counts = folder && research.countOf(folder);
   const elsewhere = research.merged ? 0 : (counts?.[otherPlane] ?? 0);
-  const hidden = counts?.othersPrivate ?? 0;
+  // An empty list would pass for an empty folder.
+  const hidden = items?.length ? 0 : (counts?.othersPrivate ?? 0);
   const unlisted = elsewhere + hidden > 0 && (
     <div className="grid justify-items-start gap-1 text-copy text-ink-2">
       {elsewhere > 0 && (

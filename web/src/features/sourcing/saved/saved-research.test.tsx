@@ -118,6 +118,8 @@ test("a folder without entries to list says what else it holds", async () => {
       await ask("POST /saved", picks, { role: "analyst" });
     },
   });
+  await page.press(/Q4 candidates/);
+  expect(page.main.queryByText(/private item/)).toBeNull();
   await page.press(/To write/);
   page.main.getByText("1 private item of teammates you can't see");
   await page.press("1 saved item under Keepa research");
