@@ -56,7 +56,7 @@ export function MembersTable({ members, me }: { members: WorkspaceMember[]; me: 
                     </Button>
                   }
                   title={`Remove ${member.email}?`}
-                  description="They lose access to this workspace at once. The other owners and admins get a security notice, and the audit log keeps who was removed. What they kept private in Saved Research goes out of sight with them."
+                  description="They lose access to this workspace at once. The other owners and admins get a security notice, and the audit log keeps who was removed."
                   confirmLabel="Remove member"
                   onConfirm={() => remove.runAsync(member).catch(() => {})}
                 />
