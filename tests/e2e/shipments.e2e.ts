@@ -198,6 +198,19 @@ test("a double click removes one product, leaves a switch on, and doesn't close 
   await doubleClick(bins.first());
   await expect.poll(() => bins.count()).toBe(before - 1);
 
+  await page.getByRole("link", { name: "Leads", exact: true }).first().click();
+  await page.getByRole("button", { name: "View options" }).click();
+  const column = page.getByRole("menuitemcheckbox", { name: "ROI", exact: true });
+  await doubleClick(column);
+  expect(await column.isChecked()).toBe(false);
+  await page.keyboard.press("Escape");
+
+  await page.getByRole("link", { name: "Profit Analytics", exact: true }).first().click();
+  const explanation = page.getByText("How these numbers are built");
+  await explanation.scrollIntoViewIfNeeded();
+  await doubleClick(explanation);
+  expect(await page.locator("details[open]", { has: explanation }).count()).toBe(1);
+
   await page.getByRole("link", { name: "Inventory", exact: true }).first().click();
   await doubleClick(page.getByText(/^Show hidden/));
   expect(await page.getByRole("switch", { name: /^Show hidden/ }).isChecked()).toBe(true);

@@ -6,20 +6,21 @@ const EVENTS = ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "db
 
 function controlOf(target: Element): Element {
   const control = target.closest(
-    "a, button, input, label, select, textarea, [role=option], [role^=menuitem], tr",
+    "a, button, input, label, select, summary, textarea, [role=option], [role^=menuitem], tr",
   );
   return (control instanceof HTMLLabelElement && control.control) || (control ?? target);
 }
 
 /** What a control does, as far as it shows that: a press can open what it opened, or give it another meaning. */
 const deedOf = (control: Element) =>
-  control.matches("button") &&
+  control.matches("button, summary, [role^=menuitem]") &&
   [
     control.textContent,
     control.ariaLabel,
     control.ariaExpanded,
     control.ariaChecked,
     control.ariaPressed,
+    control.closest("details")?.open,
   ].join("\n");
 
 /**
