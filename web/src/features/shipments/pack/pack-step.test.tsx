@@ -231,6 +231,13 @@ test("labels are printed for the units that one adds here, and not for a colleag
   await page.retype(`${page.sku} in box 1`, "{Tab}");
   await page.retype(`${page.sku} in box 1`, "4{Tab}");
   expect(printed).toEqual([2, 1]);
+
+  await page.press("More shipment actions");
+  await page.user.click(screen.getByRole("menuitem", { name: "Clone" }));
+  await page.press("Open the copy");
+  await page.press("Continue to packing");
+  await page.retype(`${page.sku} in box 1`, "3{Tab}");
+  expect(printed, "a copy's units are new ones").toEqual([2, 1, 8]);
 });
 
 test("a box is edited while a product of it is still being removed", async () => {
