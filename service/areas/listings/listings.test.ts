@@ -87,6 +87,15 @@ test("what was bought before it is offered is sold under the purchase's SKU", as
   expect((await submit()).sku).not.toBe("SET-102");
 });
 
+test("of a new copy's purchase and a used one's, nobody takes the wrong one", async () => {
+  const rows = ["NEW-1", "USED-1"].map((sku) => `${sku},${OFFER.asin},1,12`);
+  await ask(
+    "POST /finance/cost-lots/import",
+    new File([["sku,asin,units,unit_cost", ...rows].join("\n")], "a.csv"),
+  );
+  expect((await submit({ condition: "used_good" })).sku).not.toMatch(/^NEW-1|^USED-1/);
+});
+
 test("one row of an upload takes a purchase's SKU, unless another names it", async () => {
   const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
   await ask("POST /finance/cost-lots/import", lots);

@@ -90,9 +90,9 @@ export function boughtSku(
     .skusOf(asin)
     .filter(({ offer, sku }) => !offer && !skuProblem(sku) && !named?.has(sku))
     .filter((it) => account.stock(it).left.length > 0);
-  if (bought.length === 0) return undefined;
-  const taken = takenSkus(workspace);
-  return bought.find(({ sku }) => !taken.has(sku))?.sku;
+  // Of several, such as a new copy and a used one, nobody can tell which is meant.
+  const sku = bought.length === 1 ? bought[0]!.sku : undefined;
+  return sku && takenSkus(workspace).has(sku) ? undefined : sku;
 }
 
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
