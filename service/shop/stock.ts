@@ -101,7 +101,14 @@ const RATES = [
 /** A single order stands for at least so many days: it makes no pace. */
 const LEAST_DAYS = 14;
 
-/** Of the last 90 days those on which buyers could have had it, newest first. Without an offer nobody can tell. */
+/** The last day on which buyers could have had it: what has run out sold as in the 90 days before. */
+function lastOnOffer({ offer, available }: Sku, { days, prices }: Shown, through: Day): Day {
+  if (!offer || available > 0) return through;
+  const place = prices.findLastIndex((price) => price > 0);
+  return Math.min(through, (days[place + 1] ?? Infinity) - 1);
+}
+
+/** Of the 90 days up to one those on which buyers could have had it, newest first. Without an offer nobody can tell. */
 function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day[] {
   const found: Day[] = [];
   let place = days.length - 1;
@@ -112,7 +119,7 @@ function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day
   return found;
 }
 
-type Sold = Record<(typeof RATES)[number]["name"] | "orders" | "soldDays", number>;
+type Sold = Record<(typeof RATES)[number]["name"] | "usual" | "orders" | "soldDays", number>;
 
 /**
  * A rate with a day without stock gives way to that of all the days on offer, and so does each while the shelf is empty:
@@ -121,7 +128,7 @@ type Sold = Record<(typeof RATES)[number]["name"] | "orders" | "soldDays", numbe
 function paceOf({ offer, available }: Sku, sold: Sold, onOffer: readonly Day[], through: Day): number {
   const isOut = offer !== null && available === 0;
   // Sales from reports may be from before the offer.
-  const usual = sold.units90 / Math.max(onOffer.length, sold.soldDays, LEAST_DAYS / sold.orders);
+  const usual = sold.usual / Math.max(onOffer.length, sold.soldDays, LEAST_DAYS / sold.orders);
   return sumOf(RATES, ({ name, days, weight }) => {
     const wasInStock = onOffer[days - 1] === through - days + 1;
     return weight * (wasInStock && !isOut ? sold[name] / days : usual);
@@ -130,7 +137,9 @@ function paceOf({ offer, available }: Sku, sold: Sold, onOffer: readonly Day[], 
 
 /** By the SKU's index. */
 export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
-  const counts = skus.map((sku) => ({
+  const counts = skus.map((sku, index) => ({
+    end: lastOnOffer(sku, shown[index]!, through),
+    usual: 0,
     sentSince: sku.formerly.at(-1)?.until ?? 0,
     orders: 0,
     soldDays: 0,
@@ -143,30 +152,34 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
     fees: 0,
     posted: 0,
   }));
-  ledger.each(through - 89, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
+  ledger.each(through - 179, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
     const count = counts[sku];
     // The label of an order that the seller sends.
     const isPostage = kind === "other" && order > 0;
     if (!count || !(isPostage || kind === "sale")) return;
-    if (day <= postedThrough && day >= count.sentSince) {
+    const age = through - day;
+    if (age < 90 && day <= postedThrough && day >= count.sentSince) {
       count.fees -= referral + fulfilment + (isPostage ? amount : 0);
       count.posted += units;
     }
     if (units === 0) return;
-    const age = through - day;
+    if (day > count.end - 90) {
+      count.usual += units;
+      count.orders++;
+      if (day !== count.lastSold) count.soldDays++;
+      count.lastSold = day;
+    }
+    if (age >= 90) return;
     if (age < 3) count.units3 += units;
     if (age < 7) count.units7 += units;
     if (age < 30) count.units30 += units;
     count.units90 += units;
-    count.orders++;
-    if (day !== count.lastSold) count.soldDays++;
-    count.lastSold = day;
     count.price = Math.round(amount / units);
   });
   return counts.map((sold, index) => {
     const { units3, units7, units30, units90, price, fees, posted } = sold;
     const sku = skus[index]!;
-    const perDay = units90 ? paceOf(sku, sold, daysOnOffer(sku, shown[index]!, through), through) : null;
+    const perDay = units90 ? paceOf(sku, sold, daysOnOffer(sku, shown[index]!, sold.end), through) : null;
     return {
       units3,
       units7,

@@ -202,15 +202,15 @@ const sameThing = (
     : a.entity_key === b.entity_key);
 
 /** The log, which others read, keeps nothing of what is private. */
-const noteOf = ({ shared }: { shared: boolean }, details: Record<string, unknown>) => ({
-  details: shared ? details : { shared },
-});
+const noteOf = ({ shared }: { shared: boolean }, details?: Record<string, unknown>) =>
+  shared ? { details } : { target: null, details: { shared } };
 
 export const savedRoutes = [
   get("/workspaces", "member", (member) => foldersOf(member).map((it) => folderAnswer(it, member))),
   post("/workspaces", { right: "work", audit: "folder.create" }, (member) => {
     const folder = { id: randomUUID(), created_by: member.user.id, ...member.body(folderFields) };
     research(member.workspace).folders.push(folder);
+    member.note(noteOf(folder));
     return created(folderAnswer(folder, member));
   }),
   patch("/workspaces/:folder", { right: "work", audit: "folder.update" }, (member) => {
