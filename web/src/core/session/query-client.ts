@@ -27,6 +27,8 @@ export function createQueryClient(): QueryClient {
       queries: {
         networkMode: "always",
         staleTime: 30_000,
+        // What was read in the morning can be read again where there is no network.
+        gcTime: 86_400_000,
         refetchOnWindowFocus: false,
         refetchOnReconnect: false,
         retry: shouldRetryQuery,
