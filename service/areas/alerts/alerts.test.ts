@@ -42,6 +42,15 @@ test("a rule fires once for a crossing, and again when its condition was edited 
   expect(await fired()).toBe(3);
 });
 
+test("Amazon doesn't start selling what it has sold all along", async () => {
+  const { asin } = world().products.find((it) => world().market(it).amazonPrice !== null)!;
+  const event = { metric: "keepa_amazon_returns", operator: "gt", threshold: 0 };
+  await ask("POST /alerts/rules", { name: "Mine", asin, ...event });
+  control.advance(12 * HOUR);
+  const rules = await ask<AlertRule[]>("GET /keepa/alerts/rules");
+  expect(rules.find(({ name }) => name === "Mine")).toMatchObject({ last_triggered_at: null });
+});
+
 test.each([
   ["what still holds", "gt", 1, 2],
   ["no move of the time between", "change_pct", 1, 0],

@@ -142,6 +142,16 @@ test("leads that a colleague has moved stay and are named, one's own last move i
   ]);
 });
 
+test("two who buy one lead learn of each other", async () => {
+  const page = await openPage("/leads");
+  const [lead] = (await page.ask<LeadListPage>("GET /leads?limit=1")).items;
+  await select(page, rows()[0]!);
+  await page.ask(`PATCH /leads/${lead!.id}/fields`, { status: "purchased" });
+  await click(page, screen.getByLabelText("Set status for selected leads"));
+  await click(page, screen.getByRole("option", { name: "Purchased" }));
+  expect(page.toasts().join()).toMatch(/^Not moved: 1 lead/);
+});
+
 test.each([
   ["is chosen a moment before", 0],
   ["loses its answer after it", 1000],

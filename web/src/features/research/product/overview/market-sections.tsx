@@ -33,7 +33,7 @@ export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
     >
       <HeadlineFigure
         label={`Buy Box ${pastDay ?? "now"}`}
-        value={formatCurrency(offers?.featured_offer_price ?? quick_info.sale_price)}
+        value={formatCurrency(offers ? offers.featured_offer_price : quick_info.sale_price)}
         unknown={noFeaturedOffer(pastDay)}
         aside={buyBox && <PriceSteps {...buyBox} />}
       />

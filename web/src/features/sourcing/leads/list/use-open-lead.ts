@@ -31,6 +31,8 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
     queryKey: qk.lead(id, plane),
     queryFn: () => endpoints.lead(id, plane).then(onPlane(plane)),
     initialData: chosen ?? undefined,
+    // Its row may be minutes old, and a colleague may have bought it.
+    initialDataUpdatedAt: 0,
     enabled: wanted !== null,
     retry: false,
   });

@@ -56,7 +56,7 @@ async function changedElsewhere({ leads, action }: BulkUpdate, next: NextStep): 
   const isKnown = (lead: PlaneLead, seen: PlaneLead) =>
     action.delete
       ? next(() => isOwnWork(leadFormDefaults(lead), leadFormDefaults(seen), isSame))
-      : [stageOf(seen), action.status].includes(stageOf(lead)) || isOwnMove(lead);
+      : stageOf(seen) === stageOf(lead) || isOwnMove(lead);
   return leads.flatMap((seen) => {
     const lead = now.get(leadKey(seen));
     return !lead || isKnown(lead, seen) ? [] : [lead];
