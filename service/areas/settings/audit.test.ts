@@ -60,6 +60,13 @@ test("who saves a colleague's lead again isn't taken for the one who found it", 
   ]);
 });
 
+test("the log doesn't name what somebody saves for oneself", async () => {
+  const brand = { entity_type: "brand", entity_key: "Acme", label: "Acme", data: {}, workspace_id: null };
+  for (const shared of [true, false]) await ask("POST /saved", { ...brand, entity_key: `${shared}`, shared });
+  const { items } = await log("action=saved_item.create&limit=2");
+  expect(items.map(({ target }) => target)).toEqual([null, "Acme"]);
+});
+
 test("what is typed with pauses is one event, and an old one outlasts a busy time", async () => {
   const [lead] = (await ask<{ items: Lead[] }>("GET /leads")).items;
   for (const minutes of [0, 2, 4, 12]) {

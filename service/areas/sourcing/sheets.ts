@@ -60,12 +60,15 @@ function sheetsOf(workspace: Workspace) {
 const targetsOf = ({ workspace, user }: Context) =>
   sheetsOf(workspace).targets.filter(({ scope, owner }) => scope === "workspace" || owner === user.id);
 
+/** What the log, which others read, calls a sheet. */
+const loggedAs = ({ scope, name }: Pick<Target, "scope" | "name">) => (scope === "personal" ? null : name);
+
 function targetAt(member: Context & { params: { target: string } }): Target {
   const target = found(
     targetsOf(member).find(({ id }) => id === member.params.target),
     "This sheet was removed.",
   );
-  member.note({ target: target.name });
+  member.note({ target: loggedAs(target) });
   return target;
 }
 
@@ -104,7 +107,7 @@ function sendLeads(member: Context, target: Target): SheetsSyncResult {
   const ids = lead_ids && new Set(lead_ids);
   const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
   const sent = new Set(leads.map(({ asin }) => asin));
-  member.note({ target: target.name, details: { rows: sent.size } });
+  member.note({ target: loggedAs(target), details: { rows: sent.size } });
   const { rows } = sheetsOf(member.workspace);
   const before = rows.get(tabOf(target)) ?? new Set();
   const appended = [...sent].filter((asin) => !before.has(asin)).length;
@@ -131,6 +134,7 @@ export const sheetsRoutes = [
     const drive = mode === "create" ? googleUser(member.workspace).id : undefined;
     const target = { ...named, id, url, owner: member.user.id, drive, last_synced_at: null };
     targets.push(target);
+    member.note({ target: loggedAs(target) });
     return created(answer(target, member));
   }),
   patch("/sheets/targets/:target", rule("update"), (member) => {
@@ -146,8 +150,10 @@ export const sheetsRoutes = [
     const { targets } = sheetsOf(member.workspace);
     const target = targetAt(member);
     const { name, url, scope } = target;
-    // Others read the log.
-    member.note({ target: name, details: scope === "personal" ? { scope } : { removed: { url, scope } } });
+    member.note({
+      target: loggedAs({ scope, name }),
+      details: scope === "personal" ? { scope } : { removed: { url, scope } },
+    });
     targets.splice(targets.indexOf(target), 1);
   }),
   post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),
