@@ -139,14 +139,15 @@ test("units that arrive at or below the threshold are told of when they begin to
   expect(told).toEqual([0, 0, 1, 1, 1, 1, 2, 2]);
 });
 
-test("what is low already when Amazon gets connected is no news", async () => {
+test("what is low already when Amazon gets connected is told once, in one message", async () => {
   const how = { in: "setup" } as const;
   await ask("GET /notifications/summary", undefined, how);
   connectAmazon(workspace("setup"), workspace("setup").clock.now());
   control.advance(DAY);
   const { items } = await ask<NotificationPage>("GET /notifications?group=alerts", undefined, how);
-  expect(accountOf(workspace("setup")).skus.some(({ available }) => available <= 10)).toBe(true);
-  expect(items.filter(({ category }) => category === "inventory")).toEqual([]);
+  expect(items.filter(({ category }) => category === "inventory")).toMatchObject([
+    { title: expect.stringMatching(/^\d\d+ SKUs down to 10 units or fewer$/) },
+  ]);
 });
 
 test("what ran low while Amazon was disconnected is told once, as far as it still is", async () => {

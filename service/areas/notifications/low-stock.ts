@@ -30,7 +30,7 @@ const looks = stateOf(
  */
 export function tellLowStock(workspace: Workspace): void {
   const account = accountOf(workspace);
-  // What the connection brings low is no news, so the first look waits for it.
+  // The first look tells all that is low already, so it waits for a connection.
   if (!account.hasBusiness) return;
   const last = looks(workspace);
   if (account.readAt! < calendarOf(workspace).startOf(account.today)) {
@@ -40,9 +40,8 @@ export function tellLowStock(workspace: Workspace): void {
   for (const id of workspace.members.keys()) {
     if (last.known.has(id)) continue;
     last.known.set(id, new Map());
-    // What a new member finds low is no news.
     const units = account.skus.map(({ available }) => available);
-    takeDrops(workspace, id, account.today, units, new Set());
+    tell(workspace, id, account.today, takeDrops(workspace, id, account.today, units, new Set()));
   }
   for (let day = last.isInterrupted ? account.today : last.day + 1; day <= account.today; day++) {
     const units = account.openingUnits(day);
