@@ -159,15 +159,16 @@ test("what is on its way to Amazon doesn't fill the shelf of an offer that the s
   expect([inbound, reorder_qty]).toEqual([null, Math.ceil(daily_rate! * 81)]);
 });
 
-test("what runs low is to be reordered unless enough is on its way", async () => {
-  const { seller_sku, reorder_qty } = (await overview()).rows.find(
+test("what runs low is to be reordered until what is on its way lasts beyond the reorder point", async () => {
+  const { seller_sku, daily_rate, lead_days, alert_days, available, inbound } = (await overview()).rows.find(
     (row) => row.reorder_now && row.channel === "FBA",
   )!;
+  const lasting = Math.floor(daily_rate! * (lead_days + alert_days));
   const send = (units: number) => accountOf(workspace()).send([{ sku: seller_sku, units }]);
-  send(reorder_qty! - 1);
-  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: true, reorder_qty: 1 });
+  send(lasting - available! - inbound!);
+  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: true });
   send(1);
-  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false, reorder_qty: 0 });
+  expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false });
 });
 
 test("a price in another currency counts as none", async () => {

@@ -43,12 +43,16 @@ export function rowOf(
   const { held, value, estimatedUnits, lot } = account.stock(sku);
   const { perDay: pace, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
   const isRemoved = sku.offer !== null && !isListed(sku);
-  const daysLeft = isUnlisted && pace ? Math.round(sku.available / pace) : sold.daysLeft;
+  const daysOf = (units: number) => pace && rounded(units / pace, 1);
+  const daysLeft = daysOf(sku.available);
   const perDay = pace && rounded(pace, 3);
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
   const alert = own.alert_days ?? plan.alert_days;
-  const missing = perDay && unitsFor(perDay, lead + target) - sku.available - (inbound ?? 0);
+  // Without what is on its way, the first sale after an order would ask for the next.
+  const expected = sku.available + (inbound ?? 0);
+  const covered = daysOf(expected);
+  const missing = perDay && unitsFor(perDay, lead + target) - expected;
   const price = isForeign ? null : isListed(sku) ? sku.offer.price : lastPrice;
   const proceeds = price === null || feesPerUnit === null ? null : price - feesPerUnit;
   const profit = proceeds === null || !lot ? null : proceeds - lot.landed;
@@ -95,7 +99,7 @@ export function rowOf(
     daily_rate: perDay,
     status: status(),
     days_left: daysLeft,
-    reorder_now: daysLeft !== null && daysLeft <= lead + alert && Number(missing) > 0,
+    reorder_now: covered !== null && covered <= lead + alert && Number(missing) > 0,
     reorder_qty: missing,
     lead_days: lead,
     target_days: target,
