@@ -45,10 +45,14 @@ test("a rule fires once for a crossing, and again when its condition was edited 
 test("Amazon doesn't start selling what it has sold all along", async () => {
   const { asin } = world().products.find((it) => world().market(it).amazonPrice !== null)!;
   const event = { metric: "keepa_amazon_returns", operator: "gt", threshold: 0 };
-  await ask("POST /alerts/rules", { name: "Mine", asin, ...event });
+  const { id } = await ask<AlertRule>("POST /alerts/rules", { name: "Mine", asin, ...event });
+  for (const enabled of [false, true]) {
+    control.advance(12 * HOUR);
+    await ask(`PATCH /keepa/alerts/rules/${id}?enabled=${enabled}`);
+  }
   control.advance(12 * HOUR);
   const rules = await ask<AlertRule[]>("GET /keepa/alerts/rules");
-  expect(rules.find(({ name }) => name === "Mine")).toMatchObject({ last_triggered_at: null });
+  expect(rules.find((rule) => rule.id === id)).toMatchObject({ last_triggered_at: null });
 });
 
 test.each([

@@ -67,6 +67,17 @@ test("the log doesn't name what somebody saves for oneself", async () => {
   expect(items.map(({ target }) => target)).toEqual([null, "Acme"]);
 });
 
+test("the log doesn't name a sheet of one's own", async () => {
+  const sheet = { name: "Hush", scope: "personal", mode: "create", sheet_name: "Leads" };
+  const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet);
+  await ask(`POST /sheets/targets/${id}/sync-leads`, {});
+  await ask(`PATCH /sheets/targets/${id}`, { name: "Hush again" });
+  await ask(`DELETE /sheets/targets/${id}`);
+  const { items, total } = await log("action=sheets_target.");
+  expect(total).toBe(4);
+  expect(JSON.stringify(items)).not.toMatch(/Hush|docs\.google/);
+});
+
 test("what is typed with pauses is one event, and an old one outlasts a busy time", async () => {
   const [lead] = (await ask<{ items: Lead[] }>("GET /leads")).items;
   for (const minutes of [0, 2, 4, 12]) {

@@ -40,7 +40,7 @@ const DEEDS: Deed[] = [
     "analyst",
     (dice) => ({ target: "Amazon Seller Account", details: { days: dice.pick([7, 30, 90]) } }),
   ],
-  ["saved_item.create", "analyst", (_, { title }) => ({ target: title })],
+  ["saved_item.create", "analyst", () => ({ details: { shared: false } })],
   ["integration.check", "admin", () => ({ target: "Amazon Seller Account" })],
 ];
 

@@ -247,8 +247,8 @@ export const savedRoutes = [
     checkFolder(member, input.workspace_id);
     const { items } = research(member.workspace);
     const place = { ...input, plane: member.plane, owner: member.user.id };
-    member.note(noteOf(input));
     const held = items.find((it) => sameThing(it, place));
+    member.note(noteOf(held ?? input));
     if (held) return itemAnswer(Object.assign(held, { label: input.label, data: input.data }), member);
     const item: Item = { ...place, id: randomUUID(), created_at: iso(member.now), notes: null };
     items.unshift(item);

@@ -4,6 +4,7 @@ import { z } from "zod";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
 import { googleUser, integration } from "#service/areas/integrations/connections.ts";
 import { may } from "#service/kernel/access.ts";
+import { overwrites } from "#service/kernel/audit.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
 import { found, refuse, refuseField } from "#service/kernel/refusal.ts";
@@ -60,17 +61,15 @@ function sheetsOf(workspace: Workspace) {
 const targetsOf = ({ workspace, user }: Context) =>
   sheetsOf(workspace).targets.filter(({ scope, owner }) => scope === "workspace" || owner === user.id);
 
-/** What the log, which others read, calls a sheet. */
-const loggedAs = ({ scope, name }: Pick<Target, "scope" | "name">) => (scope === "personal" ? null : name);
+/** The log, which others read, keeps neither the name nor the address of a sheet of one's own. */
+const noteOf = ({ scope, name }: Target, details?: Record<string, unknown>) =>
+  scope === "personal" ? { target: null, details: { scope } } : { target: name, details };
 
-function targetAt(member: Context & { params: { target: string } }): Target {
-  const target = found(
+const targetAt = (member: Context & { params: { target: string } }): Target =>
+  found(
     targetsOf(member).find(({ id }) => id === member.params.target),
     "This sheet was removed.",
   );
-  member.note({ target: loggedAs(target) });
-  return target;
-}
 
 const isLeft = (target: Target, { workspace }: Context) =>
   target.isLeft ||
@@ -107,7 +106,7 @@ function sendLeads(member: Context, target: Target): SheetsSyncResult {
   const ids = lead_ids && new Set(lead_ids);
   const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
   const sent = new Set(leads.map(({ asin }) => asin));
-  member.note({ target: loggedAs(target), details: { rows: sent.size } });
+  member.note({ ...noteOf(target), details: { rows: sent.size } });
   const { rows } = sheetsOf(member.workspace);
   const before = rows.get(tabOf(target)) ?? new Set();
   const appended = [...sent].filter((asin) => !before.has(asin)).length;
@@ -134,7 +133,7 @@ export const sheetsRoutes = [
     const drive = mode === "create" ? googleUser(member.workspace).id : undefined;
     const target = { ...named, id, url, owner: member.user.id, drive, last_synced_at: null };
     targets.push(target);
-    member.note({ target: loggedAs(target) });
+    member.note(noteOf(target));
     return created(answer(target, member));
   }),
   patch("/sheets/targets/:target", rule("update"), (member) => {
@@ -144,16 +143,13 @@ export const sheetsRoutes = [
       if (!isOwn(target, member)) refuse(403, "Only who added this sheet can change who may use it.");
       Object.assign(target, { isLeft: isLeft(target, member), owner: member.user.id });
     }
-    return answer(member.edit(target, changes), member);
+    member.note(noteOf(target, overwrites(target, changes)));
+    return answer(Object.assign(target, changes), member);
   }),
   del("/sheets/targets/:target", rule("delete"), (member) => {
     const { targets } = sheetsOf(member.workspace);
     const target = targetAt(member);
-    const { name, url, scope } = target;
-    member.note({
-      target: loggedAs({ scope, name }),
-      details: scope === "personal" ? { scope } : { removed: { url, scope } },
-    });
+    member.note(noteOf(target, { removed: { url: target.url } }));
     targets.splice(targets.indexOf(target), 1);
   }),
   post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),

@@ -40,9 +40,11 @@ export function startAfresh(workspace: Workspace, rule: Rule, now: number): void
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
   const value = readingOf({ workspace, now }, rule);
   const lack = typeof value === "string" ? value : null;
+  // What has moved or begun before isn't told; that a price is below a limit is.
+  const isEvent = rule.operator === "change_pct" || rule.metric === "keepa_amazon_returns";
   Object.assign(rule, {
     product_title: product?.title ?? null,
-    reference: rule.operator === "change_pct" && typeof value === "number" ? value : null,
+    reference: isEvent && typeof value === "number" ? value : null,
     knownLow:
       product && rule.metric === "keepa_historical_low"
         ? lowestBefore({ workspace, now }, product)

@@ -8,7 +8,7 @@ import { routine } from "#service/kernel/due.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { checkRule, type Rule, readingOf, startAfresh } from "./check.ts";
+import { checkRule, type Rule, startAfresh } from "./check.ts";
 import { READINGS } from "./readings.ts";
 
 type NewRule = Pick<Rule, "name" | "metric" | "operator"> & Partial<Rule>;
@@ -33,9 +33,6 @@ export function createRule(workspace: Workspace, values: NewRule, now: number): 
     ...values,
   };
   startAfresh(workspace, rule, now);
-  // Amazon starts selling only what it doesn't sell by now.
-  const value = rule.metric === "keepa_amazon_returns" ? readingOf({ workspace, now }, rule) : undefined;
-  if (typeof value === "number") rule.reference = value;
   return rule;
 }
 
