@@ -223,6 +223,16 @@ test("a stage doesn't replace a colleague's unseen", async () => {
   screen.getByText("All changes saved");
 });
 
+test("two who buy one lead learn of each other in its details, too", async () => {
+  const page = await openLead();
+  await page.user.selectOptions(field("Stage"), "approved");
+  await page.pass(15_000);
+  await page.ask(`PATCH /leads/${page.id}/fields`, { status: "purchased" });
+  await page.user.selectOptions(field("Stage"), "purchased");
+  await page.pass(400);
+  expect(page.toasts()).toEqual(["Somebody else has moved this lead to Purchased already"]);
+});
+
 test.each([
   ["Keep mine", "Mine, in the end"],
   ["Use theirs", "Theirs"],

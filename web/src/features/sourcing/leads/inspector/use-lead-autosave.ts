@@ -15,8 +15,11 @@ import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { failureText, tellWaiting } from "#ui/status/failure-toasts.ts";
+import { stageOf } from "../../lead-stages.ts";
 import { isGone, leadKey, newerLead, onPlane } from "../lead.ts";
+import { isOwnMove } from "../own-moves.ts";
 import { type AutosaveState, createAutosave } from "./autosave.ts";
 import { fieldText } from "./field-words.ts";
 import { choiceToast, keptFields, withKeptEdits } from "./kept-edits.ts";
@@ -70,6 +73,12 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     send: () => endpoints.lead(id, plane).then(onPlane(plane)),
     stores: queryKey,
     fails,
+    onSuccess(now) {
+      const stage = stageOf(now);
+      // Two who have bought the same lead choose the same stage, so nothing waits for a choice.
+      if (stage !== stageOf(lead) && stage === form.getValues("status") && !isOwnMove(now))
+        toast.warning(`Somebody else has moved this lead to ${LEAD_STATUS_LABELS[stage]} already`);
+    },
   });
   const save = useWrite({
     send: ({ patch, key }: Parameters<LeadService["save"]>[0]) =>
