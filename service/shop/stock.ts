@@ -101,85 +101,89 @@ const RATES = [
 /** A single order stands for at least so many days: it makes no pace. */
 const LEAST_DAYS = 14;
 
-/** The last day on which buyers could have had it: what has run out sold as in the 90 days before. */
-function lastOnOffer({ offer, available }: Sku, { days, prices }: Shown, through: Day): Day {
-  if (!offer || available > 0) return through;
-  const place = prices.findLastIndex((price) => price > 0);
-  return Math.min(through, (days[place + 1] ?? Infinity) - 1);
-}
-
-/** Of the 90 days up to one those on which buyers could have had it, newest first. Without an offer nobody can tell. */
-function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day): Day[] {
-  const found: Day[] = [];
+/**
+ * Of the newest 90 days on which buyers could have had it, looked for in half a year: their number, that of those
+ * without a gap up to now, and the first. Without an offer nobody can tell.
+ */
+function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day) {
+  const found = { onOffer: 0, unbroken: 0, since: through };
   let place = days.length - 1;
-  for (let day = through; day > through - 90; day--) {
+  for (let day = through; day > through - 180 && found.onOffer < 90; day--) {
     while (place > 0 && days[place]! > day) place--;
-    if (!offer || (days[place]! <= day && prices[place]! > 0)) found.push(day);
+    if (offer && !(days[place]! <= day && prices[place]! > 0)) continue;
+    if (found.unbroken === through - day) found.unbroken++;
+    found.onOffer++;
+    found.since = day;
   }
   return found;
 }
 
-type Sold = Record<(typeof RATES)[number]["name"] | "usual" | "orders" | "soldDays", number>;
+type Sold = Record<
+  (typeof RATES)[number]["name"] | "onOffer" | "unbroken" | "units" | "orders" | "soldDays",
+  number
+>;
 
 /**
  * A rate with a day without stock gives way to that of all the days on offer, and so does each while the shelf is empty:
  * the last sales before that are more than usual.
  */
-function paceOf({ offer, available }: Sku, sold: Sold, onOffer: readonly Day[], through: Day): number {
+function paceOf({ offer, available }: Sku, sold: Sold): number {
   const isOut = offer !== null && available === 0;
   // Sales from reports may be from before the offer.
-  const usual = sold.usual / Math.max(onOffer.length, sold.soldDays, LEAST_DAYS / sold.orders);
-  return sumOf(RATES, ({ name, days, weight }) => {
-    const wasInStock = onOffer[days - 1] === through - days + 1;
-    return weight * (wasInStock && !isOut ? sold[name] / days : usual);
-  });
+  const usual = sold.units / Math.max(sold.onOffer, sold.soldDays, LEAST_DAYS / sold.orders);
+  return sumOf(
+    RATES,
+    ({ name, days, weight }) => weight * (sold.unbroken >= days && !isOut ? sold[name] / days : usual),
+  );
 }
 
 /** By the SKU's index. */
 export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
-  const counts = skus.map((sku, index) => ({
-    end: lastOnOffer(sku, shown[index]!, through),
-    usual: 0,
-    sentSince: sku.formerly.at(-1)?.until ?? 0,
-    orders: 0,
-    soldDays: 0,
-    lastSold: 0,
-    units3: 0,
-    units7: 0,
-    units30: 0,
-    units90: 0,
-    price: 0,
-    fees: 0,
-    posted: 0,
-  }));
+  const first = through - 89;
+  const counts = skus.map((sku, index) => {
+    const { since, ...days } = daysOnOffer(sku, shown[index]!, through);
+    return {
+      ...days,
+      since: Math.min(first, since),
+      sentSince: Math.max(first, sku.formerly.at(-1)?.until ?? first),
+      units: 0,
+      orders: 0,
+      soldDays: 0,
+      lastSold: 0,
+      units3: 0,
+      units7: 0,
+      units30: 0,
+      units90: 0,
+      price: 0,
+      fees: 0,
+      posted: 0,
+    };
+  });
   ledger.each(through - 179, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
     const count = counts[sku];
     // The label of an order that the seller sends.
     const isPostage = kind === "other" && order > 0;
-    if (!count || !(isPostage || kind === "sale")) return;
-    const age = through - day;
-    if (age < 90 && day <= postedThrough && day >= count.sentSince) {
+    if (!count || day < count.since || !(isPostage || kind === "sale")) return;
+    if (day <= postedThrough && day >= count.sentSince) {
       count.fees -= referral + fulfilment + (isPostage ? amount : 0);
       count.posted += units;
     }
     if (units === 0) return;
-    if (day > count.end - 90) {
-      count.usual += units;
-      count.orders++;
-      if (day !== count.lastSold) count.soldDays++;
-      count.lastSold = day;
-    }
-    if (age >= 90) return;
+    const age = through - day;
     if (age < 3) count.units3 += units;
     if (age < 7) count.units7 += units;
     if (age < 30) count.units30 += units;
-    count.units90 += units;
+    if (age < 90) count.units90 += units;
+    count.units += units;
+    count.orders++;
+    if (day !== count.lastSold) count.soldDays++;
+    count.lastSold = day;
     count.price = Math.round(amount / units);
   });
   return counts.map((sold, index) => {
     const { units3, units7, units30, units90, price, fees, posted } = sold;
     const sku = skus[index]!;
-    const perDay = units90 ? paceOf(sku, sold, daysOnOffer(sku, shown[index]!, sold.end), through) : null;
+    const perDay = units90 ? paceOf(sku, sold) : null;
     return {
       units3,
       units7,

@@ -9,7 +9,6 @@ import type {
 import { inventoryCsvTemplate } from "#features/inventory/csv-templates.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
-import type { Sku } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { postageOf } from "#service/world/fees.ts";
 import type { Inventory } from "./inventory.ts";
@@ -110,25 +109,32 @@ test("days without an offer don't slow the pace, and the first days don't make o
   expect((await rowOf("UNLISTED")).daily_rate).toBeCloseTo(0.1 + 0.6 / 7 + 1.2 / 30 + 0.9 / 90, 3);
 });
 
-test("the sales that emptied a shelf make no pace: what has run out sold as on all its days on offer, and that stays so", () => {
-  const mornings = Array.from({ length: 7 }, () => {
-    control.advance(DAY);
-    const account = accountOf(workspace());
-    const days = Array.from({ length: 90 }, (_, i) => account.today - 1 - i);
-    return account.skus.flatMap((sku) => {
-      const { units90, perDay } = account.pace(sku);
-      const onOffer = days.filter((day) => account.shownPrice(sku, day) > 0);
-      if (sku.available > 0 || onOffer.length < 14 || units90 === 0) return [];
-      return { sku, pace: perDay, usual: units90 / onOffer.length, isNew: onOffer[0] === days[0] };
-    });
-  });
-  const runOut = mornings.flat();
-  expect(runOut.filter(({ isNew }) => isNew)).not.toEqual([]);
-  const first = new Map<Sku, number>();
-  for (const { sku, pace, usual, isNew } of runOut) {
-    if (isNew) first.set(sku, usual);
-    expect(pace).toBeCloseTo(first.get(sku) ?? pace!, 5);
+test("the sales that emptied a shelf make no pace, neither while it is empty nor once there are new goods", () => {
+  const account = () => accountOf(workspace());
+  const asin = account().skus.find((sku) => sku.asin)!.asin!;
+  // Nobody buys it at this price but those below.
+  const offer = { sku: "SLOW", asin, condition: "new_new", channel: "FBM", price: 9_999_999 } as const;
+  function pass(days: number, quantity: number) {
+    account().list({ ...offer, quantity });
+    control.advance(days * DAY);
+    return account().pace(account().sku("SLOW")!).perDay;
   }
+  pass(100, 9);
+  const sold = [80, 50, 20, 3, 2, 1].map((ago, i) => {
+    const order = `902-1234567-765432${i}`;
+    return {
+      day: account().today - ago,
+      kind: "sale",
+      order,
+      key: order,
+      sku: "SLOW",
+      units: 1,
+      amount: 999,
+    } as const;
+  });
+  account().importLines(sold);
+  const paces = [pass(0, 0), pass(30, 0), pass(40, 0), pass(1, 9)];
+  expect(paces.map((pace) => pace!.toFixed(2))).toEqual(Array(4).fill((6 / 90).toFixed(2)));
 });
 
 test("what was deleted at Amazon is neither to be reordered nor missed", async () => {
