@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { EligibilityItem, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
+import { amendAnswer } from "#ui/hooks/use-write.ts";
 import { eligibilityStateOf, isFreshState } from "./vocabulary.ts";
 
 const byUpperAsin = <Item extends EligibilityItem>(items: readonly Item[]) =>
@@ -26,26 +27,22 @@ export function useInventoryEligibility() {
 export function writeInventoryEligibility(cache: QueryClient, answers: readonly EligibilityItem[]): void {
   const byAsin = byUpperAsin(answers);
   const write = () =>
-    cache.setQueryData<InventoryEligibilityList>(
-      ungatingKeys.inventory,
-      (list) =>
-        list && {
-          ...list,
-          items: list.items.map((item) => {
-            const answer = byAsin.get(item.asin.toUpperCase());
-            if (!answer) return item;
-            const { state, reason, approval_url, checked_at } = answer;
-            return {
-              ...item,
-              state,
-              reason,
-              approval_url,
-              checked_at,
-              fresh: isFreshState(eligibilityStateOf(answer)),
-            };
-          }),
-        },
-    );
+    amendAnswer<InventoryEligibilityList>(cache, ungatingKeys.inventory, (list) => ({
+      ...list,
+      items: list.items.map((item) => {
+        const answer = byAsin.get(item.asin.toUpperCase());
+        if (!answer) return item;
+        const { state, reason, approval_url, checked_at } = answer;
+        return {
+          ...item,
+          state,
+          reason,
+          approval_url,
+          checked_at,
+          fresh: isFreshState(eligibilityStateOf(answer)),
+        };
+      }),
+    }));
   write();
 
   // A read that is under way began before these answers, and would take them back.

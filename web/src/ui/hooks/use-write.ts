@@ -226,6 +226,16 @@ export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unkn
   cache.setQueryData(queryKey, answer);
 }
 
+/** Changes a part of what was read. The rest gets no newer by that, so it is still read anew when it is due. */
+export function amendAnswer<Answer>(
+  cache: QueryClient,
+  queryKey: QueryKey,
+  amended: (answer: Answer) => Answer,
+): void {
+  const query = cache.getQueryCache().find<Answer>({ queryKey });
+  if (query?.state.data !== undefined) query.setState({ data: amended(query.state.data) });
+}
+
 export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise<void> {
   const queries = cache.getQueryCache();
   const left = new Set(queries.getAll());

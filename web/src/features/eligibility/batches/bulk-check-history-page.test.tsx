@@ -65,6 +65,19 @@ test("a run is still there after the page was left: in the list, its details and
   expect(page.sent(CHUNK)).toHaveLength(3);
 });
 
+test("a check that runs from the inventory is in the history that was read before it", async () => {
+  const page = await openPage("/ungating/batches", { workspace: "europe" });
+  const newest = () => page.main.getAllByRole("row")[1]!.textContent;
+  const before = newest();
+  await page.go("/inventory");
+  const [first] = [page.hold(CHUNK), page.hold(CHUNK)];
+  await page.user.click(screen.getByRole("button", { name: /^Recheck eligibility/ }));
+  await page.settled();
+  await first!.release();
+  await page.go("/ungating/batches");
+  expect(newest()).not.toBe(before);
+});
+
 test("a failed chunk stops the run, and is not tried again", async () => {
   const page = await openPage("/ungating/batches");
   page.control.fault({

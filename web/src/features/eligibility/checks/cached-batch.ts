@@ -5,7 +5,7 @@ import type {
   EligibilityBatchDetail,
   EligibilityBatchPage,
 } from "#core/api/records/eligibility.ts";
-import { storeAnswer } from "#ui/hooks/use-write.ts";
+import { amendAnswer, storeAnswer } from "#ui/hooks/use-write.ts";
 import { countByEligibility, eligibilityStateOf } from "../vocabulary.ts";
 
 /** A check with the answers of one more chunk, as the service would send it. */
@@ -20,15 +20,11 @@ export function withAnswers(batch: EligibilityBatchDetail, answer: ChunkResult):
 export function writeBatch(cache: QueryClient, batch: EligibilityBatchDetail): void {
   storeAnswer(cache, ungatingKeys.batch(batch.id), batch);
   const { items: _, ...summary } = batch;
-  cache.setQueryData<InfiniteData<EligibilityBatchPage>>(
-    ungatingKeys.batches,
-    (history) =>
-      history && {
-        ...history,
-        pages: history.pages.map((page) => ({
-          ...page,
-          items: page.items.map((listed) => (listed.id === batch.id ? summary : listed)),
-        })),
-      },
-  );
+  amendAnswer<InfiniteData<EligibilityBatchPage>>(cache, ungatingKeys.batches, (history) => ({
+    ...history,
+    pages: history.pages.map((page) => ({
+      ...page,
+      items: page.items.map((listed) => (listed.id === batch.id ? summary : listed)),
+    })),
+  }));
 }
