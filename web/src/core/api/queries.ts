@@ -29,6 +29,13 @@ export const sourcingScopeQuery = queryOptions({
 export const leadsQuery = (query: LeadListQuery, plane?: DataPlane) =>
   queryOptions({ queryKey: qk.leads(query, plane), queryFn: () => endpoints.leads(query, plane) });
 
+export const historyQuery = (asin: string, days: number) =>
+  queryOptions({ queryKey: qk.history(asin, days), queryFn: () => endpoints.history(asin, days) });
+
+/** The team's notes on a product. */
+export const notesQuery = (asin: string) =>
+  queryOptions({ queryKey: qk.notes(asin), queryFn: () => endpoints.notes(asin) });
+
 export const savedItemsQuery = (query: SavedItemQuery, plane?: DataPlane) =>
   queryOptions({ queryKey: qk.savedItems(query, plane), queryFn: () => endpoints.savedItems(query, plane) });
 

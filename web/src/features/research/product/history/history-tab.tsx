@@ -1,13 +1,13 @@
 import { keepPreviousData, useQuery } from "@tanstack/react-query";
 import { RotateCw } from "lucide-react";
 import { useState } from "react";
+import { historyQuery } from "#core/api/queries.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DataStatusBadge } from "#ui/product/provenance.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
-import { historyQuery } from "../product-queries.ts";
 import { HistoryFigure } from "./history-figure.tsx";
 import { historyWindow } from "./history-stats.ts";
 

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { ArrowRight } from "lucide-react";
-import { leadsQuery } from "#core/api/queries.ts";
+import { leadsQuery, notesQuery } from "#core/api/queries.ts";
 import type { ProductOpportunity } from "#core/api/records/research.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
@@ -13,7 +13,6 @@ import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
-import { notesQuery } from "../product-queries.ts";
 import { weightText } from "../product-words.ts";
 import { ScoreBar } from "../score-bar.tsx";
 import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";

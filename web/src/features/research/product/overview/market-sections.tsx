@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
+import { historyQuery } from "#core/api/queries.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { usePastDay } from "#features/profit/past-analysis.tsx";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
 import { formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
-import { historyQuery } from "../product-queries.ts";
 import { channelSplit, featuredOfferHolder } from "../product-words.ts";
 import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";
 

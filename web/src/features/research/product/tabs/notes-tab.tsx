@@ -3,6 +3,7 @@ import { Trash2 } from "lucide-react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { notesQuery } from "#core/api/queries.ts";
 import type { ProductNote } from "#core/api/records/research.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
@@ -15,7 +16,6 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { notesQuery } from "../product-queries.ts";
 import { parseNoteTags } from "../product-words.ts";
 
 const schema = z.object({

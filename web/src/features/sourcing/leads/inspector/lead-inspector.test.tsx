@@ -58,6 +58,16 @@ test("a late answer keeps what was typed since and brings in what a colleague ch
   screen.getByText("Fix the highlighted field to save it");
 });
 
+test("whoever buys by the lead sees what was noted on the product's page", async () => {
+  const page = await openLead();
+  await page.ask("POST /products/B0SB000001/notes", { body: "Only the 2026 edition" });
+  await page.press("Close");
+  act(() => row(0).focus());
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  screen.getByText(/Only the 2026 edition/);
+});
+
 test("an edit that waits behind an unanswered save as its workspace is left is sent on the return", async () => {
   const page = await openLead();
   const first = page.hold(SAVE);
