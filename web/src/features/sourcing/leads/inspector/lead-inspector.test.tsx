@@ -62,6 +62,7 @@ test("whoever buys by the lead sees what was noted on the product's page", async
   const page = await openLead();
   await page.ask("POST /products/B0SB000001/notes", { body: "Only the 2026 edition" });
   await page.press("Close");
+  await page.pass(60_000);
   act(() => row(0).focus());
   await page.user.keyboard("{Enter}");
   await page.settled();
