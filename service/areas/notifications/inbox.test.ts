@@ -139,6 +139,14 @@ test("units that arrive at or below the threshold are told of when they begin to
   expect(told).toEqual([0, 0, 1, 1, 1, 1, 2, 2]);
 });
 
+test("a delivery that sells out on the day it comes is told of", async () => {
+  await summary();
+  stockCandles(20);
+  stockCandles(0);
+  control.advance(3 * DAY);
+  expect(await toldOfCandles("owner")).toEqual([["down to 10 units or fewer", "CANDLE (0 left)"]]);
+});
+
 test("what is low already when Amazon gets connected is told once, in one message", async () => {
   const how = { in: "setup" } as const;
   await ask("GET /notifications/summary", undefined, how);

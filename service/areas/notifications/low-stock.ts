@@ -60,8 +60,10 @@ const thresholdOf = (workspace: Workspace, id: string) =>
 /** Few units that arrive are no shortage yet: it begins when they sell. */
 function hasSold(workspace: Workspace, { arrivals, index }: Sku, day: Day, left: number): boolean {
   const latest = arrivals.findLast((it) => it.day < day);
-  if (!latest) return false;
-  return left < (accountOf(workspace).openingUnits(latest.day + 1)?.[index] ?? Infinity);
+  if (!latest || latest.day === day - 1) return false;
+  const arrived = accountOf(workspace).openingUnits(latest.day + 1)?.[index] ?? Infinity;
+  // None are left of what was sold on the day it came.
+  return left < Math.max(arrived, 1);
 }
 
 /** The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known. */
