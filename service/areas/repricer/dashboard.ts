@@ -12,7 +12,7 @@ import { isListed } from "#service/shop/sku.ts";
 import { automationOf } from "./automation.ts";
 import { type Listing, listingOf, listingsOf, stockStatusOf, strategyOf } from "./listings.ts";
 import { costsOf, limitsOf } from "./pricing/limits.ts";
-import { lastChangeAt } from "./pricing/log.ts";
+import { lastPricedAt } from "./pricing/log.ts";
 import { type Competition, competitionOf, lastEventAt } from "./pricing/market.ts";
 import { rowOf, salesRankOf } from "./records.ts";
 import { allSettings, newSettings } from "./settings.ts";
@@ -60,7 +60,7 @@ const sortKeys = (
   competitors: (it) => it.competition?.rivals.length,
   strategy: (it) => strategyOf(it)?.name,
   enabled: (it) => it.settings.enabled,
-  last_change: lastChangeAt,
+  last_change: lastPricedAt,
   last_event: (it) => lastEventAt(it, now),
 });
 

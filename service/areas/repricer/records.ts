@@ -23,7 +23,7 @@ import {
   decisionRecord,
   decisionsOf,
   explanationOf,
-  lastChangeAt,
+  lastPricedAt,
   latestDecision,
   priceHistoryOf,
 } from "./pricing/log.ts";
@@ -65,7 +65,7 @@ function basics(listing: Listing, now: number) {
     mode: settings.fixed ? "manual" : "automatic",
     manual_price: money(settings.fixed?.price ?? null),
     price_state: settings.outcomeUnknown ? "unknown" : "known",
-    last_price_change_at: isoOrNull(lastChangeAt(listing)),
+    last_price_change_at: isoOrNull(lastPricedAt(listing)),
     last_competitor_event_at: isoOrNull(lastEventAt(listing, now)),
     notes: settings.notes,
   };

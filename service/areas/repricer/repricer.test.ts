@@ -272,6 +272,16 @@ test("a due workflow runs by itself, and its pause ends by itself", async () => 
 
 const offerOf = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
 
+test("a price set under Listings is the last change of it", async () => {
+  const { settings_id: id, sku } = await losing();
+  const { id: offer, min_price } = await offerOf(sku);
+  control.advance(MINUTE);
+  const at = control.service.clock.iso();
+  await ask(`POST /listings/items/${offer}/price`, { price: min_price });
+  expect((await detailOf(id)).settings.last_price_change_at).toBe(at);
+  expect((await table("sort=last_change&dir=desc")).items[0]?.sku).toBe(sku);
+});
+
 describe("while the application is closed", () => {
   const shownPrice = (sku: string, daysAgo: number) => {
     const account = accountOf(workspace());

@@ -34,6 +34,8 @@ export interface Settings {
   displaced?: FixedPrice[];
   /** The price from before a temporary one, for as long as the offer stands at that. */
   usual?: { price: Cents; temporary: Cents } | null;
+  /** When a person last set the price under Listings. */
+  takenOverAt?: number;
   buyCost: Cents | null;
   additionalCosts: Cents | null;
   /** The day of a buy cost that was imported with one, as "YYYY-MM-DD". */
@@ -149,6 +151,7 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
   const settings = amazonSettings(workspace, sku);
   if (!settings) return;
   settings.usual = null;
+  settings.takenOverAt = workspace.clock.now();
   for (const fixed of [settings.fixed, ...(settings.displaced ?? [])]) if (fixed) fixed.price = price;
 }
 

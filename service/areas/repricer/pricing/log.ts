@@ -234,6 +234,7 @@ export function log(listing: Listing, decision: Decision): Decision {
 export const wasApplied = ({ status }: Pick<Decision, "status">) =>
   status === "submitted" || status === "accepted";
 
+/** The repricer's own. */
 export function lastChangeAt(listing: Listing): number | null {
   const { forms } = kept(listing.workspace);
   for (const line of linesOf(listing)) {
@@ -242,6 +243,10 @@ export function lastChangeAt(listing: Listing): number | null {
   }
   return talliesOf(listing)[0]?.sentAt || (seededOf(listing).find(wasApplied)?.at ?? null);
 }
+
+/** By the repricer, or by a person under Listings. */
+export const lastPricedAt = (listing: Listing): number | null =>
+  Math.max(lastChangeAt(listing) ?? 0, listing.settings.takenOverAt ?? 0) || null;
 
 /** Tells the listing's price at any moment: by undoing that day's later changes, or as the account had it at its end. */
 export function priceHistoryOf(listing: Listing): (at: number) => Cents {
