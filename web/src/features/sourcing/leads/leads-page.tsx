@@ -20,12 +20,14 @@ import { useLeadList } from "./list/use-lead-list.ts";
 import { useLeadSteps } from "./list/use-lead-steps.ts";
 import { useLeadView } from "./list/use-lead-view.ts";
 import { leadIn, useOpenLead } from "./list/use-open-lead.ts";
+import { useSteadyRows } from "./list/use-steady-rows.ts";
 import { LeadTable } from "./table/lead-table.tsx";
 
 export function LeadsPage() {
   const view = useLeadView();
-  const list = useLeadList(view.query, view.values.sort, view.paging);
-  const { lead, isDeleted, open: show, close } = useOpenLead(list.items);
+  const read = useLeadList(view.query, view.values.sort, view.paging);
+  const { lead, isDeleted, open: show, close } = useOpenLead(read.items);
+  const list = { ...read, items: useSteadyRows(read, lead !== undefined) };
   const isOpen = (other: LeadRef | null) => lead && other && leadKey(other) === leadKey(lead);
   const details = useClosingPart((query) => !isOpen(leadIn(query)));
   const open = async (next: PlaneLead) => (isOpen(next) || (await mayClose(details))) && show(next);

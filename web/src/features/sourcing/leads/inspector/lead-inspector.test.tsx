@@ -360,6 +360,26 @@ test("the keyboard goes on in the same field, also from a lead that has left the
   expect(document.activeElement?.textContent).toBe(next);
 });
 
+test("new costs reach the leads in the order of the list, though each changes the figure it is sorted by", async () => {
+  const page = await openPage("/leads?status=approved");
+  await page.user.click(screen.getByText("Profit / unit"));
+  await page.settled();
+  const { items } = await page.ask<LeadListPage>("GET /leads?status=approved&sort=profit");
+  act(() => row(0).focus());
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  await page.user.tripleClick(field(COST));
+  const costs = ["90.00", "1.00", "80.00", "2.00"];
+  for (const cost of costs) {
+    await page.user.keyboard(cost);
+    await page.pass(1000);
+    await page.user.keyboard("{Alt>}{ArrowDown}{/Alt}");
+    await page.settled();
+  }
+  const stored = costs.map((_, place) => page.ask<Lead>(`GET /leads/${items[place]!.id}`));
+  expect((await Promise.all(stored)).map((lead) => lead.acquisition_cost)).toEqual(costs);
+});
+
 test("a linked lead opens, and closes when it is deleted beside the inspector", async () => {
   const page = await openLead();
   await page.user.keyboard("{Escape}");

@@ -51,6 +51,8 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
   return {
     ...choice,
     source,
+    /** Tells this list from that of another page, order or filter. */
+    question: JSON.stringify([source, query]),
     planes,
     counts,
     items: shown?.items ?? NO_LEADS,
