@@ -13,7 +13,7 @@ function notifyLeadSaved(lead: LeadCreated, navigate: (to: string) => void, plan
   const onClick = () => navigate(leadLink(lead, plane));
   if (lead.existing) {
     toast.info("Already in your leads", {
-      description: `${lead.asin} was saved before; nothing new was added.`,
+      description: `${lead.asin} was saved before; nothing new was added.${lead.status === "rejected" ? " Its stage is Rejected." : ""}`,
       action: { label: "Open existing", onClick },
     });
     return;

@@ -114,6 +114,13 @@ test("saving as a lead sends the typed cost, and the overview links to the lead"
   );
 });
 
+test("a product that was rejected as a lead says so when it is saved again", async () => {
+  const page = await open("", { workspace: "europe" });
+  await page.ask("POST /leads", { asin, status: "rejected" });
+  await page.user.click(button("Save as lead"));
+  await screen.findByText(/nothing new was added\. Its stage is Rejected\.$/);
+});
+
 test("without Keepa the report is a way to Integrations, and Keepa is asked nothing", async () => {
   const page = await open("", { workspace: "quiet" });
   page.main.getByRole("link", { name: /^Keepa report: Keepa is off/ });
