@@ -1,9 +1,14 @@
+import { useQuery } from "@tanstack/react-query";
 import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
+import { leadsQuery } from "#core/api/queries.ts";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { aboutEntries, inSteps } from "#core/api/write-line.ts";
+import { useProductNotes } from "#features/research/product-notes.tsx";
+import { leadLink } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { openExternalLink } from "#ui/external.ts";
@@ -12,7 +17,7 @@ import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
-import { formatPercent } from "#ui/format.ts";
+import { dotted, formatPercent } from "#ui/format.ts";
 import { MoneyAmount, useCurrency } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { discountSummary, NO_PROJECTED_ROI, projectedRoiTone } from "../data/words.ts";
@@ -29,6 +34,21 @@ function targetWords({ projected_roi_pct, roi_target_pct, meets_roi_target }: In
   if (projected_roi_pct === null) return NO_PROJECTED_ROI;
   if (roi_target_pct === null) return "No ROI target set";
   return `${meets_roi_target ? "Meets" : "Below"} your ${formatPercent(roi_target_pct, 0)} target`;
+}
+
+/** Where it was first bought, and more, may stand there alone. */
+function LeadOf({ asin }: { asin: string }) {
+  const { data } = useQuery(leadsQuery({ q: asin, limit: 5 }));
+  const lead = data?.items.find((it) => it.asin === asin);
+  return (
+    lead && (
+      <Button asChild variant="link" className="max-w-72">
+        <Link href={leadLink(lead, "amazon")}>
+          <span className="truncate">{dotted("Its lead", lead.supplier_name)}</span>
+        </Link>
+      </Button>
+    )
+  );
 }
 
 export function SkuSourcingTab({
@@ -70,6 +90,7 @@ export function SkuSourcingTab({
     fails: "Couldn't save",
   });
   const newerNotes = useNewerNotes(form.watch("notes"));
+  const productNotes = useProductNotes(row.asin);
   const isValid = schema.safeParse(form.watch()).success;
   const savedLink = row.source_url?.match(/^https:\/\/.+/i)?.[0];
 
@@ -86,7 +107,7 @@ export function SkuSourcingTab({
         </StatCell>
       </StatGrid>
       <Form id={formId} form={form} className="grid gap-5">
-        <SkuSection title="Where you buy it">
+        <SkuSection title="Where you buy it" aside={row.asin && <LeadOf asin={row.asin} />}>
           <div className="grid grid-cols-6 gap-x-3 gap-y-4">
             <TextField form={form} name="source_name" label="Store or supplier" className="col-span-3" />
             <NumberField
@@ -158,7 +179,14 @@ export function SkuSourcingTab({
           <p className="mt-0.5 mb-3 text-ink-3 text-label">
             Leave the day fields empty to use your workspace defaults.
           </p>
-          <TextareaField form={form} name="notes" label="Notes" optional rows={2} hint={newerNotes.hint} />
+          <TextareaField
+            form={form}
+            name="notes"
+            label="Notes"
+            optional
+            rows={2}
+            hint={newerNotes.hint || productNotes}
+          />
         </SkuSection>
         {inFooter(
           <SubmitButton form={form} formId={formId} disabled={!isValid || saveSettings.pending}>

@@ -1,5 +1,7 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
 import { openPage } from "#testing/open-page.tsx";
 
 const summary = () => screen.getByLabelText("Restock summary").textContent;
@@ -48,6 +50,20 @@ test("a SKU's source and days are checked and saved, and outlive a look at anoth
     alert_days: 45,
   });
   expect(drawer.queryByLabelText("Open the saved link")).toBeNull();
+});
+
+test("whoever buys again sees what the lead and the product's page say", async () => {
+  const page = await openPage("/inventory/restock");
+  const { rows } = await page.ask<Required<InventoryOverview>>("/inventory/overview");
+  const { asin, seller_sku } = rows.find(({ reorder_now }) => reorder_now)!;
+  const { id } = await page.ask<Lead>("POST /leads", { asin });
+  await page.ask(`PATCH /leads/${id}/fields`, { supplier_name: "Acme" });
+  await page.ask(`POST /products/${asin}/notes`, { body: "Only the 2026 edition" });
+  await page.user.click(screen.getByLabelText(`Show details for ${seller_sku}`));
+  const drawer = within(screen.getByRole("dialog"));
+  const link = await drawer.findByRole("link", { name: "Its lead · Acme" });
+  expect(link.getAttribute("href")).toBe(`/leads?lead=${id}`);
+  await drawer.findByText(/Only the 2026 edition/);
 });
 
 test("what is typed stays when a colleague's change of the plan arrives", async () => {

@@ -1,9 +1,8 @@
-import { useQuery } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { useWatch } from "react-hook-form";
-import { notesQuery } from "#core/api/queries.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { packCostHint } from "#features/profit/product-helpers.ts";
+import { useProductNotes } from "#features/research/product-notes.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
@@ -27,7 +26,7 @@ interface LeadFormProps {
 export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
   const { form, flush, reanalysis } = editor;
   const packQuantity = Number(useWatch({ control: form.control, name: "pack_quantity" }));
-  const { data: onProduct = [] } = useQuery(notesQuery(lead.asin));
+  const productNotes = useProductNotes(lead.asin);
   const field = <Name extends LeadField>(name: Name, hint?: ReactNode) => {
     const newer = editor.newerValue(name);
     return {
@@ -76,19 +75,7 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
         <TextField {...field("supplier_url")} label="Supplier URL" optional type="url" />
         <TextField {...field("supplier_sku")} label="Supplier SKU" optional />
         <TagsField form={form} />
-        <TextareaField
-          {...field(
-            "notes",
-            onProduct.length > 0 && (
-              <span className="wrap-anywhere line-clamp-4">
-                Notes on the product's page: {onProduct.map(({ body }) => body).join(" · ")}
-              </span>
-            ),
-          )}
-          label="Notes"
-          rows={4}
-          className={WIDE}
-        />
+        <TextareaField {...field("notes", productNotes)} label="Notes" rows={4} className={WIDE} />
       </fieldset>
       {/* Without one, Enter submits no form of several fields. */}
       <button type="submit" hidden />
