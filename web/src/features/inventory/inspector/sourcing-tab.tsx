@@ -1,12 +1,11 @@
-import { useQuery } from "@tanstack/react-query";
 import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
-import { leadsQuery } from "#core/api/queries.ts";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { aboutEntries, inSteps } from "#core/api/write-line.ts";
 import { useProductNotes } from "#features/research/product-notes.tsx";
 import { leadLink } from "#features/sourcing/lead-saved.ts";
+import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
@@ -38,8 +37,7 @@ function targetWords({ projected_roi_pct, roi_target_pct, meets_roi_target }: In
 
 /** Where it was first bought, and more, may stand there alone. */
 function LeadOf({ asin }: { asin: string }) {
-  const { data } = useQuery(leadsQuery({ q: asin, limit: 5 }));
-  const lead = data?.items.find((it) => it.asin === asin);
+  const lead = useLeadOf(asin);
   return (
     lead && (
       <Button asChild variant="link" className="max-w-72">

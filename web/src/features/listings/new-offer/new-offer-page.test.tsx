@@ -26,6 +26,14 @@ async function openOffer(opening?: Opening, query = "") {
   return page;
 }
 
+test("a blank cost is told as the product's lead has it", async () => {
+  await openOffer({
+    workspace: "quiet",
+    before: ({ ask }) => ask("POST /leads", { asin: ASIN, acquisition_cost: "9.5" }),
+  });
+  await screen.findByText("In its lead: $9.50");
+});
+
 const offersSent = async (page: OpenPage) =>
   (await page.ask<SubmissionList>("GET /listings/submissions")).items.filter(
     (it) => it.asin === ASIN && it.submitted_at && it.payload?.price === "24.99",

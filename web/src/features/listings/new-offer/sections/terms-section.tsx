@@ -1,9 +1,10 @@
 import { useId } from "react";
+import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { currencyCode } from "#ui/format.ts";
+import { currencyCode, dotted, formatCurrency } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
@@ -42,6 +43,8 @@ export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
   const known = useTypedSku(flow);
+  const lead = useLeadOf(flow.asin);
+  const leadCost = !form.cost && formatCurrency(lead?.acquisition_cost);
   const currency = currencyCode(useCurrency());
   const noteId = useId();
   return (
@@ -138,7 +141,9 @@ export function OfferTermsSection({ flow }: SectionProps) {
           hint={
             known?.keeps_buy_costs
               ? `Not filed: ${known.sku} has buy costs on record. Add new purchases in Inventory.`
-              : HINTS.cost
+              : leadCost
+                ? `In its lead: ${dotted(leadCost, lead?.supplier_name)}`
+                : HINTS.cost
           }
         />
         <OfferField
