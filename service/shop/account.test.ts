@@ -438,9 +438,10 @@ test("every state that a page can show is there, year after year", () => {
     expect(figures(told(account, "used-up")).withoutCost).toBeGreaterThan(0);
     expect(told(account, "used-up").lots).not.toEqual([]);
     expect(told(account, "removed").offer!.removed).toBeLessThan(account.today);
+    const daysLeft = (sku: Sku) => sku.available / (account.pace(sku).perDay ?? 0);
     const shares = [
-      share((sku) => account.pace(sku).daysLeft === 0),
-      share((sku) => (account.pace(sku).daysLeft ?? 99) < 30),
+      share((sku) => daysLeft(sku) === 0),
+      share((sku) => daysLeft(sku) < 30),
       share((sku) => account.ages(sku).some(({ days }) => days > 365)),
       share((sku) => sku.inbound),
       share((sku) => sku.channel === "FBM"),

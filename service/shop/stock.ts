@@ -80,8 +80,6 @@ export interface Pace {
   units90: number;
   /** The four rates blended; null without a sale in 90 days. */
   perDay: number | null;
-  /** How long the available units last. */
-  daysLeft: number | null;
   /** Of a unit in the latest order of those days. */
   lastPrice: Cents | null;
   /**
@@ -190,7 +188,6 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
       units30,
       units90,
       perDay,
-      daysLeft: perDay && Math.round((sku.available / perDay) * 10) / 10,
       lastPrice: units90 ? price : null,
       feesPerUnit: posted ? Math.round(fees / posted) : null,
     };

@@ -139,6 +139,16 @@ test("units that arrive at or below the threshold are told of when they begin to
   expect(told).toEqual([0, 0, 1, 1, 1, 1, 2, 2]);
 });
 
+test("few units that nobody buys are no shortage, however long ago they came", async () => {
+  await summary();
+  stockCandles(5);
+  control.advance(40 * DAY);
+  await summary();
+  control.restart();
+  control.advance(DAY);
+  expect(await toldOfCandles("owner")).toEqual([]);
+});
+
 test("a delivery that sells out on the day it comes is told of", async () => {
   await summary();
   stockCandles(20);

@@ -57,13 +57,16 @@ export function tellLowStock(workspace: Workspace): void {
 const thresholdOf = (workspace: Workspace, id: string) =>
   lowStockUnits({ workspace, user: workspace.users.get(id)! });
 
-/** Few units that arrive are no shortage yet: it begins when they sell. */
+/**
+ * Few units that arrive are no shortage yet: it begins when they sell. Where none were left on the evening that they
+ * came, it waits a day, as more of the delivery may be checked in.
+ */
 function hasSold(workspace: Workspace, { arrivals, index }: Sku, day: Day, left: number): boolean {
   const latest = arrivals.findLast((it) => it.day < day);
-  if (!latest || latest.day === day - 1) return false;
-  const arrived = accountOf(workspace).openingUnits(latest.day + 1)?.[index] ?? Infinity;
-  // None are left of what was sold on the day it came.
-  return left < Math.max(arrived, 1);
+  if (!latest) return false;
+  // What lay there before an older delivery isn't known any more.
+  const arrived = accountOf(workspace).openingUnits(latest.day + 1)?.[index] ?? latest.units;
+  return left < arrived || (left === 0 && latest.day < day - 1);
 }
 
 /** The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known. */
