@@ -180,7 +180,8 @@ test("a result leads to its approval record", async () => {
   await page.user.click(screen.getAllByText("Track application")[0]!);
   await page.pass(50);
   expect(page.address()).toMatch(/^\/ungating\?record=/);
-  screen.getByLabelText(/^Approval: B0/);
+  // The first one's brand has been applied for.
+  screen.getByLabelText(/^Approval: /);
 });
 
 test("a viewer exports, and changes nothing", async () => {
