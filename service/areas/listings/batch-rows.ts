@@ -15,12 +15,16 @@ import {
   PREP_TYPES,
 } from "#features/listings/offer-terms.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
+import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { wholeAsin } from "#service/kernel/fields.ts";
 import type { Column, TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
+import { centsOf } from "#service/shop/money.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
+import { formatCurrency } from "#ui/format.ts";
+import { unitEconomics } from "../repricer/pricing/limits.ts";
 import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
 import { boughtSku, skuConflict, takenSkus } from "./submissions.ts";
 
@@ -207,10 +211,20 @@ export function checkRows(
     if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
-    for (const [name, least] of Object.entries({ MAP: draft.map_price, cost: draft.cost }))
-      if (Number(least) > Number(draft.price) && !wrong.price)
-        warnings.push(`The price is below this ${name}.`);
+    if (Number(draft.map_price) > Number(draft.price) && !wrong.price)
+      warnings.push("The price is below this MAP.");
     const ownSku = sku ?? bought ?? "";
+    const product = workspace.world.product(asin);
+    if (product && offer.cost && errors.length === 0) {
+      const costs = { buy: centsOf(offer.cost), additional: usualExtra(workspace, ownSku) };
+      const { profit } = unitEconomics(product, offer.fulfillment, costs);
+      const loss = -profit(centsOf(offer.min_price ?? offer.price));
+      const where = offer.min_price ? "min" : "price";
+      if (loss > 0)
+        warnings.push(
+          `A sale at the ${where} loses ${formatCurrency(loss / 100, workspace.marketplace.currency)}.`,
+        );
+    }
     if (offer.cost && errors.length === 0 && account.sku(ownSku)?.lots.length)
       warnings.push(
         `The cost isn't filed: ${ownSku} has buy costs on record. Add new purchases in Inventory.`,

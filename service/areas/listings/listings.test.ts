@@ -316,9 +316,10 @@ test("a demo workspace reads at Amazon and sends nothing", async () => {
 });
 
 test("an upload takes limits and cost under the names that spreadsheets give them", async () => {
-  const { rows } = await upload("ASIN,Price,Buy cost,Min,Max", `${OFFER.asin},25,26,30,20`);
+  const { asin } = OFFER;
+  const { rows } = await upload("ASIN,Price,Buy cost,Min,Max", `${asin},25,,30,20`, `${asin},25,14,20,30`);
   expect(rows[0]!.errors.join()).toMatch(/min/);
-  expect(rows[0]!.warnings).toContain("The price is below this cost.");
+  expect(rows[1]!.warnings.join()).toMatch(/A sale at the min loses \$\d/);
 });
 
 test("an upload takes the ISBN of a book as a spreadsheet leaves it", async () => {
@@ -358,7 +359,9 @@ test("the template's examples aren't sent with the offers below them", async () 
 
 test("a slipped price in a file is told beside its cost", async () => {
   const { rows } = await upload("asin,price,cost", `${OFFER.asin},4.53,17.00`);
-  expect(rows).toMatchObject([{ errors: [], warnings: ["The price is below this cost."] }]);
+  expect(rows).toMatchObject([
+    { errors: [], warnings: [expect.stringMatching(/^A sale at the price loses \$1\d\.\d\d\.$/)] },
+  ]);
 });
 
 test("a row that offers a SKU with purchases again says that its cost isn't filed", async () => {

@@ -5,6 +5,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
 import { isPaid } from "#service/shop/stock.ts";
 import { feesOf, LOW_PRICE, postageOf } from "#service/world/fees.ts";
+import type { Product } from "#service/world/world.ts";
 import type { Listing } from "../listings.ts";
 
 const HIGHEST_PRICE = 10_000_000;
@@ -42,10 +43,17 @@ export function costsOf(
 
 /** What a sale costs at any price; null while the buy cost or the product's fees are unknown. */
 export function economicsOf(listing: Listing, overrides: Overrides = listing.settings) {
-  const { product, fulfillment } = listing;
   const { buy, additional } = costsOf(listing, overrides);
-  if (buy === null || !product) return null;
-  const { fees } = overrides;
+  if (buy === null || !listing.product) return null;
+  return unitEconomics(listing.product, listing.fulfillment, { buy, additional }, overrides.fees);
+}
+
+export function unitEconomics(
+  product: Product,
+  fulfillment: Listing["fulfillment"],
+  { buy, additional }: Record<"buy" | "additional", Cents>,
+  fees: CostOverrides | null = null,
+) {
   const rate = fees?.referral_pct == null ? null : Number(fees.referral_pct) / 100;
   const [fee, lowFee, postage] = [fees?.fba_fee, fees?.fba_fee_low_price, fees?.fbm_shipping_cost].map(
     centsOrNull,
