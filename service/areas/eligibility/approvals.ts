@@ -109,18 +109,14 @@ function add({ workspace, now, note }: Context, { checklist, ...fields }: Approv
   return approval;
 }
 
-/** Finds a product's newest application: its own, else its brand's, unless that has opened its gate already. */
-export function applicationsOf(workspace: Workspace): (asin: string) => Approval | undefined {
-  const bySubject = new Map(
+/** Of a product, the newest record that covers just that product. */
+export const productApprovals = (workspace: Workspace) =>
+  new Map(
     approvals(workspace)
-      .filter(({ scope, state }) => scope === "asin" || (scope === "brand" && state !== "approved"))
-      .map((approval) => [approval.scope_value.toLowerCase(), approval] as const)
+      .filter(({ scope }) => scope === "asin")
+      .map((approval) => [approval.scope_value, approval] as const)
       .reverse(),
   );
-  return (asin) =>
-    bySubject.get(asin.toLowerCase()) ??
-    bySubject.get(workspace.world.product(asin)?.brand.toLowerCase() ?? "");
-}
 
 /** Whether an application for one of these has been approved. A brand's name may be typed in any case. */
 export function isApproved(workspace: Workspace, subjects: string[]): boolean {
@@ -191,7 +187,7 @@ export const approvalRoutes = [
     (context): ApprovalWorkflowResult => {
       const { asin, approval_url, reason } = context.body(workflow);
       context.note({ target: asin });
-      const existing = applicationsOf(context.workspace)(asin);
+      const existing = productApprovals(context.workspace).get(asin);
       const { id } =
         existing ??
         add(context, {

@@ -100,19 +100,6 @@ test("an inventory item follows its approval record from the first call to its d
   expect(await item()).toMatchObject({ approval_record_id: null, approval_state: null });
 });
 
-test("a product goes by its brand's application, until that is approved", async () => {
-  const { asin } = (await inventory()).find((item) => !item.approval_record_id)!;
-  const { id } = await ask<ApprovalRecord>("POST /approvals", {
-    scope: "brand",
-    scope_value: world().product(asin)!.brand.toUpperCase(),
-  });
-  const open = () => ask<ApprovalWorkflowResult>("POST /ungating/approval-workflow", { asin });
-  expect(await open()).toEqual({ record_id: id, created: false });
-  expect((await inventory()).find((it) => it.asin === asin)?.approval_record_id).toBe(id);
-  await ask(`PATCH /approvals/${id}`, { state: "approved" });
-  expect((await open()).created).toBe(true);
-});
-
 test("an approved application opens its brand to checks and offers, until it is lost", async () => {
   const { atAmazon } = eligibilityOf(workspace());
   const { asin, brand } = world().products.find(

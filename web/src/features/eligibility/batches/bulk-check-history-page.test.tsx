@@ -180,8 +180,7 @@ test("a result leads to its approval record", async () => {
   await page.user.click(screen.getAllByText("Track application")[0]!);
   await page.pass(50);
   expect(page.address()).toMatch(/^\/ungating\?record=/);
-  // The first one's brand has been applied for.
-  screen.getByLabelText(/^Approval: /);
+  screen.getByLabelText(/^Approval: B0/);
 });
 
 test("a viewer exports, and changes nothing", async () => {
