@@ -159,6 +159,14 @@ test("the comparison's statement is asked for only when the period has one", asy
   page.main.getByText("Nothing posted yet in this period");
 });
 
+test("cash flow says where purchases are set against sales that aren't posted yet", async () => {
+  const page = await openPage("/profit-analytics?tab=payouts");
+  const warning = () => page.main.queryByText(/^Amazon hasn't posted the last days' sales yet/);
+  expect(warning()).not.toBeNull();
+  await choose(page, "Last yr");
+  expect(warning()).toBeNull();
+});
+
 test("every product that lost money can be read, not only the first", async () => {
   const page = await openPage("/profit-analytics?tab=sales");
   await choose(page, "YTD");

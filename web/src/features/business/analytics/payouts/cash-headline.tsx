@@ -21,9 +21,11 @@ interface CashHeadlineProps {
     ProfitKpi["previous"]
   >;
   isComparing: boolean;
+  /** Income is still missing that purchases of the same days are set against. */
+  isIncomplete: boolean;
 }
 
-export function CashHeadline({ pnl, comparison, earlier, isComparing }: CashHeadlineProps) {
+export function CashHeadline({ pnl, comparison, earlier, isComparing, isIncomplete }: CashHeadlineProps) {
   const id = useId();
   const { cash_flow, revenue, net_profit, units } = METRIC_DEFINITIONS;
   const cash = formatCurrency(pnl.cash_flow, pnl.currency);
@@ -53,7 +55,14 @@ export function CashHeadline({ pnl, comparison, earlier, isComparing }: CashHead
           ) : (
             <Figure value={null} size="hero" />
           )}
-          <p className="mt-2 max-w-[70ch] text-ink-3 text-label">{cash_flow.definition}</p>
+          <p className="mt-2 max-w-[70ch] text-ink-3 text-label">
+            {isIncomplete && (
+              <span className="text-warning">
+                Amazon hasn't posted the last days' sales yet, but what you bought counts already.{" "}
+              </span>
+            )}
+            {cash_flow.definition}
+          </p>
         </div>
         <MetricLine
           label="Sales, profit and units"

@@ -55,6 +55,7 @@ export function PayoutsTab({ range, compare }: ProfitChoice) {
                     }
                   }
                   isComparing={earlier.isLoading}
+                  isIncomplete={period.data_incomplete}
                 />
                 <Panel
                   title="Profit and cash"
