@@ -27,7 +27,7 @@ export function LeadsPage() {
   const view = useLeadView();
   const read = useLeadList(view.query, view.values.sort, view.paging);
   const { lead, isDeleted, open: show, close } = useOpenLead(read.items);
-  const list = { ...read, items: useSteadyRows(read, lead !== undefined) };
+  const list = { ...read, items: useSteadyRows(read, view.values.sort, lead !== undefined) };
   const isOpen = (other: LeadRef | null) => lead && other && leadKey(other) === leadKey(lead);
   const details = useClosingPart((query) => !isOpen(leadIn(query)));
   const open = async (next: PlaneLead) => (isOpen(next) || (await mayClose(details))) && show(next);

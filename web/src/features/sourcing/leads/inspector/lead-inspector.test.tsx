@@ -380,6 +380,14 @@ test("new costs reach the leads in the order of the list, though each changes th
   expect((await Promise.all(stored)).map((lead) => lead.acquisition_cost)).toEqual(costs);
 });
 
+test("a colleague's new lead comes to the top of the newest, also beside an open one", async () => {
+  const page = await openLead();
+  page.control.advance(1000);
+  await page.ask("POST /leads", { asin: "B0SB000002" });
+  await page.pass(11 * 60_000);
+  expect(row(0).textContent).toContain("B0SB000002");
+});
+
 test("a linked lead opens, and closes when it is deleted beside the inspector", async () => {
   const page = await openLead();
   await page.user.keyboard("{Escape}");
