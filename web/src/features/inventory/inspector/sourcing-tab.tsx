@@ -35,7 +35,7 @@ function targetWords({ projected_roi_pct, roi_target_pct, meets_roi_target }: In
   return `${meets_roi_target ? "Meets" : "Below"} your ${formatPercent(roi_target_pct, 0)} target`;
 }
 
-/** Where it was first bought, and more, may stand there alone. */
+/** The supplier and link of the first purchase may stand in the lead alone. */
 function LeadOf({ asin }: { asin: string }) {
   const lead = useLeadOf(asin);
   return (

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { BuyBoxRecord, ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const ASIN = "B0SB000001";
@@ -26,12 +27,17 @@ async function openOffer(opening?: Opening, query = "") {
   return page;
 }
 
-test("a blank cost is told as the product's lead has it", async () => {
-  await openOffer({
-    workspace: "quiet",
-    before: ({ ask }) => ask("POST /leads", { asin: ASIN, acquisition_cost: "9.5" }),
+test("the lead's cost and supplier stay in sight while they are typed", async () => {
+  const page = await openOffer({
+    workspace: "europe",
+    async before({ ask }) {
+      const { id } = await ask<Lead>("POST /leads", { asin: ASIN, acquisition_cost: "9.5" });
+      await ask(`PATCH /leads/${id}/fields`, { supplier_name: "Acme" });
+    },
   });
-  await screen.findByText("In its lead: $9.50");
+  await type(page, /^Unit cost/, "9");
+  screen.getByText("In its lead: €9.50");
+  screen.getByText("In its lead: Acme");
 });
 
 const offersSent = async (page: OpenPage) =>

@@ -4,7 +4,7 @@ import { Textarea } from "#ui/controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { currencyCode, dotted, formatCurrency } from "#ui/format.ts";
+import { currencyCode, formatCurrency } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
@@ -33,6 +33,7 @@ const priceHint = byLayout<(currency: string) => string | undefined>(
   () => undefined,
   (currency) => `Your selling price in ${currency}.`,
 );
+const inLead = (value?: string | null) => value && `In its lead: ${value}`;
 const NOTE = byLayout({ rows: 3 }, { rows: 2 });
 
 const FULFILLMENTS = (["FBA", "FBM"] as const).map((value) => ({ value, label: FULFILLMENT_LABELS[value] }));
@@ -44,8 +45,8 @@ export function OfferTermsSection({ flow }: SectionProps) {
   const buyBox = useBuyBox(flow);
   const known = useTypedSku(flow);
   const lead = useLeadOf(flow.asin);
-  const leadCost = !form.cost && formatCurrency(lead?.acquisition_cost);
   const currency = currencyCode(useCurrency());
+  const leadCost = formatCurrency(lead?.acquisition_cost, currency);
   const noteId = useId();
   return (
     <div className="@container grid gap-4">
@@ -141,9 +142,7 @@ export function OfferTermsSection({ flow }: SectionProps) {
           hint={
             known?.keeps_buy_costs
               ? `Not filed: ${known.sku} has buy costs on record. Add new purchases in Inventory.`
-              : leadCost
-                ? `In its lead: ${dotted(leadCost, lead?.supplier_name)}`
-                : HINTS.cost
+              : inLead(leadCost) || HINTS.cost
           }
         />
         <OfferField
@@ -153,7 +152,7 @@ export function OfferTermsSection({ flow }: SectionProps) {
           optional
           words
           maxLength={120}
-          hint={HINTS.supplier}
+          hint={inLead(lead?.supplier_name) || HINTS.supplier}
         />
       </div>
     </div>
