@@ -32,6 +32,15 @@ test("the first visit analyses once, and the cost used is offered on the next", 
   expect(page.sent(`POST ${PRODUCT}/analyze`)).toHaveLength(1);
 });
 
+test("a first visit offers the cost that stands in the product's lead", async () => {
+  const page = await openPage(`/research/${EXAMPLE.asin}`, {
+    before: ({ ask }) => ask("POST /leads", { asin: EXAMPLE.asin, acquisition_cost: "8.25", analyze: false }),
+  });
+  await page.settled();
+  await page.press("use");
+  expect(screen.getByLabelText("Cost price")).toHaveProperty("value", "8.25");
+});
+
 test("a link of unknown origin asks before Amazon is, and a failed run can be repeated", async () => {
   const page = await open("?run=ask");
   expect(page.sent(`POST ${PRODUCT}/analyze`)).toEqual([]);

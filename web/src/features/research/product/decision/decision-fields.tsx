@@ -2,6 +2,7 @@ import { useId, useRef } from "react";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { costRefusal, packCostHint, salePriceSourceNote } from "#features/profit/product-helpers.ts";
+import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
@@ -42,11 +43,24 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
     costField.current?.focus();
     costField.current?.select();
   };
+  const leadCost = useLeadOf(analysis.asin)?.acquisition_cost;
   const costHelp = cost.lastUsed ? (
     <>
       Last used {formatCurrency(cost.lastUsed)} ·{" "}
       <Button type="button" variant="link" className={INLINE_LINK} onClick={selectCost}>
         change
+      </Button>
+    </>
+  ) : cost.value === "" && leadCost ? (
+    <>
+      In its lead {formatCurrency(leadCost)} ·{" "}
+      <Button
+        type="button"
+        variant="link"
+        className={INLINE_LINK}
+        onClick={() => inputs.set({ cost: String(leadCost) })}
+      >
+        use
       </Button>
     </>
   ) : pack > 1 ? (

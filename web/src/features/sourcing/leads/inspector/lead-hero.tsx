@@ -1,6 +1,7 @@
 import { Copy } from "lucide-react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { leadMaxCostState } from "#features/profit/max-cost.ts";
+import { PastAnalysisNote } from "#features/profit/past-analysis.tsx";
 import { copyAsin } from "#ui/clipboard.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -52,6 +53,9 @@ export function LeadHero({ lead }: { lead: PlaneLead }) {
             {caution}
           </StatusText>
         ))}
+        {verdict === "up" && lead.plane === "amazon" && lead.refreshed_at && (
+          <PastAnalysisNote analysis={{ retrieved_at: lead.refreshed_at }} />
+        )}
       </div>
       {maxCost.kind === "none" && <p className="text-ink-2 text-label">{maxCost.reason}</p>}
       <div className="flex flex-wrap gap-2">

@@ -58,6 +58,14 @@ test("a late answer keeps what was typed since and brings in what a colleague ch
   screen.getByText("Fix the highlighted field to save it");
 });
 
+test("a profit worked out from an earlier day's price says so", async () => {
+  const page = await openPage("/leads");
+  const { items } = await page.ask<LeadListPage>("GET /leads?sort=-profit&status=approved");
+  const old = items.find(({ refreshed_at }) => refreshed_at!.startsWith("2026-03-0"))!;
+  await page.go(`/leads?lead=${old.id}`);
+  screen.getByText(/^Analyzed on Mar \d, 2026: run it again for today's price/);
+});
+
 test("whoever buys by the lead sees what was noted on the product's page", async () => {
   const page = await openLead();
   await page.ask("POST /products/B0SB000001/notes", { body: "Only the 2026 edition" });
