@@ -92,11 +92,13 @@ function lastChange({ world }: Workspace, product: Product, at: number): WatchIt
 
 function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): WatchItem {
   const { asin } = item;
+  const product = workspace.world.product(asin);
   const seen = sightingOf(workspace, plane, asin);
   return {
     ...item,
-    title: seen?.product.title ?? null,
-    image_url: seen?.product.image ?? null,
+    // The figures go with the history that they come from; the name stays.
+    title: product?.title ?? null,
+    image_url: product?.image ?? null,
     price: seen ? workspace.world.price(seen.product, seen.at) : null,
     last_change: seen ? lastChange(workspace, seen.product, seen.at) : null,
     eligibility: leadEligibility(workspace, findLead(workspace, asin) ?? { asin, analysis: null }),

@@ -229,7 +229,7 @@ test("a shared sheet whose adder has left is an admin's to change", async () => 
 test("a typed-in product has figures only once the workspace has analysed it", async () => {
   const { id } = await ask<Watchlist>("POST /watchlists", { name: "New" });
   const watch = () => ask<WatchItem>(`POST /watchlists/${id}/items`, { asin });
-  expect(await watch()).toMatchObject({ price: null, title: null, figures_source: null });
+  expect(await watch()).toMatchObject({ price: null, title: expect.any(String), figures_source: null });
   const { quick_info } = await ask<ProductAnalysis>(`POST /products/${asin}/analyze`, {});
   expect(await watch()).toMatchObject({
     price: Number(quick_info.sale_price),
