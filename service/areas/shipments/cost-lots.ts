@@ -108,12 +108,18 @@ function unfiledOf(scene: Scene) {
   const skipped: string[] = [];
   for (const item of scene.plan.items.filter((it) => !it.cost_lot_id)) {
     const { seller_sku, quantity, unit_cost } = item;
+    const onRecord = unitsFor(scene, item, shipped);
     if (unit_cost === null) {
-      skipped.push(`${seller_sku} has no buy cost`);
+      const open = quantity - onRecord;
+      if (onRecord <= 0) skipped.push(`${seller_sku} has no buy cost`);
+      else if (open > 0)
+        skipped.push(
+          `${seller_sku}: ${open} of its ${quantity} units have no buy cost. Add them in Inventory`,
+        );
       continue;
     }
     const filed = lotOf(account, { ...item, cost_lot_id: lotIdOf(scene.plan, item) });
-    if ((filed && !listOf(filed)) || unitsFor(scene, item, shipped) < quantity) {
+    if ((filed && !listOf(filed)) || onRecord < quantity) {
       costed.push(item);
       continue;
     }

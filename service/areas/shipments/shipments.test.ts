@@ -498,6 +498,18 @@ test("a purchase that was typed in Inventory isn't booked again by its shipment"
   expect(one.units()).toEqual([20, 20]);
 });
 
+test.each([
+  [20, []],
+  [15, [expect.stringContaining("5 of its 20 units have no buy cost")]],
+  [0, [expect.stringMatching(/has no buy cost$/)]],
+])("of 20 units that were bought in Inventory as %i only the others lack a cost", async (units, named) => {
+  const { seller_sku } = (await open("Weekend")).plan.items[0]!;
+  if (units > 0) await buy(seller_sku, units);
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  await ask(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 20 }]);
+  expect((await ask<CostLotsAnswer>(`POST /shipments/${id}/cost-lots`)).skipped).toEqual(named);
+});
+
 const withoutPurchases = () =>
   accountOf(workspace()).skus.find(
     ({ lots, available, channel }) => channel === "FBA" && lots.length === 0 && available > 0,
