@@ -8,6 +8,7 @@ import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { calendarOf } from "#service/shop/days.ts";
 import { SUPPLIERS } from "#service/shop/habits.ts";
 import { type Cents, centsOf, money } from "#service/shop/money.ts";
 import { isSeeded } from "#service/shop/seed.ts";
@@ -145,7 +146,17 @@ function seeded({ sku, story, lots, offer }: Sku): [string, OwnSettings][] {
   return [[sku, settings]];
 }
 
-/** New goods of a SKU end its hiding. */
 export function showAgain(workspace: Workspace, sku: string): void {
   if (skuSettingsOf(workspace).get(sku)?.hidden) changeSkuSettings(workspace, sku, { hidden: false });
+}
+
+/** New goods end a SKU's hiding, those from before don't. */
+export function showIfBoughtSince(workspace: Workspace, sku: string): void {
+  const hiddenOn = calendarOf(workspace).dayAt(skuSettingsOf(workspace).get(sku)?.changed?.hidden?.at ?? 0);
+  if (
+    accountOf(workspace)
+      .sku(sku)
+      ?.lots.some(({ day }) => day >= hiddenOn)
+  )
+    showAgain(workspace, sku);
 }

@@ -60,11 +60,16 @@ async function booked(mode: "SPD" | "LTL") {
 
 const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
 
-test("a hidden SKU that is sent again is shown again", async () => {
-  const { seller_sku } = (await open("Seasonal")).plan.items[0]!;
-  changeSkuSettings(workspace(), seller_sku, { hidden: true });
+test("a hidden SKU that is sent is shown again if it was bought since", async () => {
+  const { items } = (await open("Seasonal")).plan;
+  const [dropped, resumed] = items.map(({ seller_sku }) => seller_sku);
+  for (const sku of [dropped!, resumed!]) changeSkuSettings(workspace(), sku, { hidden: true });
+  const account = accountOf(workspace());
+  const lot = { day: account.today, units: 5, landed: 700, extra: 0, supplier: null };
+  account.addLots([{ sku: resumed!, ...lot }]);
   await booked("SPD");
-  expect(skuSettingsOf(workspace()).get(seller_sku)?.hidden).toBe(false);
+  const isHidden = (sku?: string) => skuSettingsOf(workspace()).get(sku!)?.hidden;
+  expect([isHidden(dropped), isHidden(resumed)]).toEqual([true, false]);
 });
 
 test("a shipment shows the Buy Box of the seller's own marketplace, as a new offer does", async () => {
