@@ -157,6 +157,13 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["and keeps the price without an age", { kind: "liquidation" }, { ageDays: null }, null, "no_age"],
   ["takes the Buy Box where that pays", { kind: "maven" }, {}, 1899, "best_expected_profit"],
   [
+    "tests no higher price without the Buy Box",
+    { kind: "maven" },
+    { min: 1950, price: 1950, rivals: [rival(1700)] },
+    null,
+    "best_expected_profit",
+  ],
+  [
     "looks past a rival that its min can't beat",
     { kind: "maven" },
     { rivals: [rival(1490), rival(1900)] },

@@ -279,7 +279,8 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   const expected = (at: Cents) =>
     profit(at) * (at < lowest ? 1 : withoutBuyBox) * (lowest / at) ** Number(maven.demand_elasticity);
   const isWar = maven.price_war_backoff && lowest <= min;
-  const [best] = [price, price + share(price, maven.yo_yo_step_pct), isWar ? price : lowest - 1]
+  const raised = status === "winning" ? price + share(price, maven.yo_yo_step_pct) : price;
+  const [best] = [price, raised, isWar ? price : lowest - 1]
     .map((at) => Math.max(min, Math.min(at, max, ceiling)))
     .sort((a, b) => expected(b) - expected(a));
   return verdict(
