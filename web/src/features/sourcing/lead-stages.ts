@@ -33,6 +33,10 @@ export const LEAD_STAGE_TONES: Record<LeadStatus, Tone> = {
 
 export const LEAD_STAGE_OPTIONS = LEAD_STATUSES.map((value) => ({ value, label: LEAD_STATUS_LABELS[value] }));
 
+const BEFORE_PURCHASE: readonly LeadStatus[] = ["discovered", "researching", "needs_approval", "approved"];
+
+export const isStillToBuy = (lead: { status?: LeadStatus | null }) => BEFORE_PURCHASE.includes(stageOf(lead));
+
 /** The stage that a value from outside names, if any. */
 export const toStage = (value: unknown): LeadStatus | null => oneOf(LEAD_STATUSES, value) ?? null;
 

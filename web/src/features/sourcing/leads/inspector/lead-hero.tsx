@@ -12,6 +12,7 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";
 import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
+import { isStillToBuy } from "../../lead-stages.ts";
 import { SaveToFolderButton } from "../../save-to-folder.tsx";
 import { leadSavedItem, researchAction } from "../lead.ts";
 import { LeadFulfillment } from "../lead-marks.tsx";
@@ -53,7 +54,7 @@ export function LeadHero({ lead }: { lead: PlaneLead }) {
             {caution}
           </StatusText>
         ))}
-        {verdict === "up" && lead.plane === "amazon" && lead.refreshed_at && (
+        {verdict === "up" && lead.plane === "amazon" && isStillToBuy(lead) && lead.refreshed_at && (
           <PastAnalysisNote analysis={{ retrieved_at: lead.refreshed_at }} />
         )}
       </div>

@@ -58,12 +58,16 @@ test("a late answer keeps what was typed since and brings in what a colleague ch
   screen.getByText("Fix the highlighted field to save it");
 });
 
-test("a profit worked out from an earlier day's price says so", async () => {
+test("a profit worked out from an earlier day's price says so until one has bought by it", async () => {
   const page = await openPage("/leads");
   const { items } = await page.ask<LeadListPage>("GET /leads?sort=-profit&status=approved");
   const old = items.find(({ refreshed_at }) => refreshed_at!.startsWith("2026-03-0"))!;
   await page.go(`/leads?lead=${old.id}`);
-  screen.getByText(/^Analyzed on Mar \d, 2026: run it again for today's price/);
+  const note = /^Analyzed on Mar \d, 2026: run it again for today's price/;
+  screen.getByText(note);
+  await page.user.selectOptions(field("Stage"), "purchased");
+  await page.pass(400);
+  expect(screen.queryByText(note)).toBeNull();
 });
 
 test("whoever buys by the lead sees what was noted on the product's page", async () => {
