@@ -214,6 +214,12 @@ export class Account {
     return stockOf(sku, this.#cost()[sku.index]!, dayOf(this.#workspace.clock.now()));
   }
 
+  /** Unsold units on record that are neither offered nor on their way to Amazon. */
+  unitsAtHome(sku: Sku): number {
+    const { left, held } = this.stock(sku);
+    return Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
+  }
+
   /** Units sold since a day that no lot covers, posted or not. */
   soldWithoutCost({ index }: Sku, since: Day): number {
     let units = 0;
@@ -385,10 +391,8 @@ export class Account {
     const sku = this.sku(name);
     const stored = sku && storedByAmazon(sku);
     if (!stored || channel === "FBA") return 0;
-    const { left, held } = this.stock(sku);
-    const atHome = Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
     const offered = stored === sku ? 0 : sku.available;
-    return Math.max(0, Math.min(quantity - offered - atHome, stored.available));
+    return Math.max(0, Math.min(quantity - offered - this.unitsAtHome(sku), stored.available));
   }
 
   /** What is left out stays, null clears a limit. From now on the price moves only when people move it. */

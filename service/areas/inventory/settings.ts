@@ -150,13 +150,11 @@ export function showAgain(workspace: Workspace, sku: string): void {
   if (skuSettingsOf(workspace).get(sku)?.hidden) changeSkuSettings(workspace, sku, { hidden: false });
 }
 
-/** New goods end a SKU's hiding, those from before don't. */
-export function showIfBoughtSince(workspace: Workspace, sku: string): void {
-  const hiddenOn = calendarOf(workspace).dayAt(skuSettingsOf(workspace).get(sku)?.changed?.hidden?.at ?? 0);
-  if (
-    accountOf(workspace)
-      .sku(sku)
-      ?.lots.some(({ day }) => day >= hiddenOn)
-  )
-    showAgain(workspace, sku);
+/** What is sent ends a SKU's hiding, unless it is on record as left over from before. */
+export function showIfNew(workspace: Workspace, name: string, units: number): void {
+  const account = accountOf(workspace);
+  const sku = account.sku(name)!;
+  const hiddenOn = calendarOf(workspace).dayAt(skuSettingsOf(workspace).get(name)?.changed?.hidden?.at ?? 0);
+  const isLeftOver = account.unitsAtHome(sku) >= units && sku.lots.every(({ day }) => day < hiddenOn);
+  if (!isLeftOver) showAgain(workspace, name);
 }

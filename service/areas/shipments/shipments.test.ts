@@ -60,16 +60,21 @@ async function booked(mode: "SPD" | "LTL") {
 
 const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
 
-test("a hidden SKU that is sent is shown again if it was bought since", async () => {
-  const { items } = (await open("Seasonal")).plan;
-  const [dropped, resumed] = items.map(({ seller_sku }) => seller_sku);
-  for (const sku of [dropped!, resumed!]) changeSkuSettings(workspace(), sku, { hidden: true });
+test.each([
+  { goods: "left over from before", boughtOn: -1, hidden: true },
+  { goods: "bought since", boughtOn: 0, hidden: false },
+  { goods: "not on record yet", boughtOn: null, hidden: false },
+])("a hidden SKU of which goods $goods are sent: hidden $hidden", async ({ boughtOn, hidden }) => {
+  const { seller_sku } = (await open("Seasonal")).plan.items[0]!;
   const account = accountOf(workspace());
-  const lot = { day: account.today, units: 5, landed: 700, extra: 0, supplier: null };
-  account.addLots([{ sku: resumed!, ...lot }]);
+  for (const { id } of [...account.sku(seller_sku)!.lots]) account.removeLot(id);
+  if (boughtOn !== null) {
+    const lot = { units: 5000, landed: 700, extra: 0, supplier: null };
+    account.addLots([{ sku: seller_sku, day: account.today + boughtOn, ...lot }]);
+  }
+  changeSkuSettings(workspace(), seller_sku, { hidden: true });
   await booked("SPD");
-  const isHidden = (sku?: string) => skuSettingsOf(workspace()).get(sku!)?.hidden;
-  expect([isHidden(dropped), isHidden(resumed)]).toEqual([true, false]);
+  expect(skuSettingsOf(workspace()).get(seller_sku)?.hidden).toBe(hidden);
 });
 
 test("a shipment shows the Buy Box of the seller's own marketplace, as a new offer does", async () => {

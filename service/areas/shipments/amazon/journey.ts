@@ -2,7 +2,7 @@
 
 import { amazonWord } from "#features/shipments/amazon-shipping-terms.ts";
 import { unitsBySku } from "#features/shipments/box.ts";
-import { showIfBoughtSince } from "#service/areas/inventory/settings.ts";
+import { showIfNew } from "#service/areas/inventory/settings.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { hash } from "#service/kernel/random.ts";
@@ -38,7 +38,7 @@ const count = task("shipments.count", (workspace, { id, share }: { id: string; s
 /** From now on its units are inbound. */
 export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
   const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => ({ sku, units }));
-  for (const { sku } of units) showIfBoughtSince(workspace, sku);
+  for (const it of units) showIfNew(workspace, it.sku, it.units);
   // Those of the plan's options come with its first shipment.
   const optionFees = shipment === plan.shipments[0] ? (plan.option_fees ?? 0) : 0;
   shipment.consignment_id = accountOf(workspace).send(
