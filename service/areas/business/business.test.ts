@@ -269,6 +269,15 @@ test("buy costs are used up only when no unit is left of them", async () => {
   expect(["used-up", "no-cost"].map((name) => isUsedUp.get(told(name)))).toEqual([true, false]);
 });
 
+test("the overview holds a running week against the same days as its analytics do", async () => {
+  const { metrics } = await ask<BusinessOverview>("GET /business/overview?period=7d");
+  const { kpis } = await ask<ProfitDashboard>("GET /analytics/profit/dashboard?preset=7d&compare=previous");
+  const before = (rows: { key: string; previous: unknown }[]) =>
+    Number(rows.find(({ key }) => key === "revenue")!.previous);
+  expect(before(metrics)).toBeGreaterThan(0);
+  expect(before(metrics)).toBe(before(kpis));
+});
+
 test("the overview counts stock as the inventory does", async () => {
   const { metrics } = await ask<BusinessOverview>("GET /business/overview");
   const value = Object.fromEntries(metrics.map((it) => [it.key, Number(it.value)]));

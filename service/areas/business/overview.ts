@@ -22,7 +22,7 @@ import {
   totalOf,
   written,
 } from "./figures.ts";
-import { comparedSpan, type Span } from "./periods.ts";
+import { comparedSpan, likeForLike, type Span } from "./periods.ts";
 import { stockOf } from "./stock.ts";
 
 const MONEY_METRICS = {
@@ -97,7 +97,8 @@ function stockMetrics({
 export function overviewOf(workspace: Workspace, account: Account, span: Span): BusinessOverview {
   const { currency } = workspace.marketplace;
   const comparison = comparedSpan(span, "previous");
-  const [now, before] = [totalOf(account, span), totalBefore(account, comparison)];
+  const now = totalOf(account, span);
+  const before = totalBefore(account, likeForLike(span, "previous", account.postedThrough));
   const stock = stockOf(workspace);
   const ranked = sorted(
     productsOf(account, span).filter(({ net_profit }) => net_profit !== null),
