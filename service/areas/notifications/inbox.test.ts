@@ -182,8 +182,10 @@ test("what ran low while Amazon was disconnected is told once, as far as it stil
   const [news, ...others] = await told();
   expect(others).toHaveLength(before);
   const account = accountOf(workspace());
-  for (const [, sku, left] of news!.body!.matchAll(/([^ ]+) \((\d+) left\)/g))
-    expect([sku, account.sku(sku!)!.available]).toEqual([sku, Number(left)]);
+  for (const line of news!.body!.split("\n")) {
+    const { sku, available, title } = account.sku(line.split(" ")[0]!)!;
+    expect(line).toBe(`${sku} (${available} left) · ${title}`);
+  }
 });
 
 test("a SKU that was hidden from restock runs out without a warning", async () => {

@@ -4,7 +4,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf, type Day } from "#service/shop/days.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf, dotted } from "#ui/format.ts";
 import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";
 
@@ -69,6 +69,10 @@ function hasSold(workspace: Workspace, { arrivals, index }: Sku, day: Day, left:
   return left < arrived || (left === 0 && latest.day < day - 1);
 }
 
+interface Drop extends Pick<Sku, "sku" | "title"> {
+  left: number;
+}
+
 /** The SKUs that a member doesn't know to be low yet, by that member's threshold of today. From now on they are known. */
 function takeDrops(
   workspace: Workspace,
@@ -76,7 +80,7 @@ function takeDrops(
   day: Day,
   units: readonly number[],
   restocked: ReadonlySet<Sku>,
-): { sku: string; left: number }[] {
+): Drop[] {
   const known = looks(workspace).known.get(id)!;
   const threshold = thresholdOf(workspace, id);
   const skus = accountOf(workspace).skus.slice(0, units.length);
@@ -88,14 +92,16 @@ function takeDrops(
     if (restocked.has(it)) known.delete(it.index);
     if (left > threshold || !hasSold(workspace, it, day, left)) return [];
     known.set(it.index, Math.min(left, known.get(it.index) ?? left));
-    return before > threshold && isMissed(it) ? [{ sku: it.sku, left }] : [];
+    return before > threshold && isMissed(it) ? [{ sku: it.sku, title: it.title, left }] : [];
   });
 }
 
-function tell(workspace: Workspace, id: string, day: Day, drops: { sku: string; left: number }[]): void {
+function tell(workspace: Workspace, id: string, day: Day, drops: Drop[]): void {
   if (drops.length === 0) return;
   const threshold = countOf(thresholdOf(workspace, id), "unit");
-  const named = drops.sort((a, b) => a.left - b.left).map(({ sku, left }) => `${sku} (${left} left)`);
+  const lines = drops
+    .sort((a, b) => a.left - b.left)
+    .map(({ sku, title, left }) => dotted(`${sku} (${left} left)`, title));
   notify(
     workspace,
     {
@@ -104,7 +110,7 @@ function tell(workspace: Workspace, id: string, day: Day, drops: { sku: string; 
       severity: "warning",
       to: [id],
       title: `${countOf(drops.length, "SKU")} down to ${threshold} or fewer`,
-      body: `${named.join(", ")}.`,
+      body: lines.join("\n"),
       link: "/inventory",
     },
     calendarOf(workspace).startOf(day),
