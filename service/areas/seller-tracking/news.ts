@@ -3,8 +3,8 @@ import { trackedSellerLink } from "#features/seller-tracking/links.ts";
 import { deliver } from "#service/areas/alerts/delivery.ts";
 import { dayOf } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { countOf } from "#ui/format.ts";
-import { type Change, nameOf, prefsOf, type Tracked } from "./record.ts";
+import { countOf, firstNames } from "#ui/format.ts";
+import { type Change, nameOf, prefsOf, type Tracked, type Tracking } from "./record.ts";
 
 /** For each kind of change: the preference that asks for it, and what a notification counts it as. */
 const KINDS: Record<string, [keyof StorefrontPrefs, string]> = {
@@ -22,6 +22,7 @@ const KINDS: Record<string, [keyof StorefrontPrefs, string]> = {
 /** A seller's changes make one notification. Beyond its limit for the day they wait for the next. */
 export function tellChanges(
   workspace: Workspace,
+  { detailed }: Tracking,
   seller: Tracked,
   changes: readonly Change[],
   at: number,
@@ -33,15 +34,19 @@ export function tellChanges(
     return;
   }
   // The preferences may have changed while some waited.
-  const waiting = [...seller.untold, ...changes.map(({ kind }) => kind)];
-  seller.untold = waiting.filter((kind) => prefs[KINDS[kind]![0]]);
+  const waiting = [...seller.untold, ...changes.map(({ kind, asin }) => ({ kind, asin }))];
+  seller.untold = waiting.filter(({ kind }) => prefs[KINDS[kind]![0]]);
   seller.toldAt = seller.toldAt.filter((then) => dayOf(then) === dayOf(at));
   if (seller.untold.length === 0 || seller.toldAt.length >= prefs.max_notifications_per_day) return;
 
   const name = nameOf(workspace, seller);
-  const counts = Object.entries(KINDS).flatMap(([kind, [, noun]]) => {
-    const { length } = seller.untold.filter((it) => it === kind);
-    return length > 0 ? countOf(length, noun) : [];
+  const productName = (asin: string) =>
+    detailed.has(asin) ? `“${workspace.world.product(asin)!.title}”` : asin;
+  const told = Object.entries(KINDS).flatMap(([kind, [, noun]]) => {
+    const alike = seller.untold.filter((it) => it.kind === kind);
+    if (alike.length === 0) return [];
+    const names = firstNames(alike.flatMap(({ asin }) => (asin ? productName(asin) : [])));
+    return countOf(alike.length, noun) + (names && `: ${names}`);
   });
   deliver(
     workspace,
@@ -50,7 +55,7 @@ export function tellChanges(
       plane: "keepa",
       category: "competitors",
       title: `${name}: ${countOf(seller.untold.length, "storefront change")}`,
-      body: `${counts.join(", ")}.`,
+      body: `${told.join("; ")}.`,
       link: trackedSellerLink(seller.id, "alerts"),
       payload: { competitor_id: seller.id, seller_id: seller.sellerId, seller_name: name },
       desktop: prefs.in_app && prefs.desktop,

@@ -59,8 +59,8 @@ export interface Tracked {
   /** These two the oldest first. */
   checks: Check[];
   events: Change[];
-  /** The kinds of the changes that wait for a notification, and when the latest ones were sent. */
-  untold: string[];
+  /** The changes that wait for a notification, and when the latest ones were sent. */
+  untold: Pick<Change, "kind" | "asin">[];
   toldAt: number[];
 }
 

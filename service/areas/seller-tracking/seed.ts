@@ -85,7 +85,7 @@ export function seedTracking(workspace: Workspace): Tracking {
         newId: dice.uuid,
         pay: isFree ? () => 0 : listPrice,
       });
-      if (at > now - 2 * DAY) tellChanges(workspace, seller, changes, at);
+      if (at > now - 2 * DAY) tellChanges(workspace, tracking, seller, changes, at);
     }
   }
 

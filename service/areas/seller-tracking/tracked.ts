@@ -71,17 +71,18 @@ export function checkStorefront(
   seller: Tracked,
 ): boolean {
   const { workspace, user, now } = by;
+  const tracking = trackingOf(workspace);
   try {
     const changes = runCheck({
       world: workspace.world,
-      tracking: trackingOf(workspace),
+      tracking,
       seller,
       at: now,
       trigger: user ? "manual" : seller.isImported && seller.checks.length === 0 ? "import" : "schedule",
       newId: randomUUID,
       pay: (...reads) => spendTokens(by, true, ...reads).tokens_consumed,
     });
-    tellChanges(workspace, seller, changes, now);
+    tellChanges(workspace, tracking, seller, changes, now);
   } catch (error) {
     if (!(error instanceof Refusal && error.status === 429)) throw error;
     seller.problem = "There weren't enough Keepa tokens for this check.";
@@ -93,11 +94,13 @@ export function checkStorefront(
 const takeTurn = task<void>("seller-tracking.turn", (workspace, _, now, today): void => {
   takeTurn(workspace, Math.max(now + TURN, Math.floor((today - MOST_MADE_UP) / TURN) * TURN));
   if (!workspace.hasKeepa) return;
-  const { budget } = trackingOf(workspace);
+  const tracking = trackingOf(workspace);
   const scheduled = trackedOf(workspace).filter(isScheduled);
-  for (const seller of scheduled) if (seller.untold.length > 0) tellChanges(workspace, seller, [], now);
+  for (const seller of scheduled)
+    if (seller.untold.length > 0) tellChanges(workspace, tracking, seller, [], now);
   for (const seller of scheduled.filter(({ nextAt }) => nextAt <= now).sort((a, b) => a.nextAt - b.nextAt)) {
-    if (spentToday(workspace, now) >= budget || tokensLeft({ workspace, now }) < TOKEN_RESERVE) return;
+    if (spentToday(workspace, now) >= tracking.budget || tokensLeft({ workspace, now }) < TOKEN_RESERVE)
+      return;
     checkStorefront({ workspace, user: null, now }, seller);
   }
 });

@@ -77,7 +77,7 @@ it("still finds new listings after a year's absence, of which it makes up for th
   expect((await checks((await sellers())[0]!.id)).length).toBeLessThan(110);
 });
 
-it("stores a baseline without a word, and then tells of changes, a removal only when it is confirmed", async () => {
+it("stores a baseline without a word, and then tells of changes by name, a removal only when it is confirmed", async () => {
   const { id, sf_baseline_at } = await trackLargest();
   await ask(`PATCH ${ROOT}/${id}`, { prefs: { removal_confirmations: 3 } });
   const told = async () =>
@@ -96,7 +96,12 @@ it("stores a baseline without a word, and then tells of changes, a removal only 
     (it) => !it.details?.catch_up,
   );
   expect(new Set(removals.map((it) => it.details?.checks_missing))).toEqual(new Set([3]));
-  expect((await told())[0]).toMatchObject({ category: "competitors", link: `/competitors/${id}?tab=alerts` });
+  const [news] = await told();
+  expect(news).toMatchObject({ category: "competitors", link: `/competitors/${id}?tab=alerts` });
+  const [change] = (await events(`competitor_id=${id}`)).filter(
+    (it) => it.asin && it.occurred_at === news!.created_at,
+  );
+  expect(news!.body).toContain(`: “${change!.title}”`);
 });
 
 it.each([
