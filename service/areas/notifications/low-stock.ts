@@ -69,6 +69,9 @@ function hasSold(workspace: Workspace, { arrivals, index }: Sku, day: Day, left:
   return left < arrived || (left === 0 && latest.day < day - 1);
 }
 
+/** Nobody reads more. Whoever connects a large shop, or raises the threshold, gets the rest as a number. */
+const MOST_NAMED = 200;
+
 interface Drop extends Pick<Sku, "sku" | "title"> {
   left: number;
 }
@@ -102,6 +105,8 @@ function tell(workspace: Workspace, id: string, day: Day, drops: Drop[]): void {
   const lines = drops
     .sort((a, b) => a.left - b.left)
     .map(({ sku, title, left }) => dotted(`${sku} (${left} left)`, title));
+  const others = lines.splice(MOST_NAMED).length;
+  if (others > 0) lines.push(`and ${countOf(others, "other")}`);
   notify(
     workspace,
     {
