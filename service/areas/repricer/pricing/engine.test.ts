@@ -44,6 +44,8 @@ const SPOILT: Partial<Situation> = {
   rivals: [rival(1030)],
 };
 
+const LEAD = { competitors: { fbm: { only_if_lower_by_amount: "1.50" } } };
+
 test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["beats the Buy Box", {}, {}, 1899, "follow_target"],
   ["competes with used offers of its own grade", {}, USED, 1899, "follow_target"],
@@ -144,6 +146,14 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
     1899,
     "follow_target",
   ],
+  [
+    "comes down to its lead over FBM",
+    LEAD,
+    { price: 2200, rivals: [rival(1900, "fbm")] },
+    2049,
+    "follow_target",
+  ],
+  ["and stays there", LEAD, { price: 2049, rivals: [rival(1900, "fbm")] }, null, "follow_target"],
   [
     "keeps clear of Amazon",
     { competitors: { amazon: { mode: "dont_compete" } } },

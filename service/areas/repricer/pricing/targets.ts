@@ -60,40 +60,47 @@ const share = (price: Cents, pct: string | null) => Math.round((price * Number(p
 export const stepsOf = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
   [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
 
+/** How much dearer one may be than an offer before it counts. */
+function leadOver({ config, isFba }: Situation, { type, price }: Rival): Cents {
+  const { fbm, amazon } = config.competitors;
+  if (type === "amazon" && amazon.mode === "stay_above_pct") return share(price, amazon.pct);
+  if (type !== "fbm" || !isFba) return 0;
+  const gaps = stepsOf(price, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
+  return gaps.length > 0 ? Math.min(...gaps) : 0;
+}
+
 /** The offers that the strategy looks at, in whichever grade, at the prices that it sees in them. */
-function seenRivals({ config: { competitors: rules }, rivals, isFba, price }: Situation): Rival[] {
+function seenRivals(situation: Situation): Rival[] {
+  const { competitors: rules } = situation.config;
   const { fbm, amazon } = rules;
-  const gaps = isFba ? stepsOf(price, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct) : [];
   const byType = (rival: Rival) =>
     ({
       you: !rules.exclude_own,
       amazon: amazon.mode !== "ignore",
       fba: rules.fba.compete,
-      fbm:
-        fbm.compete &&
-        !rules.prime_only &&
-        rival.handlingDays <= (fbm.max_handling_days ?? Infinity) &&
-        (gaps.length === 0 || price - rival.price >= Math.min(...gaps)),
+      fbm: fbm.compete && !rules.prime_only && rival.handlingDays <= (fbm.max_handling_days ?? Infinity),
     })[rival.type];
   const byFeedback = ({ feedback }: Rival) =>
     feedback
       ? feedback.pct >= (rules.min_feedback_pct ?? 0) && feedback.count >= (rules.min_feedback_count ?? 0)
       : !rules.exclude_unknown_feedback;
-  return rivals
+  return situation.rivals
     .filter((rival) => byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id))
-    .map((rival) =>
-      rival.type === "amazon" && amazon.mode === "stay_above_pct"
-        ? { ...rival, price: rival.price + share(rival.price, amazon.pct), asked: rival.price }
-        : rival,
-    )
+    .map((rival) => {
+      const lead = leadOver(situation, rival);
+      return lead > 0 ? { ...rival, price: rival.price + lead, asked: rival.price } : rival;
+    })
     .sort((a, b) => a.price - b.price);
 }
 
-/** Names Amazon's own price too, as that is the one among the offers. */
-function priceOf(situation: Situation, { price, asked }: Rival): string {
+/** Names the price that is asked too, as that is the one among the offers. */
+function priceOf(situation: Situation, { type, price, asked }: Rival): string {
   if (asked === undefined) return written(situation, price);
-  const pct = Number(situation.config.competitors.amazon.pct);
-  return `${written(situation, price)} (${pct}% above Amazon's ${written(situation, asked)})`;
+  const above =
+    type === "amazon"
+      ? `${Number(situation.config.competitors.amazon.pct)}% above Amazon's`
+      : `${written(situation, price - asked)} above an FBM offer of`;
+  return `${written(situation, price)} (${above} ${written(situation, asked)})`;
 }
 
 /** Those that it competes with. */
@@ -133,7 +140,7 @@ function alone(situation: Situation): Verdict {
     return verdict(
       better.price,
       "no_competition",
-      `No competitor counts, but a better copy costs ${written(situation, better.price)}.`,
+      `No competitor counts, but a better copy costs ${priceOf(situation, better)}.`,
     );
   if (rule.mode === "max" && ceiling <= max)
     return verdict(ceiling - 1, "no_competition", `No competitor counts. ${notFeatured(situation)}`);
