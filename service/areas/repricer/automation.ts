@@ -107,8 +107,8 @@ export const awaitsRetry = (listing: Listing) =>
   isRepriced(listing) &&
   isUnanswered(latestDecision(listing));
 
-/** Why a price stays only until one of the strategy's intervals is over. */
-const PACED = ["holding_buy_box", "waiting", "cooldown"];
+/** After these the next tick needs no news: one of the strategy's intervals may be over, or a step is left to go. */
+const PACED = ["holding_buy_box", "waiting", "cooldown", "pursue_buy_box", "change_capped"];
 
 function reprice(listing: Listing, since: number, at: number): void {
   const { priority, updatedAt } = listing.settings;

@@ -247,6 +247,24 @@ test("after a sale the price rises at each interval up to the next offer, and ke
   expect([...below]).toEqual([25, 15, 5, 0]);
 });
 
+test.each([
+  ["in steps", (step: string) => ({ buy_box: { pursue: { step_amount: step } } })],
+  ["within a cap", (step: string) => ({ max_change_amount: step })],
+])("a price that comes down %s goes on with each tick", async (_, configOf) => {
+  const { settings_id: id, current_price } = await losing();
+  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  const goal = Number((await detailOf(id)).competitors[0]!.landed) - 0.01;
+  const config = configOf(((Number(current_price) - goal) / 2.5).toFixed(2));
+  await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
+  await ask("PUT /repricer/automation", { enabled: true });
+  for (let tick = 0; tick < 3; tick++) {
+    expect(Number((await detailOf(id)).settings.current_price)).toBeGreaterThan(goal + 0.005);
+    control.advance(5 * MINUTE);
+  }
+  expect((await detailOf(id)).settings.current_price).toBe(goal.toFixed(2));
+});
+
 test("a due workflow runs by itself, and its pause ends by itself", async () => {
   const { settings_id: id, sku } = await losing();
   const workflow = await ask<Workflow>("POST /repricer/workflows", {
