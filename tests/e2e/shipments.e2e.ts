@@ -189,7 +189,7 @@ test("a double click removes one product, leaves a switch on, and doesn't close 
     for (const clickCount of [1, 2]) {
       await page.mouse.down({ clickCount });
       await page.mouse.up({ clickCount });
-      await page.waitForTimeout(200);
+      await page.waitForTimeout(100);
     }
   };
   await openPlan("Weekend buys");
