@@ -859,6 +859,19 @@ test("at Walmart, which tells no age and has no cost lots, the diagnostics say w
   ]);
 });
 
+test("a min that holds the price above the market is named, and the way out", async () => {
+  await ask("PUT /repricer/automation", { enabled: true });
+  const { items } = await table("status=not_winning&enabled=true");
+  const { settings_id: id, current_price } = items[0]!;
+  const min_price = String(Number(current_price) * 2);
+  await ask(`PATCH /repricer/listings/${id}`, { min_price, max_price: String(Number(min_price) * 2) });
+  control.advance(DAY);
+  const { diagnostics } = await detailOf(id);
+  expect(diagnostics).toContainEqual(
+    expect.objectContaining({ code: "held_at_min", message: expect.stringContaining("Your min is $") }),
+  );
+});
+
 test.each(["min", "map"])(
   "a price that stands below a new %s is told of until it is raised",
   async (limit) => {

@@ -3,6 +3,7 @@ import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/acce
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
 import { costsOf, economicsOf, limitsOf, lossAtMin } from "./limits.ts";
+import { explanationOf, latestDecision } from "./log.ts";
 import { isObserved } from "./market.ts";
 import { written } from "./targets.ts";
 
@@ -36,6 +37,9 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const entered = costsOf(listing).unit;
   const { unit: booked, source } = costsOf(listing, { buyCost: null, additionalCosts: null });
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
+  const decision = latestDecision(listing);
+  const isHeldAt = (reason: string, limit: number | null) =>
+    listing.settings.enabled && fixed === null && decision?.reason === reason && price === limit;
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
@@ -113,6 +117,10 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       max !== null &&
       map > max &&
       warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
+    isHeldAt("held_at_min", min) &&
+      note("held_at_min", explanationOf(decision!), "Lower the min, or its profit target, to sell sooner."),
+    isHeldAt("held_at_max", max) &&
+      note("held_at_max", explanationOf(decision!), "Raise the max, or its profit target, to earn more."),
     listing.quantity === 0 &&
       note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
     fixed !== null &&

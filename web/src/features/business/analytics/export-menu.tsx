@@ -41,10 +41,16 @@ export function ProfitExportMenu(choice: ProfitChoice) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="w-64">
-        {isEmpty && (
+        {isEmpty ? (
           <p data-testid="export-nothing" className="px-2 py-1.5 text-ink-3 text-label">
             Nothing posted in this period, so there is nothing to export yet.
           </p>
+        ) : (
+          answer?.period.data_incomplete && (
+            <p className="px-2 py-1.5 text-ink-3 text-label">
+              Without the period's last days: Amazon posts them later.
+            </p>
+          )
         )}
         {PROFIT_EXPORTS.map((entry) => (
           <DropdownMenuItem key={entry.id} disabled={isEmpty} onSelect={() => download.run(entry)}>
