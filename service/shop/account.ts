@@ -220,6 +220,21 @@ export class Account {
     return Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
   }
 
+  /** Bought since some were last sent, and not offered yet: on order, or at home. Older ones may be gone without a trace. */
+  unitsToCome(sku: Sku): number {
+    const atHome = this.unitsAtHome(sku);
+    if (atHome === 0) return 0;
+    const sendings = this.consignments.filter(({ items }) =>
+      items.some((it) => it.sku === sku && it.units > 0),
+    );
+    const lastSent = Math.max(0, ...sendings.map(({ sent }) => sent));
+    const bought = sku.lots.filter(({ day }) => day > lastSent && day <= this.today);
+    return Math.min(
+      atHome,
+      sumOf(bought, ({ units }) => units),
+    );
+  }
+
   /** Units sold since a day that no lot covers, posted or not. */
   soldWithoutCost({ index }: Sku, since: Day): number {
     let units = 0;

@@ -9,6 +9,7 @@ import type {
 import { inventoryCsvTemplate } from "#features/inventory/csv-templates.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { dayText } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { postageOf } from "#service/world/fees.ts";
 import type { Inventory } from "./inventory.ts";
@@ -175,6 +176,23 @@ test("what runs low is to be reordered until what is on its way lasts beyond the
   expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: true });
   send(1);
   expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false });
+});
+
+test.each([
+  ["isn't asked for again", 0, 0],
+  ["is, if goods were sent since: it may have gone in another way", 200, 1],
+])("what was bought to be reordered %s", async (_, daysAgo, share) => {
+  const { seller_sku, reorder_qty } = (await overview()).rows.find(
+    (row) => row.reorder_now && row.channel === "FBA" && row.lots > 0,
+  )!;
+  const { today } = accountOf(workspace());
+  await ask("POST /finance/cost-lots", {
+    seller_sku,
+    units: reorder_qty,
+    unit_cost: "5",
+    acquired_on: dayText(today - daysAgo),
+  });
+  expect((await rowOf(seller_sku)).reorder_qty).toBe(share * reorder_qty!);
 });
 
 test("a price in another currency counts as none", async () => {

@@ -49,8 +49,8 @@ export function rowOf(
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
   const alert = own.alert_days ?? plan.alert_days;
-  // Without what is on its way, the first sale after an order would ask for the next.
-  const expected = sku.available + (inbound ?? 0);
+  // Without what was ordered, each look until it sells would ask for more.
+  const expected = sku.available + (inbound ?? 0) + (isUnlisted ? 0 : account.unitsToCome(sku));
   const covered = daysOf(expected);
   const missing = perDay && unitsFor(perDay, lead + target) - expected;
   const price = isForeign ? null : isListed(sku) ? sku.offer.price : lastPrice;
