@@ -155,6 +155,13 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ],
   ["and stays there", LEAD, { price: 2049, rivals: [rival(1900, "fbm")] }, null, "follow_target"],
   [
+    "takes a lead in percent as one of its own price",
+    { competitors: { fbm: { only_if_lower_by_pct: "20" } } },
+    { price: 2200, rivals: [rival(1600, "fbm")] },
+    1999,
+    "follow_target",
+  ],
+  [
     "keeps clear of Amazon",
     { competitors: { amazon: { mode: "dont_compete" } } },
     { rivals: [rival(1900, "amazon")] },

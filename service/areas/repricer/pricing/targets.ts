@@ -65,7 +65,9 @@ function leadOver({ config, isFba }: Situation, { type, price }: Rival): Cents {
   const { fbm, amazon } = config.competitors;
   if (type === "amazon" && amazon.mode === "stay_above_pct") return share(price, amazon.pct);
   if (type !== "fbm" || !isFba) return 0;
-  const gaps = stepsOf(price, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
+  // What is cheaper by a percentage is so by one of the dearer price.
+  const dearer = price / (1 - Number(fbm.only_if_lower_by_pct) / 100);
+  const gaps = stepsOf(dearer, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
   return gaps.length > 0 ? Math.min(...gaps) : 0;
 }
 
