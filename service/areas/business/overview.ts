@@ -22,7 +22,7 @@ import {
   totalOf,
   written,
 } from "./figures.ts";
-import { comparedSpan, likeForLike, type Span } from "./periods.ts";
+import { likeForLike, type Span } from "./periods.ts";
 import { stockOf } from "./stock.ts";
 
 const MONEY_METRICS = {
@@ -96,9 +96,8 @@ function stockMetrics({
 
 export function overviewOf(workspace: Workspace, account: Account, span: Span): BusinessOverview {
   const { currency } = workspace.marketplace;
-  const comparison = comparedSpan(span, "previous");
-  const now = totalOf(account, span);
-  const before = totalBefore(account, likeForLike(span, "previous", account.postedThrough));
+  const comparison = likeForLike(span, "previous", account.postedThrough);
+  const [now, before] = [totalOf(account, span), totalBefore(account, comparison)];
   const stock = stockOf(workspace);
   const ranked = sorted(
     productsOf(account, span).filter(({ net_profit }) => net_profit !== null),
