@@ -71,7 +71,7 @@ export function NotificationRow({
           </p>
           {body && (
             <p
-              className={`text-copy ${isUnread ? "text-ink-2" : "text-ink-3"} ${expanded ? "wrap-anywhere whitespace-pre-line" : "truncate"}`}
+              className={`wrap-anywhere whitespace-pre-line text-copy ${isUnread ? "text-ink-2" : "text-ink-3"} ${expanded ? "" : "line-clamp-1"}`}
             >
               {body}
             </p>
