@@ -4,7 +4,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
 import { costsOf, economicsOf, limitsOf, lossAtMin } from "./limits.ts";
 import { explanationOf, latestDecision } from "./log.ts";
-import { isObserved } from "./market.ts";
+import { competitionOf, isObserved } from "./market.ts";
 import { written } from "./targets.ts";
 
 const problem =
@@ -37,9 +37,14 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const entered = costsOf(listing).unit;
   const { unit: booked, source } = costsOf(listing, { buyCost: null, additionalCosts: null });
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
-  const decision = latestDecision(listing);
-  const isHeldAt = (reason: string, limit: number | null) =>
-    listing.settings.enabled && fixed === null && decision?.reason === reason && price === limit;
+  const heldAt = (limit: "min" | "max", fix: string) => {
+    if (!listing.settings.enabled || fixed !== null || price !== { min, max }[limit]) return null;
+    const decision = latestDecision(listing);
+    if (decision?.reason !== `held_at_${limit}`) return null;
+    // A lower min helps nobody who has the Buy Box, and a higher max only those.
+    const isWinning = competitionOf(listing)?.status === "winning";
+    return isWinning === (limit === "max") && note(decision.reason, explanationOf(decision), fix);
+  };
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
@@ -117,10 +122,8 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       max !== null &&
       map > max &&
       warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
-    isHeldAt("held_at_min", min) &&
-      note("held_at_min", explanationOf(decision!), "Lower the min, or its profit target, to sell sooner."),
-    isHeldAt("held_at_max", max) &&
-      note("held_at_max", explanationOf(decision!), "Raise the max, or its profit target, to earn more."),
+    heldAt("min", "Lower the min, or its profit target, to sell sooner."),
+    heldAt("max", "Raise the max, or its profit target, to earn more."),
     listing.quantity === 0 &&
       note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
     fixed !== null &&
