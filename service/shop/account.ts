@@ -220,19 +220,19 @@ export class Account {
     return Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
   }
 
-  /** Bought since some were last sent, and not offered yet: on order, or at home. Older ones may be gone without a trace. */
-  unitsToCome(sku: Sku): number {
-    const atHome = this.unitsAtHome(sku);
-    if (atHome === 0) return 0;
-    const sendings = this.consignments.filter(({ items }) =>
-      items.some((it) => it.sku === sku && it.units > 0),
-    );
-    const lastSent = Math.max(0, ...sendings.map(({ sent }) => sent));
-    const bought = sku.lots.filter(({ day }) => day > lastSent && day <= this.today);
-    return Math.min(
-      atHome,
-      sumOf(bought, ({ units }) => units),
-    );
+  /** Units at home or on order, of those bought since a day: older ones may be gone without a trace. */
+  unitsToCome(sku: Sku, since: Day): number {
+    const bought = sku.lots.filter(({ day }) => day >= since);
+    const [first] = bought;
+    if (!first) return 0;
+    const gone =
+      sku.channel === "FBM"
+        ? sku.arrivals.filter(({ day }) => day >= first.day)
+        : this.consignments
+            .filter(({ sent }) => sent >= first.day)
+            .flatMap(({ items }) => items.filter((it) => it.sku === sku));
+    const unitsIn = (parts: readonly { units: number }[]) => sumOf(parts, ({ units }) => units);
+    return Math.max(0, Math.min(this.unitsAtHome(sku), unitsIn(bought) - unitsIn(gone)));
   }
 
   /** Units sold since a day that no lot covers, posted or not. */

@@ -178,21 +178,20 @@ test("what runs low is to be reordered until what is on its way lasts beyond the
   expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false });
 });
 
-test.each([
-  ["isn't asked for again", 0, 0],
-  ["is, if goods were sent since: it may have gone in another way", 200, 1],
-])("what was bought to be reordered %s", async (_, daysAgo, share) => {
-  const { seller_sku, reorder_qty } = (await overview()).rows.find(
+test("what was bought isn't asked for again, unless it is overdue, and counts once when it is sent", async () => {
+  const { seller_sku, reorder_qty: units } = (await overview()).rows.find(
     (row) => row.reorder_now && row.channel === "FBA" && row.lots > 0,
   )!;
-  const { today } = accountOf(workspace());
-  await ask("POST /finance/cost-lots", {
-    seller_sku,
-    units: reorder_qty,
-    unit_cost: "5",
-    acquired_on: dayText(today - daysAgo),
-  });
-  expect((await rowOf(seller_sku)).reorder_qty).toBe(share * reorder_qty!);
+  const account = accountOf(workspace());
+  const missingOnceBought = async (daysAgo: number) => {
+    const acquired_on = dayText(account.today - daysAgo);
+    await ask("POST /finance/cost-lots", { seller_sku, units, unit_cost: "5", acquired_on });
+    return (await rowOf(seller_sku)).reorder_qty;
+  };
+  expect(await missingOnceBought(200)).toBe(units);
+  expect(await missingOnceBought(0)).toBe(0);
+  account.send([{ sku: seller_sku, units: units! }]);
+  expect((await rowOf(seller_sku)).reorder_qty).toBe(0);
 });
 
 test("a price in another currency counts as none", async () => {
