@@ -58,9 +58,11 @@ function countActivity(
   if (!isObserved(listing)) return decisions;
   const priceAt = priceHistoryOf(listing);
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
+    // An empty shelf says nothing of the price.
+    if (!wasInStock(listing, day)) continue;
     // The market's days end elsewhere.
     const at = Math.min(endOf(day), now);
-    const held = wasInStock(listing, day) && priceAt(at) < toBeatOn(listing, dayOf(at));
+    const held = priceAt(at) < toBeatOn(listing, dayOf(at));
     for (const tally of talliesOn(day)) {
       tally.observed++;
       if (held) tally.held++;
@@ -177,6 +179,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
       sums.storage !== 0 && "A month's storage fees count on the one day that Amazon bills them.",
       sold.length > MOST_PRODUCTS &&
         `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue; the results count all ${sold.length.toLocaleString("en-US")}.`,
+      "The Buy Box share is that of the days with stock.",
       listings.some(({ own }) => !own) &&
         "Walmart sales aren't stored: its listings count in the Buy Box share and the activity only.",
     ].filter((note) => note !== false),

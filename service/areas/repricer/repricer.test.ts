@@ -1016,18 +1016,19 @@ test("analytics counts the listings that were ever repriced, and all while there
   expect(await counted()).toEqual([3, false]);
 });
 
-test("analytics tells the Buy Box share that was seen from day to day", async () => {
+test("analytics tells the Buy Box share that was seen from day to day, of what was in stock", async () => {
   await ask("PUT /repricer/automation", { enabled: true });
   control.advance(9 * DAY);
   let seen = 0;
   for (let look = 0; look < 28; look++) {
     control.advance(6 * HOUR);
-    const { items } = await table("channel=amazon&enabled=true");
+    const all = (await table("channel=amazon&enabled=true")).items;
+    const items = all.filter((it) => it.inventory.status !== "out_of_stock");
     const winning = items.filter((it) => it.buy_box_status === "winning");
     seen += (100 * winning.length) / items.length / 28;
   }
   const { totals } = await ask<RepricerAnalytics>("GET /repricer/analytics?period=7d&channel=amazon");
-  expect(Math.abs(totals.buy_box_pct! - seen)).toBeLessThan(4);
+  expect(Math.abs(totals.buy_box_pct! - seen)).toBeLessThan(2);
 });
 
 test("a workflow can't be told to run once in the past, but one that has run can be edited and turned off", async () => {

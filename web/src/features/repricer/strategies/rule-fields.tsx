@@ -70,7 +70,13 @@ export function CompeteFields({ channel }: { channel: RepricerChannel }) {
           label="Amazon retail"
           path="competitors.amazon.mode"
           options={AMAZON_RETAIL_MODES}
-          hint={isAtWalmart ? "Not on Walmart: only the offers there count" : undefined}
+          hint={
+            isAtWalmart
+              ? "Not on Walmart: only the offers there count"
+              : competitors.amazon.mode === "stay_above_pct"
+                ? "Cheaper competitors still count"
+                : undefined
+          }
           disabled={isAtWalmart}
         />
         <ConfigNumberField
