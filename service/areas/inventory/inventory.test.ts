@@ -194,6 +194,34 @@ test("what was bought isn't asked for again, unless it is overdue, and counts on
   expect((await rowOf(seller_sku)).reorder_qty).toBe(0);
 });
 
+test("what was at home before is sent before the new order, which is still to come", async () => {
+  const { seller_sku, reorder_qty } = (await overview()).rows.find(
+    (row) => row.reorder_now && row.channel === "FBA" && row.lots > 0,
+  )!;
+  const account = accountOf(workspace());
+  const units = Math.floor(reorder_qty! / 3);
+  const lot = { sku: seller_sku, units, landed: 500, extra: 0, supplier: null };
+  account.addLots([
+    { ...lot, day: account.today - 50 },
+    { ...lot, day: account.today },
+  ]);
+  expect((await rowOf(seller_sku)).reorder_qty).toBe(reorder_qty! - units);
+  account.send([{ sku: seller_sku, units }]);
+  expect((await rowOf(seller_sku)).reorder_qty).toBe(reorder_qty! - 2 * units);
+});
+
+test("of a large purchase that is sent bit by bit the rest isn't asked for, however old it is", async () => {
+  const { seller_sku, reorder_qty } = (await overview()).rows.find(
+    (row) => row.reorder_now && row.channel === "FBA" && row.lots > 0,
+  )!;
+  const account = accountOf(workspace());
+  const units = 20 * reorder_qty!;
+  account.addLots([{ sku: seller_sku, day: account.today, units, landed: 500, extra: 0, supplier: null }]);
+  account.send([{ sku: seller_sku, units: 1 }]);
+  control.advance(40 * DAY);
+  expect((await rowOf(seller_sku)).reorder_now).toBe(false);
+});
+
 test("a price in another currency counts as none", async () => {
   const abroad = accountOf(workspace()).skus.find(({ story }) => story === "abroad")!;
   expect(await rowOf(abroad.sku)).toMatchObject({

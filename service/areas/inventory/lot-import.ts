@@ -70,6 +70,9 @@ const isOfItsDay: Likeness = (lot, held) => lot.day === held.day && mayShareSupp
 const isEqual: Likeness = (lot, held) =>
   lot.day === held.day && lot.units === held.units && FACTS.cost(lot) === FACTS.cost(held);
 
+/** A colleague may have typed it with the day of the order, or of the parcel. */
+const isPerhapsTyped: Likeness = (lot, held) => !listOf(held) && Math.abs(lot.day - held.day) <= 14;
+
 /** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
 const isPaidAlike: Likeness = (lot, held) =>
   Math.abs(lot.units * FACTS.cost(lot) - held.units * FACTS.cost(held)) <= (lot.units + held.units) / 2;
@@ -187,11 +190,11 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     earlier.has(held) && FACTS.day(lot) < lastDay + (held.day === lastDay ? 7 : 1);
   const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
   const { invoiced, parts } = pairInvoiced(open);
-  const beside = pair(
-    { rows: open.rows, lots: new Set(open.lots) },
-    ["sku", "day"],
-    (lot, held) => isOfItsDay(lot, held) || isEqual(lot, held),
-  );
+  const rest = { rows: open.rows, lots: new Set(open.lots) };
+  const beside = [
+    ...pair(rest, ["sku", "day"], (lot, held) => isOfItsDay(lot, held) || isEqual(lot, held)),
+    ...pair(rest, ["sku", "units", "cost"], isPerhapsTyped),
+  ];
 
   const [version] = earlier;
   const list = (version && listOf(version)) ?? randomUUID();

@@ -859,6 +859,16 @@ test("at Walmart, which tells no age and has no cost lots, the diagnostics say w
   ]);
 });
 
+test("a price above a typed min isn't raised past the step of Amazon's fees, where it earns less", async () => {
+  const sku = "LARK-DLHM-1042";
+  const row = async () => (await table(`q=${sku}`)).items[0]!;
+  const limits = { min_price: "9.50", max_price: "25", buy_cost_override: "4" };
+  await ask(`PATCH /repricer/listings/${(await row()).settings_id}`, { ...limits, enabled: true });
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(DAY);
+  expect(await row()).toMatchObject({ buy_box_status: "winning", current_price: "9.99" });
+});
+
 test("a min that holds the price above the market is named, and the way out", async () => {
   await ask("PUT /repricer/automation", { enabled: true });
   const { items } = await table("status=not_winning&enabled=true");

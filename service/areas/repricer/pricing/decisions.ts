@@ -5,6 +5,8 @@ import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import { gradeOf } from "#service/shop/levels.ts";
+import { money } from "#service/shop/money.ts";
+import { LOW_PRICE } from "#service/world/fees.ts";
 import { ageOf, fixedPriceOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
@@ -61,8 +63,12 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     map,
     floor: isRuled && economics ? breakEven(economics) : null,
     reachedAgainAt:
-      isRuled && economics
-        ? reachedAgainAt(economics, settings.rule!, config.reduced_profit_range === "allow_to_floor")
+      economics && min! < LOW_PRICE
+        ? reachedAgainAt(
+            economics,
+            isRuled ? settings.rule! : { min_kind: "profit", min_value: money(economics.profit(min!)) },
+            isRuled && config.reduced_profit_range === "allow_to_floor",
+          )
         : null,
     isFba: listing.fulfillment === "FBA",
     grade: listing.own ? gradeOf(listing.own) : undefined,

@@ -58,7 +58,7 @@ export function decide(situation: Situation): Verdict {
     hold(
       reachedAgainAt <= Math.min(goal, max) ? reachedAgainAt : LOW_PRICE - 1,
       "held_by_fees",
-      `Fees rise at ${written(situation, LOW_PRICE)}, so that would miss the profit target.`,
+      `Fees rise at ${written(situation, LOW_PRICE)}, so that would earn less than the min does.`,
     );
   if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${written(situation, map)}.`);
   return verdict(next === standing ? null : next, reason, explanation);

@@ -108,7 +108,7 @@ export const breakEven = (economics: Economics) => priceFor(economics, "profit",
 /** Above `LOW_PRICE`, fees take what a price just below still earns: from here on the target is reached again. */
 export const reachedAgainAt = (
   economics: Economics,
-  { min_kind, min_value }: LimitRule,
+  { min_kind, min_value }: Pick<LimitRule, "min_kind" | "min_value">,
   mayBreakEven: boolean,
 ) =>
   Math.min(

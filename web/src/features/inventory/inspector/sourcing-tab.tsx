@@ -41,7 +41,7 @@ function LeadOf({ asin }: { asin: string }) {
   return (
     lead && (
       <Button asChild variant="link" className="max-w-72">
-        <Link href={leadLink(lead, "amazon")}>
+        <Link href={leadLink(lead, lead.plane)}>
           <span className="truncate">{dotted("Its lead", lead.supplier_name)}</span>
         </Link>
       </Button>

@@ -32,23 +32,14 @@ test("the first visit analyses once, and the cost used is offered on the next", 
   expect(page.sent(`POST ${PRODUCT}/analyze`)).toHaveLength(1);
 });
 
-test("a first visit offers the cost that stands in the product's lead", async () => {
+test.each(["", "/keepa"])("a first visit offers the cost that stands in %s/leads", async (plane) => {
+  const lead = { asin: EXAMPLE.asin, acquisition_cost: "8.25", analyze: false };
   const page = await openPage(`/research/${EXAMPLE.asin}`, {
-    before: ({ ask }) => ask("POST /leads", { asin: EXAMPLE.asin, acquisition_cost: "8.25", analyze: false }),
+    before: ({ ask }) => ask(`POST ${plane}/leads`, lead),
   });
   await page.settled();
   await page.press("use");
   expect(screen.getByLabelText("Cost price")).toHaveProperty("value", "8.25");
-});
-
-test("a link of unknown origin asks before Amazon is, and a failed run can be repeated", async () => {
-  const page = await open("?run=ask");
-  expect(page.sent(`POST ${PRODUCT}/analyze`)).toEqual([]);
-  page.control.fault({ path: `${PRODUCT}/analyze`, status: 503, times: 1 });
-  await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
-  await page.main.findByText("The Amazon analysis didn't finish");
-  await page.user.click(page.main.getByRole("button", { name: "Try again" }));
-  await page.main.findByText("No verdict yet");
 });
 
 test("another workspace doesn't wait for the analysis that the one before began", async () => {

@@ -2,9 +2,9 @@ import { useQuery } from "@tanstack/react-query";
 import { ArrowRight } from "lucide-react";
 import { leadsQuery, notesQuery } from "#core/api/queries.ts";
 import type { ProductOpportunity } from "#core/api/records/research.ts";
-import type { Lead } from "#core/api/records/sourcing.ts";
 import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
 import { leadLink } from "#features/sourcing/lead-saved.ts";
+import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
@@ -56,13 +56,10 @@ export function OpportunitySummarySection({
   );
 }
 
-const leadForAsin = (asin: string, leads: readonly Lead[]) =>
-  leads.find((lead) => lead.asin.toUpperCase() === asin.toUpperCase());
-
 export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
   const leads = useQuery(leadsQuery({ q: asin, limit: 5 }));
   const notes = useQuery(notesQuery(asin));
-  const lead = leadForAsin(asin, leads.data?.items ?? []);
+  const lead = useLeadOf(asin);
   const written = notes.data?.toSorted((a, b) => b.created_at.localeCompare(a.created_at)) ?? [];
   const [newest] = written;
   return (
@@ -77,7 +74,7 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
         <KeyValueRow label="Lead">
           {lead ? (
             <Button asChild variant="link">
-              <Link href={leadLink(lead, "amazon")}>
+              <Link href={leadLink(lead, lead.plane)}>
                 {LEAD_STATUS_LABELS[lead.status ?? "discovered"]}
                 <ArrowRight aria-hidden="true" />
               </Link>
