@@ -33,7 +33,8 @@ export function costsOf(
 ) {
   const { workspace, own, currency } = listing;
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
-  const booked = stock && (stock.left.find(isPaid) ?? stock.lot);
+  // Units that cost nothing, such as returned ones, give no price to go by.
+  const booked = stock && [...stock.left, ...(stock.lot ? [stock.lot] : [])].find(isPaid);
   const lot = booked ? { ...booked, source: "inventory" } : stock && costAsOffered(listing);
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;

@@ -8,6 +8,7 @@ import { currencyCode, formatCurrency } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
+import { useCatalogItem } from "../../data/queries.ts";
 import { OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "../../offer-terms.ts";
 import { ChoiceField } from "../../parts/choice-field.tsx";
 import { ListingErrorAlert, Note } from "../../parts/notices.tsx";
@@ -46,6 +47,8 @@ export function OfferTermsSection({ flow }: SectionProps) {
   const known = useTypedSku(flow);
   const lead = useLeadOf(flow.asin);
   const currency = currencyCode(useCurrency());
+  const { data: product } = useCatalogItem(flow.asin);
+  const mayBeReturned = form.condition !== "new_new" && Boolean(product?.own_listings?.length);
   const leadCost = formatCurrency(lead?.acquisition_cost, currency);
   const noteId = useId();
   return (
@@ -142,7 +145,9 @@ export function OfferTermsSection({ flow }: SectionProps) {
           hint={
             known?.keeps_buy_costs
               ? `Not filed: ${known.sku} has buy costs on record. Add new purchases in Inventory.`
-              : inLead(leadCost) || HINTS.cost
+              : mayBeReturned
+                ? "Of a returned unit, enter 0: its cost counted with its first sale."
+                : inLead(leadCost) || HINTS.cost
           }
         />
         <OfferField
