@@ -108,7 +108,7 @@ export const awaitsRetry = (listing: Listing) =>
   isUnanswered(latestDecision(listing));
 
 /** After these the next tick needs no news: one of the strategy's intervals may be over, or a step is left to go. */
-const PACED = ["holding_buy_box", "waiting", "cooldown", "pursue_buy_box", "change_capped"];
+const PACED = ["holding_buy_box", "waiting", "cooldown", "pursue_buy_box", "change_capped", "held_by_fees"];
 
 function reprice(listing: Listing, since: number, at: number): void {
   const { priority, updatedAt } = listing.settings;

@@ -103,6 +103,36 @@ test.each([
   expect(Number(at_min?.[figure]) - target).toBeLessThan(0.11);
 });
 
+test("a returned unit's cost of 0 is known, but no profit target makes limits of it", async () => {
+  await ask("POST /listings/offers", {
+    asin: EXAMPLE.asin,
+    price: "24.99",
+    sku: "BACK-1",
+    condition: "used_good",
+    mode: "submit",
+  });
+  await ask("POST /finance/cost-lots", {
+    seller_sku: "BACK-1",
+    units: 1,
+    unit_cost: "0",
+    acquired_on: "2026-03-01",
+  });
+  control.advance(5 * MINUTE);
+  await ask("POST /repricer/listings/sync");
+  const { settings_id: id, unit_cost } = (await table("q=BACK-1")).items[0]!;
+  const limit_rule = {
+    min_kind: "roi",
+    min_value: 30,
+    max_kind: "roi",
+    max_value: 100,
+    reduced_kind: "breakeven",
+  };
+  await ask(`PATCH /repricer/listings/${id}`, { min_price: null, max_price: null, limit_rule });
+  const { settings, diagnostics } = await detailOf(id);
+  expect({ unit_cost, limits: settings.computed_limits }).toEqual({ unit_cost: "0.00", limits: null });
+  expect(diagnostics.map(({ code }) => code)).not.toContain("no_cost");
+});
+
 test("a listing in another currency takes no cost from the inventory, only one of its own", async () => {
   await ask("POST /repricer/listings/sync");
   const { settings_id: id } = (await table()).items.find(({ currency }) => currency === "CAD")!;
@@ -263,6 +293,24 @@ test.each([
     control.advance(5 * MINUTE);
   }
   expect((await detailOf(id)).settings.current_price).toBe(goal.toFixed(2));
+});
+
+test("a price that comes down in steps doesn't rest where Amazon's fees change", async () => {
+  const row = async () => (await table("q=DUNN-2SPV-1169")).items[0]!;
+  const { settings_id: id } = await row();
+  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  const config = { buy_box: { pursue: { step_amount: "0.50" } } };
+  await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
+  const account = accountOf(workspace());
+  account.setPrices(account.sku("DUNN-2SPV-1169")!, { price: 1150 });
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, enabled: true });
+  await ask("PUT /repricer/automation", { enabled: true });
+  const prices = [];
+  for (let tick = 0; tick < 4; tick++) {
+    prices.push((await row()).current_price);
+    control.advance(5 * MINUTE);
+  }
+  expect(prices).toEqual(["11.50", "11.00", "9.99", "9.88"]);
 });
 
 test("a due workflow runs by itself, and its pause ends by itself", async () => {
@@ -859,11 +907,9 @@ test("at Walmart, which tells no age and has no cost lots, the diagnostics say w
   ]);
 });
 
-test("a price above a typed min isn't raised past the step of Amazon's fees, where it earns less", async () => {
-  const sku = "LARK-DLHM-1042";
-  const row = async () => (await table(`q=${sku}`)).items[0]!;
-  const limits = { min_price: "9.50", max_price: "25", buy_cost_override: "4" };
-  await ask(`PATCH /repricer/listings/${(await row()).settings_id}`, { ...limits, enabled: true });
+test("a price isn't raised past the step of Amazon's fees, where it earns less", async () => {
+  const row = async () => (await table("q=LARK-DLHM-1042")).items[0]!;
+  await ask(`PATCH /repricer/listings/${(await row()).settings_id}`, { min_price: "7.50", enabled: true });
   await ask("PUT /repricer/automation", { enabled: true });
   control.advance(DAY);
   expect(await row()).toMatchObject({ buy_box_status: "winning", current_price: "9.99" });

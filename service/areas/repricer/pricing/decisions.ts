@@ -5,12 +5,10 @@ import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import { gradeOf } from "#service/shop/levels.ts";
-import { money } from "#service/shop/money.ts";
-import { LOW_PRICE } from "#service/world/fees.ts";
 import { ageOf, fixedPriceOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { diagnosticsOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
-import { breakEven, economicsOf, limitsOf, reachedAgainAt } from "./limits.ts";
+import { breakEven, earnsAgainAt, economicsOf, limitsOf } from "./limits.ts";
 import { type Decision, lastChangeAt, latencyOf, latestDecision, log, taken } from "./log.ts";
 import { competitionOf, newPriceOf } from "./market.ts";
 import { type Verdict, verdict, written } from "./targets.ts";
@@ -62,14 +60,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     max: max!,
     map,
     floor: isRuled && economics ? breakEven(economics) : null,
-    reachedAgainAt:
-      economics && min! < LOW_PRICE
-        ? reachedAgainAt(
-            economics,
-            isRuled ? settings.rule! : { min_kind: "profit", min_value: money(economics.profit(min!)) },
-            isRuled && config.reduced_profit_range === "allow_to_floor",
-          )
-        : null,
+    earnsAgainAt: economics && earnsAgainAt(economics),
     isFba: listing.fulfillment === "FBA",
     grade: listing.own ? gradeOf(listing.own) : undefined,
     newPrice: newPriceOf(listing),

@@ -20,7 +20,7 @@ const USUAL = {
   max: 3000,
   map: null,
   floor: null,
-  reachedAgainAt: null,
+  earnsAgainAt: null,
   rivals: [rival(1900)],
   status: "not_winning" as const,
   ceiling: Infinity,
@@ -39,7 +39,7 @@ const USED: Partial<Situation> = {
 const SPOILT: Partial<Situation> = {
   price: 1060,
   min: 900,
-  reachedAgainAt: 1050,
+  earnsAgainAt: 1050,
   status: "winning",
   rivals: [rival(1030)],
 };

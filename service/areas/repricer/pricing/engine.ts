@@ -53,12 +53,12 @@ export function decide(situation: Situation): Verdict {
       "held_at_min",
       `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`,
     );
-  const { reachedAgainAt } = situation;
-  if (reachedAgainAt !== null && next >= LOW_PRICE && next < reachedAgainAt)
+  const { earnsAgainAt } = situation;
+  if (earnsAgainAt !== null && min < LOW_PRICE && next >= LOW_PRICE && next < earnsAgainAt)
     hold(
-      reachedAgainAt <= Math.min(goal, max) ? reachedAgainAt : LOW_PRICE - 1,
+      earnsAgainAt <= Math.min(goal, max) ? earnsAgainAt : LOW_PRICE - 1,
       "held_by_fees",
-      `Fees rise at ${written(situation, LOW_PRICE)}, so that would earn less than the min does.`,
+      `Fees rise at ${written(situation, LOW_PRICE)}, so that would earn less than ${written(situation, LOW_PRICE - 1)} does.`,
     );
   if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${written(situation, map)}.`);
   return verdict(next === standing ? null : next, reason, explanation);

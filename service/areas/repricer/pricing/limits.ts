@@ -33,8 +33,7 @@ export function costsOf(
 ) {
   const { workspace, own, currency } = listing;
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
-  // Units that cost nothing, such as returned ones, give no price to go by.
-  const booked = stock && [...stock.left, ...(stock.lot ? [stock.lot] : [])].find(isPaid);
+  const booked = stock && (stock.left.find(isPaid) ?? stock.lot);
   const lot = booked ? { ...booked, source: "inventory" } : stock && costAsOffered(listing);
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;
@@ -91,7 +90,9 @@ function priceFor(
   return low;
 }
 
+/** None for units that cost nothing, such as returned ones: the max would lie far below the market. */
 function limitsByRule(economics: Economics, rule: LimitRule) {
+  if (economics.buy === 0) return { min: null, max: null };
   const min = rule.min_value === null ? null : priceFor(economics, rule.min_kind, Number(rule.min_value));
   if (rule.max_kind === "none" || rule.max_value === null) return { min, max: null };
   const value = Number(rule.max_value);
@@ -106,16 +107,9 @@ function limitsByRule(economics: Economics, rule: LimitRule) {
 
 export const breakEven = (economics: Economics) => priceFor(economics, "profit", 0);
 
-/** Above `LOW_PRICE`, fees take what a price just below still earns: from here on the target is reached again. */
-export const reachedAgainAt = (
-  economics: Economics,
-  { min_kind, min_value }: Pick<LimitRule, "min_kind" | "min_value">,
-  mayBreakEven: boolean,
-) =>
-  Math.min(
-    priceFor(economics, min_kind, Number(min_value), LOW_PRICE) ?? Infinity,
-    (mayBreakEven && priceFor(economics, "profit", 0, LOW_PRICE)) || Infinity,
-  );
+/** From `LOW_PRICE` on fees are higher: only from here on does a sale earn what it does just below. */
+export const earnsAgainAt = (economics: Economics) =>
+  priceFor(economics, "profit", economics.profit(LOW_PRICE - 1) / 100, LOW_PRICE);
 
 /** Those that are enforced: a manual limit wins over the rule's. */
 export function limitsOf(listing: Listing) {
@@ -164,7 +158,7 @@ export function previewLimits(listing: Listing, rule: LimitRule, overrides: Over
   const economics = economicsOf(listing, overrides);
   const { min, max } = economics ? limitsByRule(economics, rule) : { min: null, max: null };
   const lacks = {
-    buy_cost: costsOf(listing, overrides).buy === null,
+    buy_cost: !costsOf(listing, overrides).buy,
     product_data: !listing.product,
     target: rule.min_value === null,
   };

@@ -21,8 +21,8 @@ export interface Situation extends Competition {
   map: Cents | null;
   /** The break-even price, where the min comes from a profit target. */
   floor: Cents | null;
-  /** There too, prices from `LOW_PRICE` up to this one miss the target. */
-  reachedAgainAt: Cents | null;
+  /** Prices from `LOW_PRICE` up to this one earn less than one just below; null while costs are unknown. */
+  earnsAgainAt: Cents | null;
   isFba: boolean;
   /** Of a used listing. */
   grade?: Grade;
