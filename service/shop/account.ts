@@ -220,36 +220,6 @@ export class Account {
     return Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
   }
 
-  /**
-   * Units at home or on order: of what was bought since a day, or up to a quarter before if a part of it was sent. Others
-   * may never have come, or be gone without a trace.
-   */
-  unitsToCome(sku: Sku, since: Day): number {
-    const bought = sku.lots
-      .filter(({ day }) => day >= since - 90)
-      .map(({ day, units }) => ({ day, units, left: units }));
-    const sendings =
-      sku.channel === "FBM"
-        ? sku.arrivals
-        : this.consignments.flatMap(({ sent, items }) =>
-            items.flatMap((it) => (it.sku === sku ? { day: sent, units: it.units } : [])),
-          );
-    for (const sending of sendings) {
-      let open = sending.units;
-      // The buyer's today may be the marketplace's tomorrow.
-      for (const lot of bought.filter(({ day }) => day <= sending.day + 1)) {
-        const units = Math.min(open, lot.left);
-        lot.left -= units;
-        open -= units;
-      }
-    }
-    const expected = bought.filter(({ day, units, left }) => day >= since || left < units);
-    return Math.min(
-      this.unitsAtHome(sku),
-      sumOf(expected, ({ left }) => left),
-    );
-  }
-
   /** Units sold since a day that no lot covers, posted or not. */
   soldWithoutCost({ index }: Sku, since: Day): number {
     let units = 0;

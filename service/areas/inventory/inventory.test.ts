@@ -9,7 +9,6 @@ import type {
 import { inventoryCsvTemplate } from "#features/inventory/csv-templates.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { dayText } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { postageOf } from "#service/world/fees.ts";
 import type { Inventory } from "./inventory.ts";
@@ -176,50 +175,6 @@ test("what runs low is to be reordered until what is on its way lasts beyond the
   expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: true });
   send(1);
   expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false });
-});
-
-test("what was bought isn't asked for again, unless it is overdue, and counts once when it is sent", async () => {
-  const { seller_sku, reorder_qty: units } = (await overview()).rows.find(
-    (row) => row.reorder_now && row.channel === "FBA" && row.lots > 0,
-  )!;
-  const account = accountOf(workspace());
-  const missingOnceBought = async (daysAgo: number) => {
-    const acquired_on = dayText(account.today - daysAgo);
-    await ask("POST /finance/cost-lots", { seller_sku, units, unit_cost: "5", acquired_on });
-    return (await rowOf(seller_sku)).reorder_qty;
-  };
-  expect(await missingOnceBought(200)).toBe(units);
-  expect(await missingOnceBought(0)).toBe(0);
-  account.send([{ sku: seller_sku, units: units! }]);
-  expect((await rowOf(seller_sku)).reorder_qty).toBe(0);
-});
-
-test("what was at home before is sent before the new order, which is still to come", async () => {
-  const { seller_sku, reorder_qty } = (await overview()).rows.find(
-    (row) => row.reorder_now && row.channel === "FBA" && row.lots > 0,
-  )!;
-  const account = accountOf(workspace());
-  const units = Math.floor(reorder_qty! / 3);
-  const lot = { sku: seller_sku, units, landed: 500, extra: 0, supplier: null };
-  account.addLots([
-    { ...lot, day: account.today - 50 },
-    { ...lot, day: account.today },
-  ]);
-  expect((await rowOf(seller_sku)).reorder_qty).toBe(reorder_qty! - units);
-  account.send([{ sku: seller_sku, units }]);
-  expect((await rowOf(seller_sku)).reorder_qty).toBe(reorder_qty! - 2 * units);
-});
-
-test("of a large purchase that is sent bit by bit the rest isn't asked for, however old it is", async () => {
-  const { seller_sku, reorder_qty } = (await overview()).rows.find(
-    (row) => row.reorder_now && row.channel === "FBA" && row.lots > 0,
-  )!;
-  const account = accountOf(workspace());
-  const units = 20 * reorder_qty!;
-  account.addLots([{ sku: seller_sku, day: account.today, units, landed: 500, extra: 0, supplier: null }]);
-  account.send([{ sku: seller_sku, units: 1 }]);
-  control.advance(40 * DAY);
-  expect((await rowOf(seller_sku)).reorder_now).toBe(false);
 });
 
 test("a price in another currency counts as none", async () => {

@@ -49,9 +49,8 @@ export function rowOf(
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
   const alert = own.alert_days ?? plan.alert_days;
-  // Without what was ordered, each look until it sells would ask for more. What is overdue may never come.
-  const ordered = account.unitsToCome(sku, account.today - lead - alert);
-  const expected = sku.available + (inbound ?? 0) + ordered;
+  // Without what is on its way, the first sale after an order would ask for the next.
+  const expected = sku.available + (inbound ?? 0);
   const covered = daysOf(expected);
   const missing = perDay && unitsFor(perDay, lead + target) - expected;
   const price = isForeign ? null : isListed(sku) ? sku.offer.price : lastPrice;

@@ -46,7 +46,7 @@ export const INVENTORY_COLUMN_HELP = {
   days_left:
     "Units available ÷ your sales pace. The pace blends your last 3, 7, 30 and 90 days; the notch on the bar is your reorder point (lead + alert days).",
   reorder:
-    "Pace × (lead + target days) − available − inbound. Reorder now when days left are at or below lead + alert days, inbound units included. What you bought in the last lead + alert days and haven't sent yet counts as inbound.",
+    "Pace × (lead + target days) − available − inbound. Reorder now when days left are at or below lead + alert days, inbound units included.",
   stock_at_cost:
     "What the units you hold cost you, first in first out from your buy costs (unit cost + extra per-unit costs). * means some units go beyond your recorded buy costs and use the latest landed cost.",
   available: "Units you can sell now: FBA fulfillable, or your FBM quantity.",
