@@ -271,3 +271,8 @@ test("a row that may correct a purchase of its day counts beside it, and is told
     beside: ["C", "A", "B"],
   } satisfies Partial<InventoryImportResult>);
 });
+
+test("a row that somebody may have typed with the parcel's day is told, what is bought each week isn't", async () => {
+  const outcome = await live("type A 8 10 5, B 8 10 5; file A 4 10 5, B 15 10 5");
+  expect(outcome).toMatchObject({ imported: 2, beside: ["A"] } satisfies Partial<InventoryImportResult>);
+});

@@ -70,8 +70,8 @@ const isOfItsDay: Likeness = (lot, held) => lot.day === held.day && mayShareSupp
 const isEqual: Likeness = (lot, held) =>
   lot.day === held.day && lot.units === held.units && FACTS.cost(lot) === FACTS.cost(held);
 
-/** A colleague may have typed it with the day of the order, or of the parcel. */
-const isPerhapsTyped: Likeness = (lot, held) => !listOf(held) && Math.abs(lot.day - held.day) <= 14;
+/** A colleague may have typed it with the day of the order, or of the parcel. Many buy the same again each week. */
+const isPerhapsTyped: Likeness = (lot, held) => !listOf(held) && Math.abs(lot.day - held.day) < 7;
 
 /** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
 const isPaidAlike: Likeness = (lot, held) =>

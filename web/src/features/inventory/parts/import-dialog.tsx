@@ -129,7 +129,7 @@ function importNotes({
     omitted.length > 0 &&
       `${countOf(omitted.length, "purchase")} on record that this list no longer names: ${named(omitted)}. Delete what was called off, or it counts as bought.`,
     beside.length > 0 &&
-      `${countOf(beside.length, "row")} filed beside a similar purchase of the same days: ${named(beside)}. Where a row is or corrects that, delete the old one, or both count.`,
+      `${countOf(beside.length, "row")} filed beside a similar purchase of the same week: ${named(beside)}. Where both are one purchase, delete the old one, or both count.`,
     overtaken.length > 0 &&
       `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
     unknown.length > 0 &&
