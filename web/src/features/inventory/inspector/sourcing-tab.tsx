@@ -37,7 +37,7 @@ function targetWords({ projected_roi_pct, roi_target_pct, meets_roi_target }: In
 
 /** The supplier and link of the first purchase may stand in the lead alone. */
 function LeadOf({ asin }: { asin: string }) {
-  const lead = useLeadOf(asin);
+  const { data: lead } = useLeadOf(asin);
   return (
     lead && (
       <Button asChild variant="link" className="max-w-72">

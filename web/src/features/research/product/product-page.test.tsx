@@ -42,6 +42,16 @@ test.each(["", "/keepa"])("a first visit offers the cost that stands in %s/leads
   expect(screen.getByLabelText("Cost price")).toHaveProperty("value", "8.25");
 });
 
+test("a link of unknown origin asks before Amazon is, and a failed run can be repeated", async () => {
+  const page = await open("?run=ask");
+  expect(page.sent(`POST ${PRODUCT}/analyze`)).toEqual([]);
+  page.control.fault({ path: `${PRODUCT}/analyze`, status: 503, times: 1 });
+  await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
+  await page.main.findByText("The Amazon analysis didn't finish");
+  await page.user.click(page.main.getByRole("button", { name: "Try again" }));
+  await page.main.findByText("No verdict yet");
+});
+
 test("another workspace doesn't wait for the analysis that the one before began", async () => {
   const page = await open("?run=ask");
   const slow = page.hold(`POST ${PRODUCT}/analyze`);

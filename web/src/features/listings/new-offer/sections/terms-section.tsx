@@ -45,10 +45,11 @@ export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
   const known = useTypedSku(flow);
-  const lead = useLeadOf(flow.asin);
+  const { data: lead } = useLeadOf(flow.asin);
   const currency = currencyCode(useCurrency());
   const { data: product } = useCatalogItem(flow.asin);
-  const mayBeReturned = form.condition !== "new_new" && Boolean(product?.own_listings?.length);
+  const isSoldAsNew = product?.own_listings.some((it) => it.condition_type === "new_new");
+  const mayBeReturned = form.condition !== "new_new" && isSoldAsNew;
   const leadCost = formatCurrency(lead?.acquisition_cost, currency);
   const noteId = useId();
   return (

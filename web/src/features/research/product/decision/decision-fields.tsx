@@ -43,7 +43,7 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
     costField.current?.focus();
     costField.current?.select();
   };
-  const leadCost = useLeadOf(analysis.asin)?.acquisition_cost;
+  const leadCost = useLeadOf(analysis.asin).data?.acquisition_cost;
   const costHelp = cost.lastUsed ? (
     <>
       Last used {formatCurrency(cost.lastUsed)} ·{" "}

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { ArrowRight } from "lucide-react";
-import { leadsQuery, notesQuery } from "#core/api/queries.ts";
+import { notesQuery } from "#core/api/queries.ts";
 import type { ProductOpportunity } from "#core/api/records/research.ts";
 import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
 import { leadLink } from "#features/sourcing/lead-saved.ts";
@@ -57,9 +57,8 @@ export function OpportunitySummarySection({
 }
 
 export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
-  const leads = useQuery(leadsQuery({ q: asin, limit: 5 }));
+  const { data: lead, error } = useLeadOf(asin);
   const notes = useQuery(notesQuery(asin));
-  const lead = useLeadOf(asin);
   const written = notes.data?.toSorted((a, b) => b.created_at.localeCompare(a.created_at)) ?? [];
   const [newest] = written;
   return (
@@ -80,7 +79,7 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
               </Link>
             </Button>
           ) : (
-            <Absent read={leads} loading="Checking…" none="Not saved as a lead" />
+            <Absent read={{ data: lead === null, error }} loading="Checking…" none="Not saved as a lead" />
           )}
         </KeyValueRow>
         <KeyValueRow
