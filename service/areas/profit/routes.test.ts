@@ -31,6 +31,19 @@ test("parts of a cent count until the end", async () => {
   expect(base?.net_profit).toBe(result.net_profit);
 });
 
+test("at another price a referral fee that was given as an amount changes with it", async () => {
+  const request = toProfitRequest(TYPED);
+  const amount = { mode: "amount", amount: "2", tier_basis: "whole", min_fee: "0" };
+  const inputs = { ...request.inputs, referral_fee: amount };
+  const rated = await ask<CalculatorAnswer>("POST /calculator/profit", request);
+  const fixed = await ask<CalculatorAnswer>("POST /calculator/profit", { ...request, inputs });
+  expect(fixed.result.breakeven_sale_price).toBe(rated.result.breakeven_sale_price);
+  const scenarios = toScenarioRequest(TYPED, []);
+  expect(await ask("POST /calculator/scenarios", { ...scenarios, inputs })).toEqual(
+    await ask("POST /calculator/scenarios", scenarios),
+  );
+});
+
 test("scenarios come in their order, and one that can't be worked out leaves the others", async () => {
   const profits = (rows: ScenarioRow[]) => rows.map(({ net_profit, error }) => net_profit ?? error);
   const standard = ["7.00", "5.20", "3.40", "8.80", "6.20", "6.50"];

@@ -78,16 +78,14 @@ type Scenario = NonNullable<z.output<typeof scenarioQuestion>["scenarios"]>[numb
 export const profitRoutes = [
   post("/calculator/profit", { right: "member", audit: false }, ({ body }): CalculatorAnswer => {
     const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
-    const result = calculateProfit(inputs, targets);
+    const result = calculateProfit(inputs, targets, withReferralRate(inputs));
     if (inputs.referral_fee?.mode === "amount")
-      result.warnings.push(
-        "The referral fee is a fixed amount: change it with the sale price. The break-even price and the scenarios keep it.",
-      );
+      result.warnings.push("The referral fee is a fixed amount: change it with the sale price.");
     return { result, ...(quantity && { batch: batchOf(inputs, quantity, monthly) }) };
   }),
   post("/calculator/scenarios", { right: "member", audit: false }, ({ body }): ScenarioRow[] => {
     const { inputs, targets, scenarios } = body(scenarioQuestion);
-    return (scenarios ?? BUILT_IN_SCENARIOS).map((it) => scenarioRow(inputs, targets, it));
+    return (scenarios ?? BUILT_IN_SCENARIOS).map((it) => scenarioRow(withReferralRate(inputs), targets, it));
   }),
 ];
 
@@ -107,6 +105,15 @@ function batchOf(
     est_months_to_sell: sells ? new Decimal(quantity).div(monthly!).toFixed(1) : null,
     note: sells ? null : "Enter your expected monthly sales to see how long they may take to sell.",
   };
+}
+
+/** At other prices a fee that was given as an amount is the same share. */
+function withReferralRate(inputs: CalculatorInputs): CalculatorInputs {
+  const { referral_fee: referral, sale_price: price } = inputs;
+  if (referral?.mode !== "amount" || !Number(price)) return inputs;
+  const rate_pct = new Decimal(referral.amount).div(price!).mul(100).toString();
+  const tiers = [{ up_to: null, rate_pct }];
+  return { ...inputs, referral_fee: { mode: "schedule", tiers, tier_basis: "whole", min_fee: "0" } };
 }
 
 function scenarioRow(
