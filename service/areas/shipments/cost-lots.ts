@@ -6,7 +6,7 @@ import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
-import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
+import { calendarOf, dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import { type Lot, listOf } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
@@ -93,7 +93,9 @@ function unitsFor(
     .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
     .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
   const taken = sumOf(awaited, ({ quantity }) => quantity);
-  const free = unitsIn(left) - sku.lost + unitsIn(own) - uncosted - taken;
+  // What was bought before the first known sales has sold before them, too.
+  const early = unitsIn(sku.lots.filter(({ day }) => day < FIRST_DAY));
+  const free = unitsIn(left) - early - sku.lost + unitsIn(own) - uncosted - taken;
   // Just as many as Amazon has were entered for those, unless the item asks for just as many.
   if ((free === held || free === sku.available) && !recent.some(({ units }) => units === wanted)) return 0;
   return Math.max(unitsIn(recent), free - held);

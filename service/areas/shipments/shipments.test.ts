@@ -17,7 +17,7 @@ import { changeSkuSettings, skuSettingsOf } from "#service/areas/inventory/setti
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { PEOPLE } from "#service/kernel/samples.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { dayText } from "#service/shop/days.ts";
+import { dayText, parseDay } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { keptPlans } from "./plans.ts";
@@ -588,6 +588,13 @@ test("nor once more has sold than is on record", async () => {
   const uncosted = () => accountOf(workspace()).soldWithoutCost(account.sku(seller_sku)!, sent);
   for (let days = 0; days < 90 && uncosted() === 0; days++) control.advance(DAY);
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
+});
+
+test("nor do purchases from before the first known sales, of which nobody can tell what is left", async () => {
+  const one = await draftOf(20);
+  const lot = { sku: one.seller_sku, units: 5000, landed: 750, extra: 0, supplier: null };
+  accountOf(workspace()).addLots([{ ...lot, day: parseDay("2021-05-01") }]);
+  expect(await one.file()).toMatchObject({ created: 1 });
 });
 
 test("buy costs that are entered for the stock at Amazon don't pass for the purchase of the next shipment", async () => {
