@@ -96,8 +96,11 @@ function unitsFor(
   // What was bought before the first known sales has sold before them, too.
   const early = unitsIn(sku.lots.filter(({ day }) => day < FIRST_DAY));
   const free = unitsIn(left) - early - sku.lost + unitsIn(own) - uncosted - taken;
-  // Just as many as Amazon has were entered for those, unless the item asks for just as many.
-  if ((free === held || free === sku.available) && !recent.some(({ units }) => units === wanted)) return 0;
+  // Just as many as Amazon has were entered for those, be it after some had been lost, unless the item asks for just as
+  // many soon after.
+  const isForStock = [held, sku.available].some((units) => free <= units && units <= free + sku.lost);
+  const isForItem = recent.some(({ units, day }) => units === wanted && day > account.today - 14);
+  if (isForStock && !isForItem) return 0;
   return Math.max(unitsIn(recent), free - held);
 }
 

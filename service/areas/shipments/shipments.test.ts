@@ -590,7 +590,24 @@ test("nor once more has sold than is on record", async () => {
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
-test("nor do purchases from before the first known sales, of which nobody can tell what is left", async () => {
+test("what was entered for the stock at Amazon doesn't pass for an equal reorder weeks later", async () => {
+  const { sku: seller_sku } = withoutPurchases();
+  const account = accountOf(workspace());
+  const { held: units } = account.stock(account.sku(seller_sku)!);
+  account.addLots([{ sku: seller_sku, day: account.today, units, landed: 750, extra: 0, supplier: null }]);
+  const file = async () => {
+    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [
+      { seller_sku, quantity: units },
+    ]);
+    await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
+    return ask(`POST /shipments/${id}/cost-lots`);
+  };
+  control.advance(15 * DAY);
+  expect(await file()).toMatchObject({ created: 1 });
+});
+
+test("purchases from before the first known sales don't pass for goods at home", async () => {
   const one = await draftOf(20);
   const lot = { sku: one.seller_sku, units: 5000, landed: 750, extra: 0, supplier: null };
   accountOf(workspace()).addLots([{ ...lot, day: parseDay("2021-05-01") }]);
