@@ -142,7 +142,7 @@ function unfiledOf(scene: Scene) {
     skipped.push(
       (lot ? [lot] : sku.lots).some(isAtCost)
         ? `${seller_sku}: its purchase is on record already`
-        : `${seller_sku}: its purchase is on record at another cost, so ${money(cost)} isn't filed. Correct its buy costs in Inventory if they're wrong`,
+        : `${seller_sku}: its purchase is on record at another cost, so ${money(cost)} isn't filed. If this is another purchase, add it in Inventory`,
     );
   }
   return { costed, bought, skipped };
