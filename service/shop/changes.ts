@@ -69,6 +69,12 @@ export type Change =
   | { type: "recalled"; id: string }
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
 
+/** What people may take for the stock: what can be sold, or all that there is. */
+const countsOf = ({ available, reserved, inbound, atAmazon }: Sku) => [
+  available,
+  available + reserved + inbound + (atAmazon?.available ?? 0),
+];
+
 /** `day` is the one that hasn't come in yet. What a change names may be gone: then it does nothing. */
 export function apply(books: Books, change: Change, day: Day, names: readonly string[] = []): void {
   const open = (id: string) => books.consignments.findLast((it) => it.id === id && !it.closed);
@@ -77,9 +83,13 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const { sku: name, asin, ...lot } of change.lots) {
         const sku = books.skuFor(name);
         if (asin && !sku.asin) books.setAsin(sku, asin);
+        const before = [...sku.lots, ...sku.removedLots].find(({ id }) => id === lot.id);
+        const isOfStock = before
+          ? before.isOfStock
+          : sku.lots.length === 0 && countsOf(sku).includes(lot.units);
         const replaced = sku.lots.findIndex(({ id }) => id === lot.id);
         if (replaced >= 0) sku.lots.splice(replaced, 1);
-        fileLot(sku, lot);
+        fileLot(sku, { ...lot, ...(isOfStock && { isOfStock }) });
       }
       return;
     case "lot removed": {

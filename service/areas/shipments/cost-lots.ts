@@ -86,7 +86,10 @@ function unitsFor(
   const own = sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id));
   const others = sendings.filter((it) => !own.includes(it));
   const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
-  const recent = sku.lots.filter(({ id, day }) => day > lastLeft && !shipped.has(id));
+  // What was entered for the stock isn't this, unless it has as many units and is as new.
+  const leaves = Math.min(account.today, ...own.map(({ day }) => day));
+  const isForItem = ({ units, day, isOfStock }: Lot) => !isOfStock || (units === wanted && day > leaves - 14);
+  const recent = sku.lots.filter((lot) => lot.day > lastLeft && !shipped.has(lot.id) && isForItem(lot));
   const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));
   const awaited = [...keptPlans(workspace).values()]
     .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
@@ -96,11 +99,6 @@ function unitsFor(
   // What was bought before the first known sales has sold before them, too.
   const early = unitsIn(sku.lots.filter(({ day }) => day < FIRST_DAY));
   const free = unitsIn(left) - early - sku.lost + unitsIn(own) - uncosted - taken;
-  // Just as many as Amazon has were entered for those, be it after some had been lost, unless the item asks for just as
-  // many soon after.
-  const isForStock = [held, sku.available].some((units) => free <= units && units <= free + sku.lost);
-  const isForItem = recent.some(({ units, day }) => units === wanted && day > account.today - 14);
-  if (isForStock && !isForItem) return 0;
   return Math.max(unitsIn(recent), free - held);
 }
 

@@ -607,6 +607,22 @@ test("what was entered for the stock at Amazon doesn't pass for an equal reorder
   expect(await file()).toMatchObject({ created: 1 });
 });
 
+test("nor for any reorder, whatever has arrived, sold or got lost since", async () => {
+  const account = accountOf(workspace());
+  const stocked = account.skus.filter((it) => it.channel === "FBA" && it.available > 5);
+  for (const { id } of account.skus.flatMap(({ lots }) => lots)) account.removeLot(id);
+  const { today: day } = account;
+  account.addLots(
+    stocked.map(({ sku, available: units }) => ({ sku, day, units, landed: 500, extra: 0, supplier: null })),
+  );
+  control.advance(21 * DAY);
+  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+  const products = stocked.map(({ sku: seller_sku }) => ({ seller_sku, quantity: 3 }));
+  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
+  for (const item of items) await ask(`PATCH /shipments/${id}/items/${item.id}`, { unit_cost: "9.5" });
+  expect(await ask(`GET /shipments/${id}/cost-lots`)).toMatchObject({ skipped: [] });
+});
+
 test("purchases from before the first known sales don't pass for goods at home", async () => {
   const one = await draftOf(20);
   const lot = { sku: one.seller_sku, units: 5000, landed: 750, extra: 0, supplier: null };
