@@ -44,6 +44,14 @@ test("at another price a referral fee that was given as an amount changes with i
   );
 });
 
+test("at the price that stands, that amount stands to the cent", async () => {
+  const referral = { referral_mode: "amount", referral_amount: "2.51" } as const;
+  const typed = { ...TYPED, ...referral, sale_price: "16.72", fulfillment_fee: "4.71", min_profit: "3" };
+  const { result } = await ask<CalculatorAnswer>("POST /calculator/profit", toProfitRequest(typed));
+  const [current] = await ask<ScenarioRow[]>("POST /calculator/scenarios", toScenarioRequest(typed, []));
+  expect([result.max_cost, current?.max_cost]).toEqual(["6.50", "6.50"]);
+});
+
 test("scenarios come in their order, and one that can't be worked out leaves the others", async () => {
   const profits = (rows: ScenarioRow[]) => rows.map(({ net_profit, error }) => net_profit ?? error);
   const standard = ["7.00", "5.20", "3.40", "8.80", "6.20", "6.50"];

@@ -85,7 +85,7 @@ export const profitRoutes = [
   }),
   post("/calculator/scenarios", { right: "member", audit: false }, ({ body }): ScenarioRow[] => {
     const { inputs, targets, scenarios } = body(scenarioQuestion);
-    return (scenarios ?? BUILT_IN_SCENARIOS).map((it) => scenarioRow(withReferralRate(inputs), targets, it));
+    return (scenarios ?? BUILT_IN_SCENARIOS).map((it) => scenarioRow(inputs, targets, it));
   }),
 ];
 
@@ -107,7 +107,7 @@ function batchOf(
   };
 }
 
-/** At other prices a fee that was given as an amount is the same share. */
+/** At the break-even price, too, a fee that was given as an amount is the same share. */
 function withReferralRate(inputs: CalculatorInputs): CalculatorInputs {
   const { referral_fee: referral, sale_price: price } = inputs;
   if (referral?.mode !== "amount" || !Number(price)) return inputs;
@@ -134,7 +134,7 @@ function scenarioRow(
     };
   }
   const changed = {
-    ...changeFees(inputs, fee_change_pct),
+    ...changeFees(inputs, fee_change_pct, price_change_pct),
     sale_price: inCents(change(inputs.sale_price, price_change_pct)),
     acquisition_cost: change(inputs.acquisition_cost, cost_change_pct)?.toString() ?? null,
   };
@@ -157,8 +157,8 @@ function scenarioRow(
 const change = (value: string | null, percent: string) =>
   decimalOf(value)?.mul(new Decimal(percent).div(100).add(1)) ?? null;
 
-/** Every fee of Amazon's, however it was entered. */
-function changeFees(inputs: CalculatorInputs, percent: string): CalculatorInputs {
+/** Every fee of Amazon's, however it was entered. A referral fee that was given as an amount follows the price. */
+function changeFees(inputs: CalculatorInputs, percent: string, pricePercent: string): CalculatorInputs {
   const changed = (fee: string) => change(fee, percent)!.toString();
   const { referral_fee: referral } = inputs;
   return {
@@ -166,7 +166,7 @@ function changeFees(inputs: CalculatorInputs, percent: string): CalculatorInputs
     referral_fee:
       referral &&
       (referral.mode === "amount"
-        ? { ...referral, amount: changed(referral.amount) }
+        ? { ...referral, amount: change(changed(referral.amount), pricePercent)!.toString() }
         : {
             ...referral,
             min_fee: changed(referral.min_fee),
