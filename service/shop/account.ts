@@ -220,15 +220,6 @@ export class Account {
     return Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
   }
 
-  /** Units sold since a day that no lot covers, posted or not. */
-  soldWithoutCost({ index }: Sku, since: Day): number {
-    let units = 0;
-    this.#costed.ledger.each(since, this.today, ({ sku, withoutCost }) => {
-      if (sku === index) units += withoutCost;
-    });
-    return units;
-  }
-
   /** What buyers were asked on a day; 0 where they saw no offer. */
   shownPrice(sku: Sku, day: Day): Cents {
     if (day >= this.today) return shownPriceOf(sku, this.today);

@@ -69,7 +69,7 @@ export type Change =
   | { type: "recalled"; id: string }
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
 
-/** What people may take for the stock: what can be sold, or all that there is. */
+/** What people may take for the stock, be it some days later: what can be sold, or all that there is. */
 const countsOf = ({ available, reserved, inbound, atAmazon }: Sku) => [
   available,
   available + reserved + inbound + (atAmazon?.available ?? 0),
@@ -86,7 +86,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
         const before = [...sku.lots, ...sku.removedLots].find(({ id }) => id === lot.id);
         const isOfStock = before
           ? before.isOfStock
-          : sku.lots.length === 0 && countsOf(sku).includes(lot.units);
+          : sku.lots.length === 0 && countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
         const replaced = sku.lots.findIndex(({ id }) => id === lot.id);
         if (replaced >= 0) sku.lots.splice(replaced, 1);
         fileLot(sku, { ...lot, ...(isOfStock && { isOfStock }) });

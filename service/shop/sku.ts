@@ -87,7 +87,7 @@ export interface Lot {
   isImported?: true;
   /** Nobody said when it was bought: a file that does may correct it. */
   isDayGuessed?: true;
-  /** The first of its SKU, entered in just as many units as were in stock: it tells what those had cost. */
+  /** The first of its SKU, entered in about as many units as were in stock: it tells what those had cost. */
   isOfStock?: true;
 }
 

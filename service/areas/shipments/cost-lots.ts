@@ -9,7 +9,6 @@ import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import { type Lot, listOf } from "#service/shop/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
 import { keptPlans } from "./plans.ts";
 
@@ -68,8 +67,8 @@ export const lotsShipped = (workspace: Workspace) =>
   );
 
 /**
- * Units on record that are at home, or left with this very shipment, and that no other plan is to take. As older stock
- * may lack its purchases on record, these are at least those bought since goods last left home in another way.
+ * Units on record that are at home, or left with this very shipment: purchases bring them, other shipments take them.
+ * One that took more than there was had goods whose purchase isn't on record.
  */
 function unitsFor(
   { workspace, plan }: Scene,
@@ -78,28 +77,32 @@ function unitsFor(
 ): number {
   const account = accountOf(workspace);
   const sku = account.sku(seller_sku)!;
-  const { left, held } = account.stock(sku);
-  const unitsIn = (parts: readonly { units: number }[]) => sumOf(parts, ({ units }) => units);
-  const sendings = account.consignments.flatMap(({ id, sent, items }) =>
-    items.filter((it) => it.sku === sku && it.units > 0).map(({ units }) => ({ id, day: sent, units })),
-  );
-  const own = sendings.filter(({ id }) => plan.shipments.some((it) => it.consignment_id === id));
-  const others = sendings.filter((it) => !own.includes(it));
-  const lastLeft = Math.max(sku.formerly.at(-1)?.until ?? 0, ...others.map(({ day }) => day));
+  // Of what was bought while the SKU was sent in another way, some has sold from home.
+  const since = sku.formerly.at(-1)?.until ?? FIRST_DAY;
+  const lots = [
+    ...account.stock(sku).left.filter(({ day }) => day >= FIRST_DAY && day < since),
+    ...sku.lots.filter(({ day }) => day >= since),
+  ];
   // What was entered for the stock isn't this, unless it has as many units and is as new.
-  const leaves = Math.min(account.today, ...own.map(({ day }) => day));
-  const isForItem = ({ units, day, isOfStock }: Lot) => !isOfStock || (units === wanted && day > leaves - 14);
-  const recent = sku.lots.filter((lot) => lot.day > lastLeft && !shipped.has(lot.id) && isForItem(lot));
-  const uncosted = account.soldWithoutCost(sku, Math.min(...own.map(({ day }) => day)));
-  const awaited = [...keptPlans(workspace).values()]
-    .filter((it) => it !== plan && !it.shipments.some(({ consignment_id }) => consignment_id))
-    .flatMap((it) => it.items.filter((item) => !isCalledOff(it, item)))
-    .filter((item) => item.seller_sku === seller_sku && lotOf(account, item));
-  const taken = sumOf(awaited, ({ quantity }) => quantity);
-  // What was bought before the first known sales has sold before them, too.
-  const early = unitsIn(sku.lots.filter(({ day }) => day < FIRST_DAY));
-  const free = unitsIn(left) - early - sku.lost + unitsIn(own) - uncosted - taken;
-  return Math.max(unitsIn(recent), free - held);
+  const newSince = calendarOf(workspace).dayAt(plan.created_at) - 14;
+  const isForItem = ({ units, day, isOfStock }: Lot) => !isOfStock || (units === wanted && day > newSince);
+  const bought = lots.filter((lot) => !shipped.has(lot.id) && isForItem(lot));
+
+  const hasOwnLot = ({ items }: Plan) =>
+    items.some((it) => it.seller_sku === seller_sku && lotOf(account, it));
+  const apart = new Set(
+    [...keptPlans(workspace).values()]
+      .filter((it) => it === plan || hasOwnLot(it))
+      .flatMap(({ shipments }) => shipments.map((it) => it.consignment_id)),
+  );
+  const taken = account.consignments
+    .filter(({ id }) => !apart.has(id))
+    .flatMap(({ sent, items }) =>
+      items.filter((it) => it.sku === sku).map(({ units }) => ({ day: sent, units: -units })),
+    );
+  return [...bought, ...taken]
+    .sort((a, b) => a.day - b.day)
+    .reduce((atHome, { units }) => Math.max(0, atHome + units), 0);
 }
 
 /** The items whose costs are to be filed, those whose purchase was filed elsewhere, and why any is left out. */

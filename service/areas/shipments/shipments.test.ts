@@ -584,10 +584,31 @@ test("nor once more has sold than is on record", async () => {
   const plans = keptPlans(workspace());
   const [shipment] = plans.get((await open("Seasonal")).plan.id)!.shipments;
   plans.get(id)!.shipments = [{ ...shipment!, consignment_id }];
-  const sent = account.today;
-  const uncosted = () => accountOf(workspace()).soldWithoutCost(account.sku(seller_sku)!, sent);
-  for (let days = 0; days < 90 && uncosted() === 0; days++) control.advance(DAY);
+  const { today: sent } = account;
+  const uncosted = () =>
+    accountOf(workspace())
+      .grouped(sent, Infinity, ({ sku }) => sku)
+      .get(seller_sku)?.withoutCost;
+  for (let days = 0; days < 90 && !uncosted(); days++) control.advance(DAY);
+  expect(uncosted()).toBeGreaterThan(0);
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
+});
+
+test("nor is the rest of a purchase whose first part has left", async () => {
+  const { sku: seller_sku } = withoutPurchases();
+  const lot = { units: 24, landed: 750, extra: 0, supplier: null };
+  accountOf(workspace()).addLots([{ sku: seller_sku, day: accountOf(workspace()).today, ...lot }]);
+  const created = [];
+  for (const _ of ["first", "second", "next purchase"]) {
+    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
+    const products = [{ seller_sku, quantity: 12 }];
+    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
+    await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
+    created.push((await ask<{ created: number }>(`POST /shipments/${id}/cost-lots`)).created);
+    accountOf(workspace()).send([{ sku: seller_sku, units: 12 }]);
+    control.advance(10 * DAY);
+  }
+  expect(created).toEqual([0, 0, 1]);
 });
 
 test("what was entered for the stock at Amazon doesn't pass for an equal reorder weeks later", async () => {
@@ -613,7 +634,11 @@ test("nor for any reorder, whatever has arrived, sold or got lost since", async 
   for (const { id } of account.skus.flatMap(({ lots }) => lots)) account.removeLot(id);
   const { today: day } = account;
   account.addLots(
-    stocked.map(({ sku, available: units }) => ({ sku, day, units, landed: 500, extra: 0, supplier: null })),
+    // Some were counted a few days ago.
+    stocked.map(({ sku, available }, i) => {
+      const units = available + (i % 2 ? Math.floor(available / 10) : 0);
+      return { sku, day, units, landed: 500, extra: 0, supplier: null };
+    }),
   );
   control.advance(21 * DAY);
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
