@@ -118,7 +118,7 @@ function importNotes({
     repeated > 0 &&
       "If you bought the same again, add a purchase_date to this list and the earlier one, and import both once more.",
     undated > 0 &&
-      `${countOf(undated, "row")} dated today, for lack of a purchase_date: the cost counts from now on, once older purchases have sold out.`,
+      `${countOf(undated, "row")} dated today, for lack of a purchase_date: the cost counts from now on, once older purchases have sold out, and cash flow takes it as spent today.`,
     early > 0 &&
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
     future > 0 && `${countOf(future, "row")} dated after today, which count only from then. Check the year.`,

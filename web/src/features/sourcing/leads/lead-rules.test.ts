@@ -138,6 +138,7 @@ test("flags stand by their severity", () => {
 
 test.each([
   ["shop.example/a", "https://shop.example/a"],
+  ["http://shop.example/a", "https://shop.example/a"],
   ["localhost/a", null],
   ["javascript:a.b()", null],
   [" ", null],

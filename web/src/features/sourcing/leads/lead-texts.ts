@@ -118,9 +118,9 @@ export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
     }))
     .sort((a, b) => a.rank - b.rank);
 
-/** A stored address as a link that is safe to open. */
+/** A stored address as a link that may be opened, which only secure ones are. */
 export function supplierHref(text: string | null | undefined): string | null {
-  const address = text?.trim() ?? "";
+  const address = text?.trim().replace(/^http:/i, "https:") ?? "";
   const url = URL.parse(/^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`);
-  return url && /^https?:$/.test(url.protocol) && url.hostname.includes(".") ? url.href : null;
+  return url?.protocol === "https:" && url.hostname.includes(".") ? url.href : null;
 }
