@@ -283,6 +283,28 @@ test.each([
   expect([watched.length, own.filter((asin) => !watched.includes(asin))]).toEqual([500, []]);
 });
 
+test.each([
+  ["an alert rule", "POST /alerts/rules"],
+  ["the seller activity alert", "POST /competitors/asins"],
+])("a watchlist shows the price that %s last read", async (_, request) => {
+  const { asin } = world().products.find(
+    (it) => !quirkOf(it) && !isLead(workspace(), it.asin) && !observationsOf(workspace()).latest(it.asin),
+  )!;
+  const { id } = await ask<Watchlist>("POST /watchlists", { name: "Trade fair" });
+  await ask(`POST /watchlists/${id}/items`, { asin });
+  const rule = { name: "Mine", asin, metric: "buy_box_price", operator: "lt", threshold: 1 };
+  await ask(request, { ...rule, asins: [asin] });
+  control.advance(3 * DAY);
+  const lists = await ask<Watchlist[]>("GET /watchlists");
+  const [item] = lists.find((list) => list.id === id)!.items;
+  const readAt = Date.parse(item!.observed_at!);
+  expect(readAt).toBeGreaterThan(workspace().clock.now() - 2 * DAY);
+  expect(item).toMatchObject({
+    price: world().price(world().product(asin)!, readAt),
+    figures_source: "alerts",
+  });
+});
+
 test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {
   expect((await call("POST /competitors/check", undefined, { in: "quiet" })).status).toBe(204);
   expect(await ask("POST /competitors/check", undefined, { in: "demo" })).toMatchObject({

@@ -2,10 +2,12 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
+import { lastChecks } from "#service/areas/alerts/last-checks.ts";
 import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, dayOf, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { amount, asin } from "#service/kernel/fields.ts";
+import { sorted } from "#service/kernel/lists.ts";
 import { random } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post } from "#service/kernel/route.ts";
@@ -73,9 +75,12 @@ function sightingOf(workspace: Workspace, plane: DataPlane, asin: string) {
   if (plane === "keepa" && workspace.hasKeepa) return seen("keepa", workspace.world.market(product).at);
 
   const lead = findLead(workspace, asin, plane);
-  const analysed = plane === "amazon" ? analysedAt(workspace, asin) : undefined;
-  if (lead?.analysis && lead.analysis.at > (analysed ?? 0)) return seen("lead", lead.analysis.at);
-  return analysed === undefined ? undefined : seen("amazon_spapi", analysed);
+  const looks = [
+    seen("lead", lead?.analysis?.at ?? 0),
+    seen("amazon_spapi", (plane === "amazon" && analysedAt(workspace, asin)) || 0),
+    seen("alerts", lastChecks(workspace).get(asin) ?? 0),
+  ];
+  return sorted(looks, ({ at }) => at, "desc").find(({ at }) => at > 0);
 }
 
 /** The last other price before a sighting, and the day from which it was over. */

@@ -8,6 +8,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { countOf, dotted } from "#ui/format.ts";
 import { deliver } from "../delivery.ts";
+import { lastChecks } from "../last-checks.ts";
 import { compareOffers } from "./compare.ts";
 import { type Change, checkedSellers, type OfferWatch, watchedOf } from "./records.ts";
 
@@ -67,6 +68,7 @@ export function finishRun(
       run.errors++;
       continue;
     }
+    lastChecks(workspace).set(asin, at);
     watched.looks = withLook(watched.looks, { asin, at, source: "competition" });
     for (const found of compareOffers(watch, asin, world.offers(product, at), at)) {
       const alert = isWanted(watch, found) ? "waiting" : "unwanted";

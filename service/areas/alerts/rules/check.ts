@@ -8,6 +8,7 @@ import { iso, MINUTE } from "#service/kernel/clock.ts";
 import { hasMovedBy } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { deliver } from "../delivery.ts";
+import { lastChecks } from "../last-checks.ts";
 import { lowestBefore, READINGS } from "./readings.ts";
 
 export interface Rule extends AlertRule {
@@ -79,6 +80,7 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
   if (!product) return end("error", "Amazon doesn't know this ASIN.");
   if (plane === "amazon" && quirkOf(product) === "fails")
     return end("error", "Amazon didn't answer. The next check tries again.");
+  if (rule.metric !== "eligibility") lastChecks(workspace).set(product.asin, at);
   const reader = { workspace, now: at };
   // The past is long to read, and only tells whether a price below the known low is the lowest.
   const isKnown = () => Number(READINGS.keepa_buy_box_price(reader, product)) >= (rule.knownLow ?? Infinity);

@@ -8,6 +8,7 @@ const FIGURES_SOURCE_LABELS: Partial<Record<string, string>> = {
   sample: "sample (demo) data",
   keepa: "Keepa price watch",
   lead: "your lead",
+  alerts: "your alerts",
 };
 
 function priceChange(change: WatchItem["last_change"] | undefined) {
