@@ -149,7 +149,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
           </span>
         )}
         {provenance && (
-          <span className="ml-auto block truncate text-ink-3 text-meta @max-5xl/table:max-w-44">
+          <span className="ml-auto block text-ink-3 text-meta @max-5xl/table:max-w-44 @max-5xl/table:whitespace-normal">
             {provenance}
           </span>
         )}
