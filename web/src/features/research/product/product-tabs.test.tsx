@@ -64,6 +64,14 @@ test("a note takes no typing while it is saved, and the overview knows of it", a
   await page.main.findByText(/^No notes yet/);
 });
 
+test("what a colleague wrote in the product's lead stands beside the team's notes", async () => {
+  const notes = "Don't buy yet: the brand wrote to two sellers.";
+  const { main } = await open("", {
+    before: ({ ask }) => ask("POST /leads", { asin, notes, source: "manual", analyze: false }),
+  });
+  await main.findByText(notes);
+});
+
 test("only an analysis of today is a view of now, and an older one says so beside its verdict", async () => {
   const { main, pass } = await open();
   const advice = "Analyzed on Mar 11, 2026: run it again for today's price.";

@@ -70,7 +70,10 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
       onOpen={onOpen}
     >
       <KeyValueList>
-        <KeyValueRow label="Lead">
+        <KeyValueRow
+          label="Lead"
+          detail={lead?.notes && <span className="wrap-anywhere line-clamp-3">{lead.notes}</span>}
+        >
           {lead ? (
             <Button asChild variant="link">
               <Link href={leadLink(lead, lead.plane)}>
