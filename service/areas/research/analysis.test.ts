@@ -7,8 +7,12 @@ import type {
 } from "#core/api/records/research.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { salePriceSourceNote } from "#features/profit/product-helpers.ts";
+import { featuredOfferHolder } from "#features/research/product/product-words.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
+import { buyBoxShares, lastDays } from "#service/areas/keepa/days.ts";
 import { DAY } from "#service/kernel/clock.ts";
+import { accountOf } from "#service/shop/account.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import { testService } from "#service/testing.ts";
 import { primePrice } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
@@ -42,6 +46,18 @@ test("an analysis is observed, checks eligibility, and keeps the cost for the ne
     offers?.new_offer_count,
     quick_info.bsr,
   ]);
+});
+
+test("one's own offer is marked, and is no rival for the Buy Box", async () => {
+  const ownId = sellerIdOf(workspace());
+  const reader = { workspace: workspace(), now: workspace().clock.now() };
+  const { asin } = accountOf(workspace()).skus.find(({ product }) => {
+    const [top] = product ? buyBoxShares(lastDays(reader, product, 90)) : [];
+    return top?.seller_id === ownId && top.share_pct >= 80 && workspace().world.offers(product!)[0]?.buyBox;
+  })!;
+  const { offers, risk_analysis } = await analyse(asin!);
+  expect(featuredOfferHolder(offers!)).toBe("you");
+  expect(risk_analysis.featured_offer).toMatchObject({ label: "You hold it", tone: "info" });
 });
 
 test("a seller elsewhere is told whose prices these are", async () => {

@@ -1,5 +1,6 @@
 import type { ProductOffers } from "#core/api/records/research.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import type { Product } from "#service/world/world.ts";
 import { provenanceOf } from "./catalog.ts";
 
@@ -9,6 +10,7 @@ export const OFFERS_NAMED = 20;
 /** A product's offers as Amazon reported them at a moment. */
 export function offersOf(workspace: Workspace, product: Product, at: number, isUsed = false): ProductOffers {
   const { world } = workspace;
+  const ownId = sellerIdOf(workspace);
   const offers = isUsed ? world.usedOffers(product, at) : world.offers(product, at);
   const fbm = offers.filter(({ fulfillment }) => fulfillment === "FBM");
   const fba = offers.filter(({ fulfillment }) => fulfillment !== "FBM");
@@ -22,6 +24,7 @@ export function offersOf(workspace: Workspace, product: Product, at: number, isU
     lowest_fbm_price: fbm[0]?.price ?? null,
     offers: offers.map(({ seller, fulfillment, buyBox, price }) => ({
       seller_id: seller.id,
+      is_own: seller.id === ownId,
       fulfillment,
       is_featured_offer: buyBox,
       landed_price: price,

@@ -2,6 +2,7 @@ import type { RiskAnalysisSection, SectionKey } from "#core/api/records/research
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { US } from "#service/kernel/samples.ts";
 import { changePct } from "#service/kernel/statistics.ts";
+import { sellerIdOf } from "#service/shop/offers.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product } from "#service/world/world.ts";
 import { buyBoxShares, type Day, lastDays, type Reader } from "../days.ts";
@@ -34,8 +35,9 @@ function complaints(product: Product, ownBrands: readonly string[]): Reading {
       );
 }
 
-function privateLabel(days: readonly Day[]): Reading {
+function privateLabel(days: readonly Day[], ownId: string): Reading {
   const sellers = new Set(days.flatMap(({ offers }) => offers.map(({ seller }) => seller.id)));
+  sellers.delete(ownId);
   const amazon_seen = sellers.delete(AMAZON.id);
   const metrics = { third_party_sellers: sellers.size, amazon_seen };
   return sellers.size <= 2 && !amazon_seen
@@ -70,7 +72,7 @@ function sellerCount(days: readonly Day[]): Reading {
     : reading("info", "Nothing unusual", "The number of offers is near its usual level.", metrics);
 }
 
-function buyBox(days: readonly Day[]): Reading {
+function buyBox(days: readonly Day[], ownId: string): Reading {
   const shares = buyBoxShares(days);
   const amazon_pct = shares.find(({ seller_id }) => seller_id === AMAZON.id)?.share_pct ?? 0;
   const metrics = { winners: shares.length, top_pct: shares[0]?.share_pct ?? 0, amazon_pct };
@@ -81,6 +83,8 @@ function buyBox(days: readonly Day[]): Reading {
       "Amazon had the Buy Box most of the time. Little is left for others.",
       metrics,
     );
+  if (metrics.top_pct >= 80 && shares[0]!.seller_id === ownId)
+    return reading("info", "You hold it", "You had the Buy Box nearly all the time.", metrics);
   return metrics.top_pct >= 80
     ? reading(
         "warn",
@@ -99,6 +103,7 @@ export function riskSectionsOf(
   ownBrands: readonly string[],
 ) {
   const days = lastDays(reader, product, period);
+  const ownId = sellerIdOf(reader.workspace);
   const section = (key: SectionKey, title: string, found: Reading): RiskAnalysisSection => ({
     key,
     title,
@@ -121,8 +126,8 @@ export function riskSectionsOf(
       status: isOnComplaintsList(product) ? "reported_here" : "ok",
       metrics: { current_marketplace: US.country },
     },
-    private_label: section("private_label", "Private label", privateLabel(days)),
+    private_label: section("private_label", "Private label", privateLabel(days, ownId)),
     seller_competition: section("seller_competition", "Seller competition", sellerCount(days)),
-    featured_offer: section("featured_offer", "Buy Box", buyBox(days)),
+    featured_offer: section("featured_offer", "Buy Box", buyBox(days, ownId)),
   };
 }

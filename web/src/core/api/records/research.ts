@@ -58,6 +58,8 @@ export interface FeeComponent {
 
 export interface ProductOffer {
   seller_id: string | null;
+  /** Of the workspace itself. */
+  is_own?: boolean;
   fulfillment: string | null;
   is_featured_offer: boolean;
   landed_price: number | null;

@@ -4,10 +4,11 @@ import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 
 const AMAZON_SELLER_IDS: readonly unknown[] = ["ATVPDKIKX0DER", "A3P5ROKL5A1OLE"];
 
-/** Who holds the Buy Box: "Amazon", "FBA seller". */
+/** Who holds the Buy Box: "you", "Amazon", "FBA seller". */
 export function featuredOfferHolder({ offers }: Pick<ProductOffers, "offers">): string | null {
   const offer = offers?.find(({ is_featured_offer }) => is_featured_offer);
   if (!offer) return null;
+  if (offer.is_own) return "you";
   const isAmazon = offer.fulfillment === "AMZ" || AMAZON_SELLER_IDS.includes(offer.seller_id);
   return isAmazon ? "Amazon" : `${offer.fulfillment || "Another"} seller`;
 }

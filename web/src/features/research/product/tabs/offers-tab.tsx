@@ -107,8 +107,9 @@ const Sellers = memo(function Sellers({ offers }: { offers: ProductOffer[] }) {
           columns={[
             {
               header: "Seller",
-              cell: ({ seller_id, is_featured_offer }) => (
+              cell: ({ seller_id, is_own, is_featured_offer }) => (
                 <span className="flex items-center gap-2">
+                  {is_own && "You"}
                   {seller_id ? <span className="font-mono">{seller_id}</span> : <PlainUnknownValue />}
                   {is_featured_offer && <Badge variant="mark">Featured</Badge>}
                 </span>
