@@ -56,6 +56,9 @@ export function OpportunitySummarySection({
   );
 }
 
+/** The browser shows no "…" where text that is aligned to the right is cut. */
+const CUT_NOTE = "wrap-anywhere text-left";
+
 export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
   const { data: lead, error } = useLeadOf(asin);
   const notes = useQuery(notesQuery(asin));
@@ -72,7 +75,9 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
       <KeyValueList>
         <KeyValueRow
           label="Lead"
-          detail={lead?.notes && <span className="wrap-anywhere line-clamp-3">{lead.notes}</span>}
+          detail={
+            lead?.notes && <span className={`ml-auto w-fit ${CUT_NOTE} line-clamp-3`}>{lead.notes}</span>
+          }
         >
           {lead ? (
             <Button asChild variant="link">
@@ -90,7 +95,7 @@ export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) 
           detail={formatDate(newest?.created_at)}
         >
           {newest ? (
-            <span className="wrap-anywhere line-clamp-2">{newest.body}</span>
+            <span className={`${CUT_NOTE} line-clamp-2`}>{newest.body}</span>
           ) : (
             <Absent read={notes} loading="Loading…" none="No notes yet" />
           )}
