@@ -83,11 +83,11 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const { sku: name, asin, ...lot } of change.lots) {
         const sku = books.skuFor(name);
         if (asin && !sku.asin) books.setAsin(sku, asin);
-        const before = [...sku.lots, ...sku.removedLots].find(({ id }) => id === lot.id);
+        const replaced = sku.lots.findIndex(({ id }) => id === lot.id);
+        const before = sku.lots[replaced] ?? sku.removedLots.find(({ id }) => id === lot.id);
         const isOfStock = before
           ? before.isOfStock
           : sku.lots.length === 0 && countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
-        const replaced = sku.lots.findIndex(({ id }) => id === lot.id);
         if (replaced >= 0) sku.lots.splice(replaced, 1);
         fileLot(sku, { ...lot, ...(isOfStock && { isOfStock }) });
       }
