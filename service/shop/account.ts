@@ -17,6 +17,7 @@ import {
   unseenDeposits,
   withoutAltered,
 } from "./changes.ts";
+import { countClaims, openUnits } from "./claims.ts";
 import { type Calendar, calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { foreseeOrders } from "./foresee.ts";
 import type { CostedLine } from "./ledger.ts";
@@ -24,7 +25,15 @@ import type { Cents } from "./money.ts";
 import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
 import { seedSkus } from "./seed.ts";
 import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
-import { type Consignment, type Lot, type Prices, type Shelf, type Sku, storedByAmazon } from "./sku.ts";
+import {
+  type Claim,
+  type Consignment,
+  type Lot,
+  type Prices,
+  type Shelf,
+  type Sku,
+  storedByAmazon,
+} from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
 import { asSent, type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
@@ -152,6 +161,7 @@ export class Account {
     const { until, uploads } = this.#books;
     const read = Math.min(this.#postable, until - this.#workspace.postingLagDays);
     this.postedThrough = until === Infinity ? this.#postable : Math.max(read, ...uploads.keys());
+    countClaims(this.#books);
     this.version++;
     this.#taken = null;
     this.#paces = null;
@@ -347,6 +357,16 @@ export class Account {
     const named = lots.map((lot, i) => ({ ...lot, id: lot.id ?? `${batch}-${i + 1}` }));
     this.#change({ type: "lots", lots: named });
     return named.map(({ id }) => id);
+  }
+
+  /** How many units each of these claims would add. One for each SKU. */
+  openUnits(claims: readonly (NewLot & { id: string })[]): number[] {
+    const told = claims.map((claim): [Sku, Claim[]] => {
+      const sku = this.sku(claim.sku)!;
+      return [sku, [...sku.claims.filter(({ id }) => id !== claim.id), claim]];
+    });
+    const open = openUnits(this.#books, new Map(told));
+    return claims.map((claim) => open.get(claim)!);
   }
 
   /** Puts another lot under the id. */

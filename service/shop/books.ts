@@ -36,6 +36,8 @@ export class Books {
   readonly byAsin = new Map<string, Sku[]>();
   readonly ledger = new Ledger();
   readonly consignments: Consignment[] = [];
+  /** The SKUs whose purchases or shipments changed since their claims were counted. */
+  readonly uncounted = new Set<Sku>();
   /** The last day that has come in. */
   through: Day = FIRST_DAY - 1;
   /** The last day that Amazon brings. */
@@ -87,6 +89,7 @@ export class Books {
       condition: "new_new",
       channel: "FBA",
       formerly: [],
+      soldFromHome: 0,
       marketplace: this.home,
       offer: null,
       available: 0,
@@ -99,6 +102,7 @@ export class Books {
       atAmazon: null,
       lots: [],
       removedLots: [],
+      claims: [],
     };
     this.skus.push(sku);
     this.habits.push(habitOf(`${this.seed} ${name}`));
@@ -119,13 +123,22 @@ export class Books {
 
   /** A SKU that wasn't offered yet had no other way. */
   setChannel(sku: Sku, channel: Sku["channel"], day: Day): void {
-    if (sku.offer && sku.channel !== channel) sku.formerly.push({ until: day, channel: sku.channel });
+    this.uncounted.add(sku);
+    if (sku.offer && sku.channel !== channel) {
+      sku.formerly.push({ until: day, channel: sku.channel, soldFromHome: sku.soldFromHome });
+      sku.soldFromHome = 0;
+    }
     sku.channel = channel;
     sku.fnsku = channel === "FBA" ? `X00${random(`${this.seed} ${sku.sku}`).text(7, FNSKU_SIGNS)}` : null;
   }
 }
 
 const FNSKU_SIGNS = "ABCDEFGHJKLMNPQRSTUVWXYZ0123456789";
+
+export function leave(books: Books, consignment: Consignment): void {
+  books.consignments.push(consignment);
+  for (const { sku } of consignment.items) books.uncounted.add(sku);
+}
 
 /** Behind the lots of its day. */
 export function fileLot({ lots }: Sku, lot: Lot): void {

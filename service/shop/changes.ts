@@ -1,12 +1,12 @@
 /** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
-import { arrive, type Books, checkIn, close, type Deposit, fileLot } from "./books.ts";
+import { arrive, type Books, checkIn, close, type Deposit, fileLot, leave } from "./books.ts";
 import { isMadeOf } from "./damaged-skus.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
 import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { importedOrder, isTraded } from "./orders.ts";
 import { isOwn } from "./settlements.ts";
-import { isListed, type Lot, type Prices, type Shelf, type Sku } from "./sku.ts";
+import { isClaim, isListed, type Lot, type Prices, type Shelf, type Sku } from "./sku.ts";
 import { reprice } from "./trade.ts";
 
 /** An unknown SKU is made, without an offer. */
@@ -43,7 +43,8 @@ export interface ImportedLine {
   promotion?: Cents;
 }
 
-export type Units = { sku: string; units: number }[];
+/** `claim`: what was told of their purchase before they left. */
+export type Units = { sku: string; units: number; claim?: string | null }[];
 
 /** One price after the other; a repricer moves most SKUs every day. These stand by their places among the names. */
 export interface Repricing {
@@ -83,20 +84,19 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const { sku: name, asin, ...lot } of change.lots) {
         const sku = books.skuFor(name);
         if (asin && !sku.asin) books.setAsin(sku, asin);
-        const replaced = sku.lots.findIndex(({ id }) => id === lot.id);
-        const before = sku.lots[replaced] ?? sku.removedLots.find(({ id }) => id === lot.id);
-        const isOfStock = before
-          ? before.isOfStock
-          : sku.lots.length === 0 && countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
-        if (replaced >= 0) sku.lots.splice(replaced, 1);
-        fileLot(sku, { ...lot, ...(isOfStock && { isOfStock }) });
+        fileTold(sku, lot, day);
+        books.uncounted.add(sku);
       }
       return;
-    case "lot removed": {
-      const found = findLot(books, change.id);
-      if (found) found.sku.removedLots.push(...found.sku.lots.splice(found.sku.lots.indexOf(found.lot), 1));
+    case "lot removed":
+      for (const sku of books.skus) {
+        const claim = sku.claims.find(({ id }) => id === change.id);
+        const lot = sku.lots.find(({ id }) => id === change.id);
+        if (claim) claim.removedOn = day;
+        else if (lot) sku.removedLots.push(...sku.lots.splice(sku.lots.indexOf(lot), 1));
+        if (claim || lot) books.uncounted.add(sku);
+      }
       return;
-    }
     case "listing":
       list(books, change, day);
       return;
@@ -120,10 +120,11 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
         sku: books.skuFor(name),
         units,
         received: 0,
+        claim: change.items.find((it) => it.sku === name)?.claim,
       }));
       for (const { sku, units } of items) sku.inbound += units;
       const { id, fees = 0 } = change;
-      books.consignments.push({ id, sent: day, due: null, closed: false, fees, items });
+      leave(books, { id, sent: day, due: null, closed: false, fees, items });
       books.owed += fees;
       return;
     }
@@ -141,6 +142,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const item of consignment.items) {
         item.sku.inbound -= Math.max(0, item.units - item.received);
         item.units = item.received;
+        books.uncounted.add(item.sku);
       }
       books.owed -= consignment.fees ?? 0;
       close(consignment);
@@ -152,6 +154,27 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const deposit of unseenDeposits(books, change.deposits))
         books.deposits.set(deposit.settlement, deposit);
   }
+}
+
+/** In the place of the one with its id. */
+function fileTold(sku: Sku, lot: Lot, day: Day): void {
+  const isOther = ({ id }: Lot) => id !== lot.id;
+  const before = [...sku.lots, ...sku.removedLots].find((it) => !isOther(it));
+  sku.lots = sku.lots.filter(isOther);
+  sku.claims = sku.claims.filter(isOther);
+  if (isClaim(lot)) {
+    sku.claims.push(lot);
+    return;
+  }
+  // Forms propose the day in UTC, which may be tomorrow.
+  const isOfToday = lot.day === day || lot.day === day + 1;
+  const isOfStock = before
+    ? before.isOfStock
+    : isOfToday &&
+      sku.channel === "FBA" &&
+      sku.lots.every(isClaim) &&
+      countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
+  fileLot(sku, { ...lot, toldOn: before?.toldOn ?? day, ...(isOfStock && { isOfStock }) });
 }
 
 export function findLot({ skus }: Books, id: string): { sku: Sku; lot: Lot } | undefined {

@@ -35,8 +35,10 @@ export interface Sku extends Shelf {
   /** Amazon's word, such as "new_new". */
   condition: string;
   channel: "FBA" | "FBM";
-  /** How it was sent before, each until the day it changed. Oldest first. */
-  formerly: { until: Day; channel: Sku["channel"] }[];
+  /** How it was sent before, each until the day it changed, and how many units sold from home then. Oldest first. */
+  formerly: { until: Day; channel: Sku["channel"]; soldFromHome: number }[];
+  /** Since it is sent as it is now. */
+  soldFromHome: number;
   marketplace: Marketplace;
   /** Null for a SKU that is known from its buy costs alone. */
   offer: OwnOffer | null;
@@ -49,10 +51,12 @@ export interface Sku extends Shelf {
   reportedSold: number;
   /** What Amazon holds while the seller sends the SKU himself. Null also where that was so before it was kept apart. */
   atAmazon: Shelf | null;
-  /** Oldest first. */
+  /** The purchases that count, oldest first: what was typed or imported, and what the claims add to it. */
   lots: Lot[];
   /** Deleted, or replaced by what they were corrected to: a file mustn't bring them back. */
   removedLots: Lot[];
+  /** As they were told, the deleted ones too. */
+  claims: Claim[];
 }
 
 export interface Prices {
@@ -89,6 +93,14 @@ export interface Lot {
   isDayGuessed?: true;
   /** The first of its SKU, entered in about as many units as were in stock: it tells what those had cost. */
   isOfStock?: true;
+  /** When it was entered. */
+  toldOn?: Day;
+  /** Of what was told with a shipment: the consignments that had left by then. A later one names its claim itself. */
+  left?: string[];
+}
+
+export interface Claim extends Lot {
+  removedOn?: Day;
 }
 
 /** Units on their way to Amazon, or arrived there. */
@@ -100,15 +112,20 @@ export interface Consignment {
   closed: boolean;
   /** What Amazon takes for it, and gives back if it never leaves. */
   fees?: Cents;
-  items: { sku: Sku; units: number; received: number }[];
+  items: { sku: Sku; units: number; received: number; claim?: string | null }[];
 }
 
 /** The list of purchases that a lot is from. */
 export const listOf = ({ list, isImported }: Omit<Lot, "id">) =>
   list ?? (isImported ? "imported" : undefined);
 
-/** Filed with a shipment or an offer, and not told by any list yet. */
-export const isEstimate = (lot: Omit<Lot, "id">) => lot.isDayGuessed === true && !listOf(lot);
+/** Told with a shipment or an offer: see `claims.ts`. An offer's has no day. */
+export const isClaim = (lot: Omit<Lot, "id">) =>
+  lot.left !== undefined || (lot.isDayGuessed === true && !listOf(lot));
+
+/** A purchase as it was told, whatever counts of it. */
+export const toldLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
+  claims.find((it) => it.id === id && it.removedOn === undefined) ?? lots.find((it) => it.id === id);
 
 export const channelOn = ({ formerly, channel }: Sku, day: Day) =>
   formerly.find(({ until }) => day < until)?.channel ?? channel;

@@ -4,7 +4,7 @@ import { feesOf, postageOf, storageFee } from "#service/world/fees.ts";
 import { buyBoxPrice } from "#service/world/market.ts";
 import { dice, wave } from "#service/world/noise.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { arrive, type Books, checkIn, close, fileLot, type Shown } from "./books.ts";
+import { arrive, type Books, checkIn, close, fileLot, leave, type Shown } from "./books.ts";
 import { type Day, dayText } from "./days.ts";
 import { type Habit, SUPPLIERS } from "./habits.ts";
 import { charge, type Line } from "./ledger.ts";
@@ -60,7 +60,7 @@ export function trade(books: Books): void {
   }
   if (today.shipped.length > 0) {
     const due = day + SUPPLIERS[weekday]!.leadDays;
-    books.consignments.push({
+    leave(books, {
       id: `restock-${dayText(day)}`,
       sent: day,
       due,
@@ -197,6 +197,7 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
       lines.push({ ...charge("other", -units * postageOf(sku.product), sku.index), order: sale.order });
     today.lastSale = { sku, order: sale.order };
     sku.available -= units;
+    if (!isFba) sku.soldFromHome += units;
     if (luck(4) < habit.refundShare)
       planRefund(books, sale, day + 4 + Math.floor(dice(chance, RETURN, day) * 20));
   }

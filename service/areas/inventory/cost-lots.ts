@@ -2,7 +2,6 @@
 
 import { z } from "zod";
 import type { CostLot } from "#core/api/records/inventory.ts";
-import { followInvoice } from "#service/areas/shipments/cost-lots.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
@@ -163,7 +162,6 @@ export const costLotRoutes = [
             ...lots.map((lot, i) => ({ sku: lot.sku, to: lotAnswer({ ...lot, id: ids[i]! }) })),
           ]),
         });
-        followInvoice(context.workspace, lots, gone);
         const firstDay = Math.min(...lots.map((lot) => lot.day));
         const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);
         const isSoldOut = (sku: string) => account.stock(account.sku(sku)!).left.length === 0;

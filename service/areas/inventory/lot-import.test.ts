@@ -207,7 +207,7 @@ test.each([
     "ship A - 10 5; ship A - 10 5; ship A - 20 7; file A 1 10 4, A 1 10 6; file A 4 20 8",
     "A 10 4, A 10 6, A 20 8",
   ],
-  ["more sent than an invoice names", "ship A - 20 5; file A 2 10 5", "A 10 5, A 20 5"],
+  ["more sent than an invoice names", "ship A - 20 6; file A 2 10 5", "A 10 5, A 10 6"],
   [
     "a list without days that names a shipment's purchase, and then a reorder",
     "ship A - 10 5; file A - 10 5, B - 5 3; file A - 10 5, B - 5 3, A - 12 5",

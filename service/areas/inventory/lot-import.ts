@@ -5,16 +5,13 @@
  * 1. Known: a row that is on record already is that purchase. If that was deleted, it stays so.
  * 2. Corrected: a list that says half of an earlier one again, be it at other costs throughout, is its newer version. A
  *    row that differs from the rest of that only in the SKU, only in the day, or only in units and cost, corrects it.
- * 3. Invoiced: what was sent or offered before its purchase was told is part of the smallest row from before then that
- *    has as many units, or of several if none has.
- * 4. New: every other row.
+ * 3. New: every other row.
  */
 import { randomUUID } from "node:crypto";
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { FIRST_DAY } from "#service/shop/days.ts";
-import { isEstimate, type Lot, listOf } from "#service/shop/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { isClaim, type Lot, listOf } from "#service/shop/sku.ts";
 
 interface Purchase {
   lot: NewLot;
@@ -73,6 +70,12 @@ const isEqual: Likeness = (lot, held) =>
 /** A colleague may have typed it with the day of the order, or of the parcel. Many buy the same again each week. */
 const isPerhapsTyped: Likeness = (lot, held) => !listOf(held) && Math.abs(lot.day - held.day) < 7;
 
+const isWithoutDay: Likeness = (lot, held) => lot.isDayGuessed === true && mayShareSupplier(lot, held);
+
+/** An earlier list named it without one. */
+const tellsDay: Likeness = (lot, held) =>
+  !lot.isDayGuessed && held.isDayGuessed === true && lot.day <= held.day;
+
 /** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
 const isPaidAlike: Likeness = (lot, held) =>
   Math.abs(lot.units * FACTS.cost(lot) - held.units * FACTS.cost(held)) <= (lot.units + held.units) / 2;
@@ -107,46 +110,6 @@ function earlierVersions(said: ReadonlySet<Held>, open: Open, isCovered: (held: 
   return new Set(earlier.flat());
 }
 
-/**
- * A purchase may have been sent in parts: the first is corrected to the whole, and the others go. Several may have been
- * sent together: each corrects its share.
- */
-function pairInvoiced(open: Open) {
-  const bySku = Map.groupBy(open.rows, ({ lot }) => lot.sku);
-  const unsent = new Map(open.rows.map((row) => [row, row.lot.units]));
-  const unsentOf = (row: Purchase) => unsent.get(row)!;
-  const invoiced = new Map<Purchase, Pair>();
-  const parts: Held[] = [];
-  // Where no days tell what was sent first, the units do.
-  const isUndated = open.rows.some(({ lot }) => lot.isDayGuessed);
-  const guessed = [...open.lots].filter((it) => it.isDayGuessed);
-  for (const held of guessed.sort((a, b) => (isUndated ? b.units - a.units : a.day - b.day))) {
-    // An estimate's receipt has the buyer's day: Tokyo's today is still yesterday in Los Angeles.
-    const lastDay = isEstimate(held) ? held.day + 1 : held.day;
-    const before = (bySku.get(held.sku) ?? []).filter(({ lot }) =>
-      lot.isDayGuessed ? isEstimate(held) : lot.day <= lastDay,
-    );
-    const [whole] = before
-      .filter((row) => unsentOf(row) >= held.units)
-      .sort((a, b) => unsentOf(a) - unsentOf(b));
-    const sent = whole ? [whole] : before;
-    if (sumOf(sent, unsentOf) < held.units) continue;
-    open.lots.delete(held);
-    let { id, units } = held;
-    for (const row of sent) {
-      const share = Math.min(units, unsentOf(row));
-      unsent.set(row, unsentOf(row) - share);
-      units -= share;
-      if (share === 0 || invoiced.has(row)) continue;
-      invoiced.set(row, { ...row, held: { ...held, id, units: share } });
-      id = randomUUID();
-    }
-    if (id === held.id) parts.push(held);
-  }
-  open.rows = open.rows.filter((row) => !invoiced.has(row));
-  return { invoiced: [...invoiced.values()], parts };
-}
-
 const STORED = ["sku", "day", "units", "landed", "extra", "supplier", "isDayGuessed"] as const;
 
 /** What a row makes of its purchase on record. Nothing, if it says nothing new or that was typed. */
@@ -163,13 +126,17 @@ function correctionOf({ lot, namesExtras, held }: Pair, list: string): NewLot | 
     isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
     list: listOf(held) ?? list,
   };
-  return isEstimate(held) || STORED.some((fact) => now[fact] !== held[fact]) ? now : undefined;
+  return STORED.some((fact) => now[fact] !== held[fact]) ? now : undefined;
 }
 
 /** The lots to file, those that correct one on record under its id, and what is left out. */
 export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const lotsOf = (which: "lots" | "removedLots") =>
-    new Set(account.skus.flatMap((it) => it[which].map((lot): Held => ({ ...lot, sku: it.sku }))));
+    new Set(
+      account.skus.flatMap((it) =>
+        it[which].flatMap((lot): Held[] => (isClaim(lot) ? [] : [{ ...lot, sku: it.sku }])),
+      ),
+    );
   const open: Open = {
     rows: purchases.toSorted((a, b) => b.lot.day - a.lot.day),
     lots: lotsOf("lots"),
@@ -177,10 +144,12 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const days = open.rows.map(({ lot }) => FACTS.day(lot));
   const isCovered = (held: Held) => FACTS.day(held) <= days[0]! && FACTS.day(held) >= days.at(-1)!;
 
-  const known = pair(open, ALL, mayShareSupplier);
-  // An estimate that gave way to its invoice wasn't deleted.
-  const isDeleted: Likeness = (lot, held) => !isEstimate(held) && mayShareSupplier(lot, held);
-  const removed = pair(open, ALL, isDeleted, lotsOf("removedLots"));
+  const known = [...pair(open, ALL, mayShareSupplier), ...pair(open, ["sku", "units", "cost"], isWithoutDay)];
+  const deleted = lotsOf("removedLots");
+  const removed = [
+    ...pair(open, ALL, mayShareSupplier, deleted),
+    ...pair(open, ["sku", "units", "cost"], isWithoutDay, deleted),
+  ];
   const said = new Set([...known, ...removed].map(({ held }) => held).concat(correctedThroughout(open)));
   const earlier = earlierVersions(said, open, isCovered);
   const lastDay = [...earlier].reduce((last, { day }) => Math.max(last, day), 0);
@@ -188,8 +157,10 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   // and less than a week before.
   const isCorrection: Likeness = (lot, held) =>
     earlier.has(held) && FACTS.day(lot) < lastDay + (held.day === lastDay ? 7 : 1);
-  const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
-  const { invoiced, parts } = pairInvoiced(open);
+  const corrected = [
+    ...LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection)),
+    ...pair(open, ["sku", "units"], tellsDay),
+  ];
   const rest = { rows: open.rows, lots: new Set(open.lots) };
   const beside = [
     ...pair(rest, ["sku", "day"], (lot, held) => isOfItsDay(lot, held) || isEqual(lot, held)),
@@ -198,7 +169,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
 
   const [version] = earlier;
   const list = (version && listOf(version)) ?? randomUUID();
-  const pairs = [...known, ...corrected, ...invoiced];
+  const pairs = [...known, ...corrected];
   const corrections = pairs.flatMap((it) => {
     const now = correctionOf(it, list);
     return now ? [{ now, held: it.held }] : [];
@@ -206,8 +177,8 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const moved = corrections.flatMap(({ now, held }) => (now.sku === held.sku ? [] : held));
   return {
     lots: [...open.rows.map(({ lot }) => ({ ...lot, list })), ...corrections.map(({ now }) => now)],
-    replaced: [...corrections.map(({ held }) => held), ...parts],
-    gone: [...moved, ...parts].map(({ id }) => id),
+    replaced: corrections.map(({ held }) => held),
+    gone: moved.map(({ id }) => id),
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     repeated: pairs.filter(({ lot, held }) => lot.isDayGuessed && listOf(held)).length,

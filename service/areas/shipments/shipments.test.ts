@@ -1,6 +1,7 @@
 import { PDFDocument } from "pdf-lib";
 import { expect, test } from "vitest";
 import type { ListPage } from "#core/api/records/common.ts";
+import type { CostLot } from "#core/api/records/inventory.ts";
 import type { BuyBoxRecord, ListingSubmission } from "#core/api/records/listings.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import type {
@@ -497,12 +498,7 @@ const buy = (seller_sku: string, units: number) =>
 test("a purchase that was typed in Inventory isn't booked again by its shipment", async () => {
   const one = await draftOf(20);
   await buy(one.seller_sku, 20);
-  expect(await one.file()).toMatchObject({
-    created: 0,
-    purchase_date: "2026-02-20",
-    supplier_name: "Depot",
-    cost_lot: { status: "in_sync" },
-  });
+  expect(await one.file()).toMatchObject({ created: 0, cost_lot: { status: "in_sync" } });
   // It is the first one's, so another shipment's is another purchase.
   expect(await (await draftOf(20)).file()).toMatchObject({ created: 1 });
   expect(one.units()).toEqual([20, 20]);
@@ -604,8 +600,10 @@ test("nor is the rest of a purchase whose first part has left", async () => {
     const products = [{ seller_sku, quantity: 12 }];
     const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
     await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
-    created.push((await ask<{ created: number }>(`POST /shipments/${id}/cost-lots`)).created);
-    accountOf(workspace()).send([{ sku: seller_sku, units: 12 }]);
+    const filed = await ask<CostLotsAnswer & { created: number }>(`POST /shipments/${id}/cost-lots`);
+    created.push(filed.created);
+    const claim = filed.plan.items[0]!.cost_lot_id;
+    accountOf(workspace()).send([{ sku: seller_sku, units: 12, claim }]);
     control.advance(10 * DAY);
   }
   expect(created).toEqual([0, 0, 1]);
@@ -641,8 +639,11 @@ test("nor for any reorder, whatever has arrived, sold or got lost since", async 
     }),
   );
   control.advance(21 * DAY);
+  // What left on that very day may be what was entered.
+  const sent = accountOf(workspace()).consignments.flatMap((it) => (it.sent === day ? it.items : []));
+  const others = stocked.filter((it) => !sent.some(({ sku }) => sku === it));
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-  const products = stocked.map(({ sku: seller_sku }) => ({ seller_sku, quantity: 3 }));
+  const products = others.map(({ sku: seller_sku }) => ({ seller_sku, quantity: 3 }));
   const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
   for (const item of items) await ask(`PATCH /shipments/${id}/items/${item.id}`, { unit_cost: "9.5" });
   expect(await ask(`GET /shipments/${id}/cost-lots`)).toMatchObject({ skipped: [] });
@@ -791,21 +792,23 @@ test("a purchase that was dated after its shipment doesn't pass for the next one
 test("a purchase that is sent in two shipments stays whole", async () => {
   const [one, two] = [await draftOf(40), await draftOf(40)];
   await buy(one.seller_sku, 80);
-  for (const it of [one, two]) expect(await it.file()).toMatchObject({ created: 0, cost_lot: null });
+  for (const it of [one, two]) expect(await it.file()).toMatchObject({ created: 0 });
   expect(await (await draftOf(81)).file()).toMatchObject({ created: 1 });
   expect(one.units()).toEqual([80, 81]);
 });
 
-test("a shipment's purchase takes its day and supplier from the invoice that is imported later", async () => {
+test("a shipment's purchase gives way to the invoice that is imported later, until that is deleted", async () => {
   const one = await draftOf(20);
-  const { cost_lot_id } = await one.file();
+  await one.file();
   const { seller_sku: sku } = one;
   const rows = [`${sku},20,1234.5,2026-02-20,Depot`, `${sku},40,1234.5,2026-03-02,Outlet`];
   const invoices = new File([["sku,units,unit_cost,purchase_date,supplier", ...rows].join("\n")], "a.csv");
   await ask("POST /finance/cost-lots/import", invoices);
   expect(one.units()).toEqual([20, 40]);
-  expect(accountOf(workspace()).lot(cost_lot_id!)!.lot.supplier).toBe("Depot");
   expect((await one.file()).cost_lot).toMatchObject({ status: "in_sync" });
+  for (const { id, units } of await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`))
+    if (units === 20 || units === 40) await ask(`DELETE /finance/cost-lots/${id}`);
+  expect(one.units()).toEqual([20]);
 });
 
 test.each([

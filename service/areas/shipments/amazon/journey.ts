@@ -37,7 +37,11 @@ const count = task("shipments.count", (workspace, { id, share }: { id: string; s
 
 /** From now on its units are inbound. */
 export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
-  const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => ({ sku, units }));
+  const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => ({
+    sku,
+    units,
+    claim: plan.items.find(({ seller_sku }) => seller_sku === sku)?.cost_lot_id,
+  }));
   for (const it of units) showIfNew(workspace, it.sku, it.units);
   // Those of the plan's options come with its first shipment.
   const optionFees = shipment === plan.shipments[0] ? (plan.option_fees ?? 0) : 0;

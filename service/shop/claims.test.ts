@@ -1,0 +1,118 @@
+import { expect, test } from "vitest";
+import { DAY } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import { accountOf } from "./account.ts";
+import { isClaim } from "./sku.ts";
+
+const { control, workspace } = testService();
+
+const account = () => accountOf(workspace());
+const list = (channel: "FBA" | "FBM", quantity?: number) =>
+  account().list({ sku: "A", asin: EXAMPLE.asin, condition: "new_new", price: 2000, channel, quantity });
+const lot = (day: number, units: number, cents: number) => {
+  return { sku: "A", day: account().today + day, units, landed: cents, extra: 0, supplier: null };
+};
+
+/** Purchases are named by their costs, claims too; a step a day. */
+const STEPS: Record<string, (...numbers: number[]) => unknown> = {
+  buy: (units, cents, day = 0) => account().addLots([lot(day, units!, cents!)]),
+  list: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), isDayGuessed: true, list: "1" }]),
+  claim: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, left: [] }]),
+  send: (units, claim) => account().send([{ sku: "A", units: units!, claim: claim ? `${claim}` : null }]),
+  /** The cost of what had left in that many shipments. */
+  late: (units, cents, shipments) => {
+    const left = account()
+      .consignments.filter(({ due }) => due === null)
+      .slice(-shipments!);
+    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, left: left.map(({ id }) => id) }]);
+  },
+  recall: () => account().recall(account().consignments.at(-1)!.id),
+  remove: (cents) =>
+    account().removeLot(
+      account()
+        .sku("A")!
+        .lots.find(({ landed }) => landed === cents)!.id,
+    ),
+  fbm(quantity) {
+    list("FBM", quantity);
+    account().addLots([{ ...lot(0, quantity!, 1), isDayGuessed: true }]);
+  },
+  fba: () => list("FBA"),
+};
+
+function live(history: string): string {
+  for (const step of history.split("; ")) {
+    const [name, ...numbers] = step.split(" ");
+    STEPS[name!]!(...numbers.map(Number));
+    control.advance(DAY);
+  }
+  return account()
+    .sku("A")!
+    .lots.toSorted((a, b) => a.landed - b.landed)
+    .map(({ units, landed }) => `${units} at ${landed}`)
+    .join(", ");
+}
+
+test.each([
+  ["a purchase that only its shipment tells", "claim 20 5; send 20 5", "20 at 5"],
+  ["one that was typed before, or while it was on its way", "buy 20 5 -9; claim 20 6; send 20 6", "20 at 5"],
+  ["one that a list names weeks later", "claim 20 6; send 20 6; buy 20 5 -9", "20 at 5"],
+  ["one whose cost was filed weeks later", "buy 20 5; send 20; late 20 6 1", "20 at 5"],
+  ["one that went to two warehouses", "send 12; send 8; late 20 6 2; buy 20 5 -9", "20 at 5"],
+  [
+    "a reorder that was bought after its claim's goods had left",
+    "claim 20 5; send 20 5; buy 30 6",
+    "20 at 5, 30 at 6",
+  ],
+  ["a part that is on record", "buy 9 1 -2; buy 24 5; claim 36 6; send 36 6", "9 at 1, 24 at 5, 3 at 6"],
+  ["two invoices of one delivery", "claim 30 6; send 30 6; buy 20 4 -5; buy 10 5 -5", "20 at 4, 10 at 5"],
+  ["an old list after a later shipment", "send 20; claim 20 6; send 20 6; buy 20 5 -9", "20 at 5, 20 at 6"],
+  ["a list without days", "claim 20 6; send 20 6; list 20 5", "20 at 5"],
+  [
+    "a shipment that was called off",
+    "buy 20 5 -2; claim 20 6; send 20 6; recall; buy 20 7",
+    "20 at 5, 20 at 7",
+  ],
+  ["a purchase that is deleted", "buy 20 5 -2; claim 20 6; send 20 6; remove 5", "20 at 6"],
+  [
+    "a corrected cost, dated before an earlier shipment",
+    "buy 1 1 -9; claim 20 5; send 20 5; claim 20 6; send 20 6; remove 6; buy 20 7 -9",
+    "1 at 1, 20 at 5, 20 at 7",
+  ],
+  [
+    "the rest of a short delivery",
+    "buy 1 1 -9; buy 22 5; send 20; claim 20 6; send 20 6",
+    "1 at 1, 22 at 5, 20 at 6",
+  ],
+  ["what was entered for the stock", "send 20; buy 20 5; claim 20 6; send 20 6", "20 at 5, 20 at 6"],
+  ["a claim of what was entered for the stock", "claim 20 6; send 20 6; buy 20 5", "20 at 5"],
+  ["what is left of goods that were offered from home", "fbm 20; fba; claim 18 5; send 18 5", "20 at 1"],
+  ["an offer's cost that a list names", "fbm 20; buy 20 5 -3", "20 at 5"],
+])("%s counts once", (_, history, counted) => {
+  list("FBA");
+  expect(live(history)).toBe(counted);
+});
+
+test("what was sold from home doesn't cover what is sent later", () => {
+  live("fbm 20");
+  for (let days = 0; days < 200 && account().sku("A")!.available > 0; days++) control.advance(DAY);
+  expect(live("fba; claim 20 5; send 20 5")).toBe("20 at 1, 20 at 5");
+});
+
+test("what was told is kept as it was, whatever counts of it, also over a restart", () => {
+  list("FBA");
+  live("buy 12 5 -2; claim 20 6; send 20 6");
+  const told = () =>
+    account()
+      .sku("A")!
+      .claims.map(({ units }) => units);
+  const counted = () =>
+    account()
+      .sku("A")!
+      .lots.filter(isClaim)
+      .map(({ units }) => units);
+  expect([told(), counted()]).toEqual([[20], [8]]);
+  control.restart();
+  expect([told(), counted()]).toEqual([[20], [8]]);
+});

@@ -1,0 +1,131 @@
+/**
+ * What was typed or imported always counts. What was told with a shipment or an offer is a claim: it counts for the units
+ * that weren't at home without it when they left. Purchases bring units home, shipments take them.
+ */
+import { type Books, fileLot } from "./books.ts";
+import { type Day, FIRST_DAY } from "./days.ts";
+import { type Claim, isClaim, type Lot, type Sku } from "./sku.ts";
+
+interface Arrival {
+  day: Day;
+  units: number;
+}
+
+/** Of one SKU with all shipments of a plan. */
+interface Departure extends Arrival {
+  claim: Claim | undefined;
+}
+
+/** So much of a shipment at home, before or after it, is only what others left over. */
+const REST = 1 / 5;
+
+/** What claims add: those that were told, or would be. */
+export function openUnits(
+  { consignments }: Books,
+  claimsOf: ReadonlyMap<Sku, readonly Claim[]>,
+): Map<Claim, number> {
+  const sent = new Map([...claimsOf.keys()].map((sku): [Sku, Departure[]] => [sku, []]));
+  for (const { id, sent: day, items } of consignments)
+    for (const { sku, units, claim: named } of items) {
+      const departures = sent.get(sku);
+      if (!departures || units === 0) continue;
+      const claim = claimsOf.get(sku)!.find((it) => it.id === named || it.left?.includes(id));
+      const begun = claim && departures.find((it) => it.claim === claim);
+      if (begun) begun.units += units;
+      else departures.push({ day, units, claim });
+    }
+  return new Map([...sent].flatMap(([sku, departures]) => openOf(sku, claimsOf.get(sku)!, departures)));
+}
+
+function openOf(sku: Sku, claims: readonly Claim[], sent: readonly Departure[]): [Claim, number][] {
+  const left = new Set(sent.map(({ claim }) => claim));
+  const isWaiting = (claim: Claim) => claim.removedOn === undefined && !left.has(claim);
+  const departures = [
+    ...sent,
+    // What hasn't left yet will, with all that is at home by then. What was offered from home stays there.
+    ...claims.filter(isWaiting).map((claim) => {
+      return claim.left ? { day: Infinity, units: claim.units, claim } : { day: claim.day, units: 0, claim };
+    }),
+  ];
+  const steps = [
+    ...arrivalsOf(sku, departures).map(({ day, units }) => ({ day, brings: units })),
+    ...sku.formerly.map(({ until, soldFromHome }) => ({ day: until, brings: -soldFromHome })),
+    ...departures.map((departure) => ({ day: departure.day, departure })),
+  ].sort((a, b) => a.day - b.day);
+
+  const open: [Claim, number][] = [];
+  let home = 0;
+  for (const step of steps) {
+    if ("brings" in step) {
+      home = Math.max(0, home + step.brings);
+      continue;
+    }
+    const { units, claim } = step.departure;
+    const rest = REST * wantedOf(step.departure);
+    if (home <= rest) home = 0;
+    if (claim && claim.removedOn === undefined) {
+      const lacking = Math.max(0, wantedOf(step.departure) - home);
+      open.push([claim, Math.min(claim.units, lacking)]);
+      home += open.at(-1)![1];
+    }
+    home -= units;
+    if (home <= rest) home = 0;
+  }
+  return open;
+}
+
+const wantedOf = ({ units, claim }: Departure) => Math.max(units, claim?.units ?? 0);
+
+/** When a SKU's purchases came home. */
+function arrivalsOf(sku: Sku, departures: readonly Departure[]): Arrival[] {
+  const lots = new Set(sku.lots.filter((lot) => !isClaim(lot) && lot.day >= FIRST_DAY));
+  const corrections = departures.flatMap(({ day, claim }) => {
+    if (claim?.removedOn === undefined) return [];
+    // Who corrects a shipment's cost deletes it and types another, maybe dated weeks before. Earlier ones don't take that.
+    let open = claim.units;
+    return [...lots].reverse().flatMap((lot) => {
+      const isCorrection = (lot.toldOn ?? 0) >= claim.removedOn! && dayAtHome(lot) <= day;
+      if (open <= 0 || !isCorrection) return [];
+      lots.delete(lot);
+      open -= lot.units;
+      return { day, units: lot.units };
+    });
+  });
+  const others = [...lots].flatMap((lot) =>
+    lot.isOfStock ? stockOf(lot, departures) : { day: dayAtHome(lot), units: lot.units },
+  );
+  return [...corrections, ...others];
+}
+
+/** What was entered for the stock had left with the last shipments before. */
+function stockOf({ units, toldOn }: Lot, departures: readonly Departure[]): Arrival[] {
+  let open = units;
+  return departures
+    .filter(({ day }) => day <= toldOn!)
+    .sort((a, b) => b.day - a.day)
+    .map((departure) => {
+      const part = Math.min(open, wantedOf(departure));
+      open -= part;
+      return { day: departure.day, units: part };
+    });
+}
+
+/** One without a day is old. Forms propose the day in UTC, which may be the marketplace's tomorrow. */
+function dayAtHome({ isDayGuessed, day, toldOn }: Lot): Day {
+  if (isDayGuessed) return FIRST_DAY;
+  return day - 1 === toldOn ? toldOn : day;
+}
+
+/** Brings what counts up to what was told. */
+export function countClaims(books: Books): void {
+  const claimed = [...books.uncounted].filter(({ claims }) => claims.length > 0);
+  books.uncounted.clear();
+  if (claimed.length === 0) return;
+  for (const sku of claimed) sku.lots = sku.lots.filter((lot) => !isClaim(lot));
+  const open = openUnits(books, new Map(claimed.map((sku) => [sku, sku.claims])));
+  for (const sku of claimed)
+    for (const claim of sku.claims) {
+      const units = open.get(claim) ?? 0;
+      if (units > 0) fileLot(sku, { ...claim, units });
+    }
+}
