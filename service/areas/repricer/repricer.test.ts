@@ -915,17 +915,29 @@ test("a price isn't raised past the step of Amazon's fees, where it earns less",
   expect(await row()).toMatchObject({ buy_box_status: "winning", current_price: "9.99" });
 });
 
-test("a min that holds the price above the market is named, and the way out", async () => {
+test("a min that holds the price above the market is named, and how far it can come down without a loss", async () => {
+  const { settings_id: id } = (await table("q=DUNN-2SPV-1169")).items[0]!;
   await ask("PUT /repricer/automation", { enabled: true });
-  const { items } = await table("status=not_winning&enabled=true");
-  const { settings_id: id, current_price } = items[0]!;
-  const min_price = String(Number(current_price) * 2);
-  await ask(`PATCH /repricer/listings/${id}`, { min_price, max_price: String(Number(min_price) * 2) });
-  control.advance(DAY);
-  const { diagnostics } = await detailOf(id);
-  expect(diagnostics).toContainEqual(
-    expect.objectContaining({ code: "held_at_min", message: expect.stringContaining("Your min is $") }),
-  );
+  const adviceAt = async (buy_cost_override: string) => {
+    const costs = { buy_cost_override, additional_costs_override: "0" };
+    await ask(`PATCH /repricer/listings/${id}`, {
+      min_price: "10",
+      max_price: "30",
+      enabled: true,
+      ...costs,
+    });
+    control.advance(DAY);
+    return (await detailOf(id)).diagnostics;
+  };
+  expect(await adviceAt("4")).toEqual([
+    expect.objectContaining({
+      code: "held_at_min",
+      message: expect.stringContaining("Your min is $10.00"),
+      fix_hint: expect.stringMatching(/to sell sooner, but not below \$8\.46, or you lose money\.$/),
+    }),
+  ]);
+  // It would break even at $9.63, but at $10.00 fees rise.
+  expect(await adviceAt("5")).toMatchObject([{ code: "min_loses_money" }]);
 });
 
 test.each(["min", "map"])(

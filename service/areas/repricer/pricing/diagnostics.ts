@@ -2,7 +2,7 @@ import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
-import { costsOf, economicsOf, limitsOf, lossAtMin } from "./limits.ts";
+import { breakEven, costsOf, economicsOf, limitsOf, lossAtMin } from "./limits.ts";
 import { explanationOf, latestDecision } from "./log.ts";
 import { competitionOf, isObserved } from "./market.ts";
 import { written } from "./targets.ts";
@@ -37,13 +37,17 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const entered = costsOf(listing).unit;
   const { unit: booked, source } = costsOf(listing, { buyCost: null, additionalCosts: null });
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
-  const heldAt = (limit: "min" | "max", fix: string) => {
+  const heldAt = (limit: "min" | "max", fix: () => string) => {
     if (!listing.settings.enabled || fixed !== null || price !== { min, max }[limit]) return null;
     const decision = latestDecision(listing);
     if (decision?.reason !== `held_at_${limit}`) return null;
     // A lower min helps nobody who has the Buy Box, and a higher max only those.
     const isWinning = competitionOf(listing)?.status === "winning";
-    return isWinning === (limit === "max") && note(decision.reason, explanationOf(decision), fix);
+    return isWinning === (limit === "max") && note(decision.reason, explanationOf(decision), fix());
+  };
+  const lowerMin = () => {
+    const end = economics && `, but not below ${written(listing, breakEven(economics)!)}, or you lose money`;
+    return `Lower the min, or its profit target, to sell sooner${end ?? ""}.`;
   };
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
@@ -122,8 +126,8 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       max !== null &&
       map > max &&
       warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
-    heldAt("min", "Lower the min, or its profit target, to sell sooner."),
-    heldAt("max", "Raise the max, or its profit target, to earn more."),
+    (!economics || economics.profit(price) > 0) && heldAt("min", lowerMin),
+    heldAt("max", () => "Raise the max, or its profit target, to earn more."),
     listing.quantity === 0 &&
       note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
     fixed !== null &&
