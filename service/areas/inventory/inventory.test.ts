@@ -155,6 +155,20 @@ test("what was deleted at Amazon is neither to be reordered nor missed", async (
   expect((await overview()).kpis.out_of_stock).toBe(kpis.out_of_stock - 1);
 });
 
+test("goods at home keep their value when their offer ends, and count once when they are offered as used", async () => {
+  const { rows } = await overview();
+  const { seller_sku, asin, available, value_at_cost } = rows.find(
+    (row) => row.channel === "FBM" && Number(row.value_at_cost) > 0,
+  )!;
+  const account = accountOf(workspace());
+  account.remove(account.sku(seller_sku)!);
+  expect(await rowOf(seller_sku)).toMatchObject({ status: "deleted", available, value_at_cost });
+
+  const used = { sku: "USED", asin: asin!, condition: "used_good", price: 999 };
+  account.list({ ...used, channel: "FBM", quantity: available! });
+  expect(await rowOf(seller_sku)).toMatchObject({ available: 0, value_at_cost: "0.00" });
+});
+
 test("what is on its way to Amazon doesn't fill the shelf of an offer that the seller sends himself by now", async () => {
   const { seller_sku, asin, price } = (await overview()).rows.find(
     (row) => row.inbound! > 0 && row.daily_rate !== null,

@@ -17,6 +17,16 @@ const countedByPurchases = (account: Account, sku: Sku): Sku => ({
   available: sumOf(account.stock(sku).left, ({ units }) => units),
 });
 
+/** What the seller had offered himself is at home again, unless he has offered it under another SKU since. */
+function broughtHome(account: Account, sku: Sku): Sku {
+  const removed = sku.offer?.removed ?? null;
+  if (removed === null || sku.channel === "FBA") return sku;
+  const isOfferedAnew = account
+    .skusOf(sku.asin!)
+    .some((other) => other !== sku && other.offer && other.offer.listed >= removed);
+  return isOfferedAnew ? sku : { ...sku, available: sku.available + account.unitsAtHome(sku) };
+}
+
 /** What was deleted at Amazon sells no more, and isn't bought again. */
 const DELETED = { status: "deleted", days_left: null, reorder_now: false, reorder_qty: 0 } as const;
 
@@ -37,7 +47,7 @@ export function rowOf(
   { isBundle, isSuppressed, isForeign }: Record<"isBundle" | "isSuppressed" | "isForeign", boolean>,
 ): InventoryRow {
   const isUnlisted = known.offer === null && account.stock(known).held === 0;
-  const sku = isUnlisted ? countedByPurchases(account, known) : known;
+  const sku = isUnlisted ? countedByPurchases(account, known) : broughtHome(account, known);
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
   const inbound = isAtAmazon ? sku.inbound : null;
   const { held, value, estimatedUnits, lot } = account.stock(sku);
