@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type {
   BusinessAnalytics,
   BusinessOverview,
+  ProductProfitRow,
   ProfitAndLoss,
   Report,
   ReportSection,
@@ -276,6 +277,16 @@ test("the overview holds a running week against the same days as its analytics d
     Number(rows.find(({ key }) => key === "revenue")!.previous);
   expect(before(metrics)).toBeGreaterThan(0);
   expect(before(metrics)).toBe(before(kpis));
+});
+
+test("what was only refunded is among the products, where it lost money, but not ranked among those sold", async () => {
+  const days = "period=custom&start=2026-01-11&end=2026-01-11";
+  const products = await ask<ProductProfitRow[]>(`GET /business/products?${days}`);
+  const refunded = products.filter(({ units }) => units === 0);
+  expect(refunded.length).toBeGreaterThan(0);
+  expect(refunded.filter(({ net_profit }) => Number(net_profit) >= 0)).toEqual([]);
+  const { top_products, worst_products } = await ask<BusinessOverview>(`GET /business/overview?${days}`);
+  expect([...top_products, ...worst_products].filter(({ units }) => units === 0)).toEqual([]);
 });
 
 test("the overview counts stock as the inventory does", async () => {

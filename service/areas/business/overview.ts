@@ -38,10 +38,10 @@ const MONEY_METRICS = {
   aov: MEASURES.aov,
 };
 
-/** The SKUs that were sold in the period. */
+/** The SKUs that were sold or refunded in the period. */
 export const productsOf = (account: Account, span: Span): (ProductProfitRow & RankedProduct)[] =>
   bySku(account, span)
-    .filter(({ figures }) => figures.units > 0)
+    .filter(({ figures }) => figures.units > 0 || figures.refunds !== 0)
     .map(({ sku, figures }) => ({
       seller_sku: sku.sku,
       asin: sku.asin,
@@ -100,7 +100,7 @@ export function overviewOf(workspace: Workspace, account: Account, span: Span): 
   const [now, before] = [totalOf(account, span), totalBefore(account, comparison)];
   const stock = stockOf(workspace);
   const ranked = sorted(
-    productsOf(account, span).filter(({ net_profit }) => net_profit !== null),
+    productsOf(account, span).filter(({ units, net_profit }) => Number(units) > 0 && net_profit !== null),
     ({ net_profit }) => Number(net_profit),
     "desc",
   );
