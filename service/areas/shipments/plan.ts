@@ -11,6 +11,7 @@ import type {
 import { iso } from "#service/kernel/clock.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import type { Sku } from "#service/shop/sku.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 
 export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price" | "condition">;
 export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tracking_id">;
@@ -117,6 +118,9 @@ export const newItem = (
 
 /** How many pounds one of a box's weight unit is. */
 export const poundsA = (unit: string | null | undefined) => (unit === "KG" ? 2.2046 : 1);
+
+export const poundsOf = (boxes: readonly Box[]) =>
+  sumOf(boxes, ({ weight, weight_unit }) => Number(weight) * poundsA(weight_unit));
 
 export function locksOf({ origin, stage, creation, awaited }: Plan) {
   const locks = (reason: string | null, editable_boxes = false) => ({

@@ -35,18 +35,20 @@ async function open(name: string) {
   };
 }
 
+const PALLET = { quantity: 1, length: 48, width: 40, height: 50, weight: 500, stackable: true };
+const FREIGHT = {
+  mode: "LTL",
+  ready_to_ship: "2026-03-02",
+  contact: { name: "A", phoneNumber: "1", email: null },
+  pallets: [PALLET],
+  freight_class: null,
+  declared_value: null,
+};
+
 /** Books Amazon's partner for both shipments of a plan. */
 async function booked(mode: "SPD" | "LTL") {
   const opened = await open("Seasonal");
-  const pallet = { quantity: 1, length: 48, width: 40, height: 50, weight: 500, stackable: true };
-  const { shipments, transport_options } = await opened.step("transport-options", {
-    mode,
-    ready_to_ship: "2026-03-02",
-    contact: { name: "A", phoneNumber: "1", email: null },
-    pallets: [pallet],
-    freight_class: null,
-    declared_value: null,
-  });
+  const { shipments, transport_options } = await opened.step("transport-options", { ...FREIGHT, mode });
   const selections = (carrier: number) =>
     shipments.map(({ id, amazon_shipment_id }) => ({
       shipment_id: id,
@@ -921,6 +923,21 @@ test("a barcode finds its product, listed or not", async () => {
   expect(await search("008600000017")).toMatchObject([
     { asin: "B0SB000001", matched_on: "UPC", needs_listing: true },
   ]);
+});
+
+test("freight isn't quoted for less than its boxes weigh", async () => {
+  const plan = keptPlans(workspace()).get((await open("Seasonal")).plan.id)!;
+  plan.boxes = [{ ...plan.boxes[0]!, weight: 600, weight_unit: "KG" }];
+  const quote = (quantity: number) =>
+    call(`POST /shipments/${plan.id}/amazon/transport-options`, {
+      ...FREIGHT,
+      pallets: [{ ...PALLET, quantity }],
+    });
+  expect(await quote(2)).toMatchObject({
+    status: 422,
+    body: { detail: expect.stringMatching(/^The boxes weigh 1,323 lb, but the pallets only 1,000 lb\./) },
+  });
+  expect((await quote(3)).status).toBe(200);
 });
 
 test("refused freight names each field once, as the form counts its pallets", async () => {

@@ -6,8 +6,8 @@ import { DAY, HOUR, iso, isoDate } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
-import { sumOf, toCents } from "#ui/arithmetic.ts";
-import { boxesOf, poundsA, type Scene, type Shipment } from "../plan.ts";
+import { toCents } from "#ui/arithmetic.ts";
+import { boxesOf, poundsOf, type Scene, type Shipment } from "../plan.ts";
 
 const WAREHOUSES = {
   US: {
@@ -151,10 +151,7 @@ const voidTime = ({ plan, now }: Scene) => now + (plan.shipping_mode === "LTL" ?
 export function transportOptions(scene: Scene, shipment: Shipment): TransportOption[] {
   const mode = scene.plan.shipping_mode ?? "SPD";
   const dice = diceOf(scene, `carriers ${shipment.id}`);
-  const pounds = sumOf(
-    boxesOf(scene.plan, shipment),
-    ({ weight, weight_unit }) => Number(weight) * poundsA(weight_unit),
-  );
+  const pounds = poundsOf(boxesOf(scene.plan, shipment));
   const distance = random(shipment.id).between(0.85, 1.25);
   return CARRIERS[mode].map(({ name, alphaCode, base = 0, aPound }) => ({
     transportationOptionId: `to${dice.uuid()}`,

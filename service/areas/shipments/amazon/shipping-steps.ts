@@ -7,8 +7,9 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import { typedMoney } from "#service/kernel/typed-values.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { countOf } from "#ui/format.ts";
-import { boxesOf, type Scene } from "../plan.ts";
+import { rounded, sumOf } from "#ui/arithmetic.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { boxesOf, poundsOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";
 import { MOST_PARCELS } from "../validation.ts";
 import { consign, leave, observeAll } from "./journey.ts";
@@ -57,6 +58,13 @@ export const SHIPPING_STEPS = {
         refuse(422, "The ready date lies in the past.");
       if (mode === "LTL" && !(contact && freight.pallets.length > 0))
         refuse(422, "Freight needs a contact's name and phone, and at least one pallet.");
+      const packed = rounded(poundsOf(plan.boxes));
+      const loaded = rounded(sumOf(freight.pallets, (it) => Number(it.quantity) * Number(it.weight)));
+      if (mode === "LTL" && packed > loaded)
+        refuse(
+          422,
+          `The boxes weigh ${formatInteger(packed)} lb, but the pallets only ${formatInteger(loaded)} lb. Enter all pallets, each with the weight of its boxes.`,
+        );
       if (mode === "SPD" && plan.shipments.some((shipment) => boxesOf(plan, shipment).length > MOST_PARCELS))
         refuse(422, `A small parcel shipment takes up to ${MOST_PARCELS} boxes. Choose freight.`);
       return () => {
