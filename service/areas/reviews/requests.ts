@@ -40,7 +40,7 @@ export function endAs(request: Request, state: Outcome, at: number): Request {
 export const hasGoneOut = (request: Request | undefined) =>
   request?.state === "sending" || request?.state === "sent" || request?.state === "unknown";
 
-const luck = (id: string) => hash(`review ${id}`) % 100;
+const luck = (of: string) => hash(`review ${of}`) % 100;
 
 /** Amazon counts its window from the delivery, which for one order in eight comes days late. */
 function windowAtAmazon(order: Order, at: number) {
@@ -54,10 +54,14 @@ export const isTooEarly = (order: Order, at: number) => windowAtAmazon(order, at
 export const isOffered = (order: Order | undefined, at: number) =>
   !!order && !order.cancelled && windowAtAmazon(order, at) === "likely_open" && luck(order.id) < 95;
 
-/** Of a campaign's sends a few fail, and a few answers get lost. */
+/** Of a campaign's tries a few fail, and the next one follows at once. A few answers get lost, which ends them. */
 export function usualOutcome(order: Order | undefined, at: number): Outcome {
   if (!order || !isOffered(order, at)) return "ineligible";
-  return luck(order.id) < 4 ? "failed" : luck(order.id) < 5 ? "unknown" : "sent";
+  for (const attempt of [1, 2, 3]) {
+    const chance = luck(`${order.id} ${attempt}`);
+    if (chance >= 4) return chance < 5 ? "unknown" : "sent";
+  }
+  return "failed";
 }
 
 /** Whether a request whose answer got lost did reach Amazon. */

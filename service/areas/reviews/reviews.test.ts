@@ -198,6 +198,11 @@ test("what needs a look comes first, and a re-check names the order and what bec
   expect(message).toContain(`Order ${id}: ${request.state}.`);
 });
 
+test("what Amazon couldn't take is tried again by its campaign, but nothing whose answer got lost", async () => {
+  const { sent = 0, failed = 0, unknown = 0 } = (await requests("")).counts;
+  expect([sent > 400, failed, unknown > 0]).toEqual([true, 0, true]);
+});
+
 test("a campaign sends the same whether or not anybody opens the page for a season", async () => {
   const sentAfter = async (visits: number) => {
     await campaigns();

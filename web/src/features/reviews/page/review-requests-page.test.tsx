@@ -1,6 +1,6 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { ReviewCampaign } from "#core/api/records/reviews.ts";
+import type { ReviewCampaign, ReviewOrderList } from "#core/api/records/reviews.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const press = (page: OpenPage, name: string | RegExp) =>
@@ -86,7 +86,14 @@ test("an order whose answer got lost shows as asked, and can't be asked again", 
 });
 
 test("the requests that need a look are a click away, and the chips keep their counts under a filter", async () => {
-  const page = await openPage("/reviews?x=1");
+  const page = await openPage("/reviews?x=1", {
+    before: async ({ control, ask }) => {
+      const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true");
+      control.flip({ amazon: ["refused", "accepted"] });
+      const { amazon_order_id } = items.find((it) => it.can_request && !it.request_state)!;
+      await ask(`POST /reviews/orders/${amazon_order_id}/request`);
+    },
+  });
   await press(page, /need a look/);
   await page.settled();
   expect(page.address()).toBe("/reviews?x=1&tab=requests");
@@ -96,7 +103,7 @@ test("the requests that need a look are a click away, and the chips keep their c
   await page.settled();
   expect(chips()).toBe(before);
 
-  await page.user.click(page.main.getAllByText("Try again")[0]!);
+  await page.user.click(page.main.getByText("Try again"));
   await page.settled();
   expect(page.toasts()).toEqual(["Review request sent. Amazon emails the buyer its standard request."]);
 });
