@@ -75,7 +75,7 @@ test("who is removed from a workspace goes on in another one", async () => {
   service.control.service.workspaces.get(id)!.members.clear();
   await page.reload();
   await page.getByText(WORKSPACES.live.name).first().waitFor();
-  expect(await page.evaluate(() => localStorage.getItem("zq.desktop.org.v1"))).toBeNull();
+  expect(await page.evaluate(() => localStorage.getItem("zq.desktop.org.v1"))).toBe(WORKSPACES.live.id);
 });
 
 /** The environment of a system whose browser signs this person in by itself. */

@@ -6,6 +6,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { AuthState, SessionEndReason } from "#shared/ipc.ts";
 import { createTestService } from "#testing/test-service.ts";
 import { ApiError, type ApiFetchInit, setApiFetch } from "../api/client.ts";
+import type { MeRecord } from "../api/records/account.ts";
 import { AuthProvider, useAuth, useSignedInGuard } from "./desktop-auth-context.tsx";
 import { createQueryClient } from "./query-client.ts";
 import { useRecovery } from "./recovery.ts";
@@ -23,7 +24,7 @@ const host = (signedIn: boolean, endReason: SessionEndReason | null = null): Aut
 });
 
 const { ask } = createTestService({});
-const records = { config: await ask<object>("GET /auth/config"), me: await ask<object>("GET /me") };
+const records = { config: await ask<object>("GET /auth/config"), me: await ask<MeRecord>("GET /me") };
 
 /** Workspaces the service refuses. */
 const closed = new Set<string>();
@@ -144,7 +145,24 @@ test("a stored workspace that refuses the person is forgotten, and the record as
     ["/me", "old"],
     ["/me", undefined],
   ]);
-  expect(localStorage.getItem("zq.desktop.org.v1")).toBeNull();
+  expect(localStorage.getItem("zq.desktop.org.v1")).toBe(records.me.organization_id);
+});
+
+test.each([
+  ["who has chosen none goes on in the workspace given here", null, records.me.organization_id],
+  ["what somebody else has chosen at this computer stays", "theirs", "theirs"],
+])("at the next start %s", async (_, chosen, kept) => {
+  acceptHostState({ ...host(true), email: "bob@example.com" });
+  chooseWorkspace(chosen);
+  acceptHostState(host(true));
+  const { generation } = sessionStore.get();
+  open("/leads");
+  await screen.findByText("own");
+  expect(sessionStore.get().generation).toBe(generation);
+  expect(asked.filter(([path]) => path === "/me")).toHaveLength(1);
+  vi.resetModules();
+  const restarted = await import("./session-store.ts");
+  expect(restarted.workspaceInUse()).toBe(kept);
 });
 
 test("the record that a start without a network lacked comes once there is one", async () => {

@@ -42,11 +42,21 @@ export const currentSeat = (): Seat => ({
   workspaceId: workspaceInUse(),
 });
 
-/** Requests name it from now on. Else the service would move somebody who is removed on to the next one, unseen. */
+function storeWorkspace(workspaceId: string | null, email: string | null): void {
+  writeStorage(WORKSPACE_KEY, workspaceId || null);
+  writeStorage(CHOOSER_KEY, email);
+}
+
+/**
+ * Requests name it from now on, also after the next start. Else the service would move somebody who is removed, or has
+ * chosen another one on another computer, on to the next one, unseen.
+ */
 export function keepToWorkspace(workspaceId: string): void {
+  if (workspaceInUse()) return;
   const state = sessionStore.get();
-  if (!workspaceInUse())
-    sessionStore.set({ ...state, given: { workspaceId, email: state.host?.email ?? null } });
+  const email = state.host?.email ?? null;
+  sessionStore.set({ ...state, given: { workspaceId, email } });
+  if (!readStorage(WORKSPACE_KEY)) storeWorkspace(workspaceId, email);
 }
 
 setAuthProvider({
@@ -107,8 +117,7 @@ export function chooseWorkspace(workspaceId: string | null, { refused = false } 
   untoldRefusal = refused ? { workspaceId: workspaceInUse(), wasTheirs } : null;
   setDataMode(null);
   const email = (workspaceId && host?.email) || null;
-  writeStorage(WORKSPACE_KEY, workspaceId || null);
-  writeStorage(CHOOSER_KEY, email);
+  storeWorkspace(workspaceId, email);
   sessionStore.set({ host, choice: { workspaceId, email }, workspaceId, generation: generation + 1 });
 }
 
