@@ -1,7 +1,9 @@
-import { screen, within } from "@testing-library/react";
+import { act, screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import { qk } from "#core/api/endpoints.ts";
 import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { NOW, openPage } from "#testing/open-page.tsx";
 import { MINUTE_MS } from "#ui/durations.ts";
 
@@ -111,12 +113,23 @@ test.each([
   ['{"visited":7}', true],
   ["[", true],
   ['{"dismissed":true}', false],
-  ['{"visited":["targets"]}', false],
 ])("with the setup record %s the checklist shows: %s", async (stored, shows) => {
   localStorage.setItem("zq.setup", stored);
   const page = await openPage("/");
   page.main.getByTestId("ov-grid");
   expect(page.main.queryByText("Get set up") !== null).toBe(shows);
+});
+
+test("the targets of one workspace are set up, and those of the next still to do", async () => {
+  const page = await openPage("/");
+  const step = () => page.main.queryByRole("link", { name: "Set your profit targets" });
+  await page.user.click(step()!);
+  await page.settled();
+  await page.go("/");
+  expect(page.main.queryByText("Get set up")).toBeNull();
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.settled();
+  expect(step()).not.toBeNull();
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { ArrowRight, X } from "lucide-react";
 import { useState } from "react";
 import { z } from "zod";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { readStorageJson, writeStorage } from "#core/session/storage.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -22,12 +23,15 @@ const setupRecord = z
 
 export function SetupChecklist({ d: { queries, demo } }: TileProps) {
   const { integrations, leads } = queries;
+  const { me } = useAuth();
   const [record, setRecord] = useState(() => setupRecord.parse(readStorageJson(KEY)));
   function keep(changes: Partial<typeof record>) {
     const next = { ...record, ...changes };
     setRecord(next);
     writeStorage(KEY, JSON.stringify(next));
   }
+  /** Each workspace has settings of its own. */
+  const visitTo = (id: string) => `${id} ${me?.organization_id}`;
 
   const progress = {
     amazon: {
@@ -37,7 +41,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
         true,
       isPending: integrations.isPending,
     },
-    targets: { done: record.visited.includes("targets"), isPending: false },
+    targets: { done: record.visited.includes(visitTo("targets")), isPending: !me },
     research: { done: Boolean(leads.data?.total), isPending: leads.isPending },
   };
   const steps = HOME_SETUP_STEPS.filter(({ id }) => !(demo && id === "amazon")).map((step) => ({
@@ -82,7 +86,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
               <>
                 <Link
                   href={href}
-                  onClick={() => keep({ visited: [...new Set([...record.visited, id])] })}
+                  onClick={() => keep({ visited: [...new Set([...record.visited, visitTo(id)])] })}
                   className="flex items-center gap-1.5 rounded-tag font-medium hover:underline"
                 >
                   {title}
