@@ -1,6 +1,6 @@
 /** The wording of every screen that shows posted money. The service computes the figures. */
 import { parseCalendarDay, shortDayLabel } from "../filter/date-range.ts";
-import { toNumberOrNull } from "../format.ts";
+import { currencyCode, toNumberOrNull } from "../format.ts";
 
 export type ProfitVerdict = "none" | "up" | "down";
 
@@ -144,6 +144,10 @@ export function verdictOf(amount: unknown, posted?: boolean): ProfitVerdict {
 
 export const hasVerdict = (verdict?: ProfitVerdict | null): verdict is "up" | "down" =>
   verdict === "up" || verdict === "down";
+
+/** Stands beside profit, but not in the United States: there Amazon collects the sales tax and pays it. */
+export const vatNote = (currency?: string | null): string | null =>
+  currencyCode(currency) === "USD" ? null : "VAT isn't taken off: what you owe comes out of these figures.";
 
 interface VerdictContext {
   posted?: boolean;

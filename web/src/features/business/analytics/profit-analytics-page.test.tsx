@@ -188,6 +188,17 @@ test("profit and cash compare no profit that the overview doesn't", async () => 
   );
 });
 
+test.each([
+  ["live", /^Excluded: marketplace-facilitator tax of .*, which Amazon collects and remits for you/],
+  ["europe", "VAT isn't taken off: what you owe comes out of these figures."],
+] as const)(
+  "who owes the sales tax is told as it is where the workspace sells (%s)",
+  async (workspace, words) => {
+    const page = await openPage("/profit-analytics?tab=payouts", { workspace });
+    page.main.getByText(words);
+  },
+);
+
 test("rows that stay while another dimension loads keep their names and can't be picked", async () => {
   const page = await openPage("/profit-analytics?tab=breakdown");
   await choose(page, "Channel");

@@ -1,6 +1,7 @@
 import type { LimitBreakdown, LimitsPreview } from "#core/api/records/repricer.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatPercent } from "#ui/format.ts";
+import { vatNote } from "#ui/money/money.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -26,6 +27,7 @@ export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
         <p className="text-ink-2">
           Min <span className={figure}>{min}</span> · max <span className={figure}>{max}</span>
           {floor !== null && ` · break-even floor ${repricerMoney(floor, currency)}`}
+          <span className="block text-ink-3">{vatNote(currency)}</span>
         </p>
       )}
       {isUnusable && (

@@ -288,6 +288,9 @@ test("a listing that sells in euros shows euros, in its offers and in the servic
   expect(page.main.queryAllByText(/\$\d/)).toEqual([]);
 
   await page.user.click(page.main.getByText("Settings"));
+  await page.user.type(page.main.getByLabelText("Buy cost (per unit)"), "7.5");
+  await page.press("Calculate");
+  page.main.getByText(/^VAT isn't taken off/);
   await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
   await page.settled();
   await page.user.click(page.main.getByText("Price history"));

@@ -12,6 +12,7 @@ import {
   METRIC_DEFINITIONS,
   marketplaceDaysLabel,
   moneySourceLabel,
+  vatNote,
 } from "#ui/money/money.ts";
 import { CurrencyProvider, useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { COSTS_HREF } from "#ui/money/use-money-context.ts";
@@ -98,9 +99,13 @@ export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (
         foot={
           <>
             <Info aria-hidden="true" className="mt-0.5 size-3.5 shrink-0" />
-            Excluded: marketplace-facilitator tax of{" "}
-            {formatCurrency(pnl.tax_collected_excluded, pnl.currency) ?? "Unknown"}, which Amazon collects and
-            remits for you. It is not your revenue.
+            {vatNote(pnl.currency) ?? (
+              <>
+                Excluded: marketplace-facilitator tax of{" "}
+                {formatCurrency(pnl.tax_collected_excluded, pnl.currency) ?? "Unknown"}, which Amazon collects
+                and remits for you. It is not your revenue.
+              </>
+            )}
           </>
         }
       >
