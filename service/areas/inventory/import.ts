@@ -3,8 +3,10 @@ import { z } from "zod";
 import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { EXAMPLE_SKU } from "#features/inventory/csv-templates.ts";
+import { settle } from "#service/kernel/due.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { workspacesOf } from "#service/kernel/service.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { holdsPastDay, twoDays } from "#service/kernel/written-values.ts";
@@ -23,10 +25,27 @@ const OF_STOCK_OR_SALES = /^(exportedat|revenue)$/;
 /** What a spreadsheet's sums stand beside. */
 const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
 
+/** Not what is known from buy costs alone: after one wrong import the next would pass. */
+const listedIn = (workspace: Workspace) =>
+  new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
+
+/** The person's other workspace that most of these SKUs are from. */
+function otherSeller({ service, user, workspace }: Context, skus: ReadonlySet<string>) {
+  const isMost = (some: readonly string[]) => some.length > skus.size / 2;
+  const own = listedIn(workspace);
+  const unlisted = [...skus].filter((sku) => !own.has(sku));
+  if (!isMost(unlisted)) return;
+  return workspacesOf(service, user).find((other) => {
+    settle(other);
+    const theirs = listedIn(other);
+    return isMost(unlisted.filter((sku) => theirs.has(sku)));
+  });
+}
+
 /** Why a row can't be about this SKU. One that nobody knows is taken. */
 function skuFault(workspace: Workspace) {
-  const known = accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : []));
-  const names = new Set(known);
+  const names = listedIn(workspace);
+  const known = [...names];
   const damageOf = skuDamage(known);
   const anyCase = new Map(known.map((sku) => [sku.toLowerCase(), sku]));
   return (sku = "") => {
@@ -40,7 +59,7 @@ function skuFault(workspace: Workspace) {
 
 /** An empty cell counts as left out. */
 export async function importRows<Name extends string, Row extends z.ZodType<{ sku: string }>>(
-  { workspace, upload, note }: Context,
+  context: Context,
   {
     columns,
     required,
@@ -58,6 +77,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   },
   take: (rows: z.output<Row>[]) => Omit<InventoryImportResult, "errors">,
 ): Promise<InventoryImportResult> {
+  const { workspace, upload, note } = context;
   const file = upload();
   const { currency } = workspace.marketplace;
   const { headings, records, unread } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
@@ -86,6 +106,10 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   // One stands for all: what would tell how it is meant is missing from the whole file.
   const unclear = dated && records.find(({ values }) => twoDays(values?.[dated]));
   if (unclear) refuseAll(`${dated}: ${twoDays(unclear.written[dated])}`, unclear.line);
+
+  const skus = new Set(records.map(({ written }) => written.sku ?? ""));
+  const seller = errors.length === 0 && otherSeller(context, skus);
+  if (seller) refuseAll(`These are SKUs of ${seller.name}. Import them there, or list them here first.`);
 
   const namesDays = dated && records.some(({ written }) => written[dated]);
   for (const { line, written, values, refused } of errors.length > 0 ? [] : records) {
