@@ -4,7 +4,7 @@ import { createServer } from "vite";
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay } from "./lib/display.ts";
 import { leaveToOpenWindow } from "./lib/open-window.ts";
-import { ensureService } from "./lib/sample-service.ts";
+import { ensureService, PERSON_FILE } from "./lib/sample-service.ts";
 import { giveUp } from "./lib/system.ts";
 
 const root = join(import.meta.dirname, "..");
@@ -24,6 +24,6 @@ await server.listen();
 server.printUrls();
 
 process.env.ZQ_DEV_SERVER_URL = server.resolvedUrls?.local[0];
-process.env.ZQ_SIGN_IN = "1";
+process.env.ZQ_SIGN_IN = PERSON_FILE;
 await import("./run-host.ts");
 for (const signal of SIGNALS) process.off(signal, exit);

@@ -5,6 +5,7 @@ import { DEVELOPMENT_BUILD, developmentBuild } from "#main/build-config.ts";
 import { startHost } from "#main/main.ts";
 import { BUCKET, STORAGE_PATH } from "#service/kernel/bucket.ts";
 import { Channels } from "#shared/channels.ts";
+import { jsonFile } from "#shared/json-file.ts";
 import { lockInstance } from "#shell/chromium/instance-lock.ts";
 import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
@@ -63,7 +64,18 @@ const auth = await startHost({ shell, bridge: zanquillBridge, pages });
 if (auth && ZQ_CHECK_PAGE) buildPage().then(checked.resolve);
 else checked.resolve();
 if (ZQ_SIGN_IN && auth) {
-  const { PEOPLE } = await import("#service/kernel/samples.ts");
-  await auth.devSignIn(PEOPLE.owner.email, PEOPLE.owner.name).catch(() => {});
+  const { owner } = (await import("#service/kernel/samples.ts")).PEOPLE;
+  const last = jsonFile(ZQ_SIGN_IN);
+  let person: { email: string; name: string } = owner;
+  try {
+    person = last.read() as typeof person;
+  } catch {}
+  await auth.devSignIn(person.email, person.name).catch(() => {});
+  auth.onChange(({ signedIn, endReason, email, name }) => {
+    if (!signedIn && endReason !== "signout") return;
+    try {
+      last.write(signedIn ? { email, name } : owner);
+    } catch {}
+  });
 }
 signedIn.resolve();

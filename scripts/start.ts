@@ -3,13 +3,13 @@ import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, virtualDisplay } from "./lib/display.ts";
 import { leaveToOpenWindow } from "./lib/open-window.ts";
 import { buildPage, hasPage } from "./lib/page-build.ts";
-import { ensureService, SERVICE } from "./lib/sample-service.ts";
+import { ensureService, PERSON_FILE, SERVICE } from "./lib/sample-service.ts";
 
 const PICTURE = "dist/zanquill.png";
 
 ensureBrowser();
 if (hasDisplay()) await leaveToOpenWindow();
-process.env.ZQ_SIGN_IN = "1";
+process.env.ZQ_SIGN_IN = PERSON_FILE;
 const { listening } = await ensureService();
 // Only a first build, or a copy for another service, keeps the window waiting.
 if (hasDisplay() && hasPage() && !process.env.ZQ_API_ORIGIN) process.env.ZQ_CHECK_PAGE = "1";

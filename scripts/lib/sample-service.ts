@@ -10,8 +10,11 @@ const root = join(import.meta.dirname, "../..");
 /** Where a development build expects the service. */
 export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 
+const DATA = process.env.ZQ_USER_DATA ?? join(root, ".data");
 /** What people did in the sample workspaces. Without this file they begin anew. */
-const STATE_FILE = join(process.env.ZQ_USER_DATA ?? join(root, ".data"), "sample-service.state");
+const STATE_FILE = join(DATA, "sample-service.state");
+/** Who was signed in last. It goes with the sample data, which alone knows them. */
+export const PERSON_FILE = join(DATA, "signed-in.json");
 
 /** The second is for who finds another's service at the first, or a system that keeps that for itself. */
 const PORTS = [SERVICE.port, portFor(STATE_FILE)];

@@ -4,7 +4,10 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { type RunningService, startService } from "#service/server.ts";
+import type { ZanquillBridge } from "#shared/ipc.ts";
 import { type Launched, launch } from "./launch.ts";
+
+declare const zanquill: ZanquillBridge;
 
 const { email, name } = PEOPLE.analyst;
 
@@ -76,6 +79,20 @@ test("who is removed from a workspace goes on in another one", async () => {
   await page.reload();
   await page.getByText(WORKSPACES.live.name).first().waitFor();
   expect(await page.evaluate(() => localStorage.getItem("zq.desktop.org.v1"))).toBe(WORKSPACES.live.id);
+});
+
+test("a start signs in who was there last, and after a sign-out the owner", async () => {
+  const env = { ZQ_SIGN_IN: join(folder, "signed-in.json") };
+  async function start() {
+    await app?.close();
+    app = await launch({ service: service.origin, env });
+    return (await app.page.evaluate(() => zanquill.auth.state())).email;
+  }
+  expect(await start()).toBe(PEOPLE.owner.email);
+  await app!.page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+  expect(await start()).toBe(email);
+  await app!.page.evaluate(() => zanquill.auth.signOut());
+  expect(await start()).toBe(PEOPLE.owner.email);
 });
 
 /** The environment of a system whose browser signs this person in by itself. */
