@@ -8,7 +8,6 @@ import type { Context } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import type { Cents } from "#service/shop/money.ts";
 import { countOf } from "#ui/format.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { adoptKeptPrice, demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
@@ -37,8 +36,8 @@ interface Automation {
   stoppedFor?: string;
   isTicking: boolean;
   lookedAt: number;
-  /** What a unit of each listing cost at that look, by the listings' ids. */
-  costs?: Map<string, Cents | null>;
+  /** Each listing's terms after that look, by its id. */
+  terms?: Map<string, string>;
 }
 
 /** Off until somebody authorizes it: it changes the account's prices. */
@@ -93,6 +92,12 @@ function renewStaleOffers(listing: Listing, at: number): void {
   if (minutes && at - (observedAt(listing, at) ?? at) > minutes * MINUTE) listing.settings.readAt = at;
 }
 
+/** What changes elsewhere too, such as under Listings or in Inventory. */
+const termsOf = (listing: Listing) => {
+  const { price, min, max, map } = listing.prices;
+  return [costsOf(listing).unit, price, min, max, map].join(" ");
+};
+
 const isRepriced = (listing: Listing) =>
   listing.settings.enabled ||
   listing.settings.fixed !== null ||
@@ -146,17 +151,17 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
     return;
   }
   if (schedule(workspace) === "running") {
-    const costs = new Map<string, Cents | null>();
+    const terms = new Map<string, string>();
     for (const listing of listingsOf(workspace)) {
       const { id } = listing.settings;
-      const { unit } = costsOf(listing);
-      costs.set(id, unit);
-      // Another cost is news, however old all else is.
-      const isNewCost = state.costs?.has(id) && state.costs.get(id) !== unit;
-      reprice(listing, isNewCost ? 0 : state.lookedAt, at);
+      // Other terms are news, however old all else is.
+      const isChanged = state.terms?.has(id) && state.terms.get(id) !== termsOf(listing);
+      reprice(listing, isChanged ? 0 : state.lookedAt, at);
       renewStaleOffers(listing, at);
+      // The price that was just sent is no news.
+      terms.set(id, termsOf(listing));
     }
-    state.costs = costs;
+    state.terms = terms;
     state.lookedAt = at;
   }
   tick(workspace, tickAfter(at));

@@ -348,6 +348,21 @@ test("a price set under Listings is the last change of it", async () => {
   expect((await table("sort=last_change&dir=desc")).items[0]?.sku).toBe(sku);
 });
 
+test("a price typed under Listings returns to its profit target's limits with the next tick, however old the market's news", async () => {
+  const ruled = async () =>
+    (await table("channel=amazon&enabled=true&stock=in_stock")).items.filter(
+      (it) => it.limits_source === "profit target" && it.mode !== "manual" && it.strategy_kind === "rule",
+    );
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(DAY);
+  for (const { sku, max_price } of await ruled()) {
+    const { id } = await offerOf(sku);
+    await ask(`POST /listings/items/${id}/price`, { price: (Number(max_price) + 1).toFixed(2) });
+  }
+  control.advance(5 * MINUTE);
+  expect((await ruled()).filter((it) => Number(it.current_price) > Number(it.max_price))).toEqual([]);
+});
+
 describe("while the application is closed", () => {
   const shownPrice = (sku: string, daysAgo: number) => {
     const account = accountOf(workspace());
@@ -615,7 +630,8 @@ describe("a fixed price", () => {
     // It only asks.
     await ask(`POST /repricer/listings/${id}/replay`);
     control.flip({ amazon: "accepted" });
-    await look(5 * MINUTE);
+    // The second finds no news in the price that the first has sent.
+    for (let tick = 0; tick < 2; tick++) await look(5 * MINUTE);
     expect((await detailOf(id)).activity[0]).toMatchObject({
       id: lost?.id,
       status: "submitted",
