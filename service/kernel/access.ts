@@ -26,7 +26,7 @@ export function demand(member: { role: Role }, right: Right): void {
 
 export const hasAmazon = ({ mode }: Workspace) => mode !== "setup";
 
-/** What the last check of the Amazon connection was denied, such as "Pricing". */
+/** What the Amazon connection was last denied, such as "Pricing". */
 export const missingRoles = stateOf("kernel.missing_roles", (_: Workspace) => new Set<string>());
 
 export const NO_AMAZON = {

@@ -4,7 +4,7 @@ import { syncedOf } from "#service/areas/inventory/sync.ts";
 import { stopForNewAccount } from "#service/areas/repricer/automation.ts";
 import { missingRoles } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
-import { task } from "#service/kernel/due.ts";
+import { routine, task } from "#service/kernel/due.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
@@ -76,20 +76,22 @@ function keep(workspace: Workspace, report: SpapiCheckReport): void {
 
 type Step = { run: number; tried: number };
 
-/** What needs a missing role isn't even sent, so its return shows only by another check. */
-function check(workspace: Workspace, { run, tried }: Step, at: number): void {
+const check = (workspace: Workspace, at: number, tried?: number) =>
   keep(workspace, reportOf(at, WITHHELD[roles(workspace)], tried));
-  if (tried === OPERATIONS.length && missingRoles(workspace).size > 0)
-    tryNext(workspace, at + HOUR, { run, tried });
-}
 
-const tryNext = task("integrations.activate", (workspace, step: Step, at) => {
-  if (step.run === connection(workspace).run) check(workspace, step, at);
+const tryNext = task("integrations.activate", (workspace, { run, tried }: Step, at) => {
+  if (run === connection(workspace).run) check(workspace, at, tried);
+});
+
+/** What needs a missing role isn't even sent, so its return shows only by another check. */
+routine("integrations.missing-roles", { every: HOUR }, (workspace, at) => {
+  if (missingRoles(workspace).size > 0 && connection(workspace).report?.status !== "running")
+    check(workspace, at);
 });
 
 export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) => {
-  const run = ++connection(workspace).run;
-  check(workspace, { run, tried: OPERATIONS.length }, now);
+  connection(workspace).run++;
+  check(workspace, now);
   return storedCheck(workspace);
 });
 

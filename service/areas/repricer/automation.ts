@@ -1,5 +1,7 @@
+import { isRecord } from "#core/api/api-error.ts";
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
 import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
+import { missingRoles } from "#service/kernel/access.ts";
 import { isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { sorted } from "#service/kernel/lists.ts";
@@ -136,6 +138,8 @@ function reprice(listing: Listing, since: number, at: number): void {
     if (wasApplied(submit(listing, decision, at)) && risksBuyBox) listing.settings.readAt = at;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
+    if (isRecord(error.detail) && error.detail.code === "permission_missing")
+      missingRoles(listing.workspace).add("Pricing");
     const reason = listing.own && amazonObstacle(listing.workspace);
     log(listing, Object.assign(decision, { status: "pending", error: reason }));
   }

@@ -845,6 +845,22 @@ test("while Amazon takes no prices, the repricer says so and keeps them, and Wal
   expect((await call(`POST /repricer/listings/${id}/replay/submit`)).status).toBe(409);
 });
 
+test("a role that was lost since the last check is told with the first price it holds up, which goes out once it is back", async () => {
+  const { settings_id: id } = await losing();
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.flip({ amazon: "permission_missing", "integrations.roles": "required_missing" });
+  await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
+  control.advance(5 * MINUTE);
+  const { activity, automation } = await detailOf(id);
+  const reason = "Your Amazon connection lacks the Pricing role.";
+  expect(activity[0]).toMatchObject({ status: "pending", error: reason });
+  expect(automation).toMatchObject({ enabled: true, can_enable: false, can_enable_reason: reason });
+
+  control.flip({ amazon: "accepted", "integrations.roles": "granted" });
+  control.advance(HOUR + 5 * MINUTE);
+  expect((await detailOf(id)).settings.current_price).toBe("60.00");
+});
+
 test("the audit log tells who changed which limit from what to what", async () => {
   const { settings_id: id, sku, min_price, max_price } = await losing();
   const header = "sku,Minimum Price,Maximum Price";
