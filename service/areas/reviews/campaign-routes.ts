@@ -50,6 +50,7 @@ function turnOn(campaign: Campaign, reviews: Reviews, { workspace, user, now }: 
   need(workspace, "real", "amazon");
   if (!isSending(campaign)) Object.assign(campaign, { onSince: now, stoppedFor: undefined });
   campaign.turnedOnBy = user.id;
+  reviews.roleRefusal = null;
   schedule(workspace, reviews, campaign);
 }
 

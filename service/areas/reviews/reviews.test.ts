@@ -5,6 +5,7 @@ import type {
   ReviewCampaign,
   ReviewCampaignPreview,
   ReviewOrderList,
+  ReviewOverview,
   ReviewRequestList,
 } from "#core/api/records/reviews.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
@@ -173,10 +174,13 @@ test("once Amazon refuses the role, a campaign sends nothing until it is turned 
   });
   control.advance(2 * DAY);
   expect((await campaigns())[0]!.counts).toEqual({ ...stopped!.counts, scheduled: 0 });
+  const refusal = async () => (await ask<ReviewOverview>("GET /reviews/overview")).role_check?.detail;
+  expect(await refusal()).toMatch(/Solicitations denied/);
   expect(await ask(`POST /reviews/campaigns/${stopped!.id}/activate`)).toMatchObject({
     authorized: true,
     last_run_note: null,
   });
+  expect(await refusal()).toBeNull();
 });
 
 test("an order that was delivered late waits for Amazon's window, and is sent then", async () => {
