@@ -15,7 +15,7 @@ import { Table, TableCell, TableHead, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ActionResultNote, ProductValues, RequestStateBadge } from "../page/review-parts.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
-import { CONNECT_FIRST } from "../page/vocabulary.ts";
+import { CONNECT_FIRST, REVIEW_WINDOW } from "../page/vocabulary.ts";
 import {
   OrderCells,
   OrderedFilter,
@@ -66,7 +66,9 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
         label="Stored order list"
         empty={
           q.trim() || from || to || inWindow ? (
-            <EmptyState title="No orders match">Try another search or dates.</EmptyState>
+            <EmptyState title="No orders match">
+              Only orders of the last {REVIEW_WINDOW.stored} days are stored. Try another search or dates.
+            </EmptyState>
           ) : (
             <EmptyState title="No stored orders yet">
               Orders come from your Amazon seller account when Zanquill syncs. Connect the account under
@@ -76,9 +78,9 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
         }
         note={
           <p className="text-ink-3 text-label">
-            Stored orders{synced && `, synced ${synced}`}: order id, dates, products and status only, no buyer
-            data. The window is estimated from the order date; Amazon checks the delivery date when a request
-            is sent.
+            Stored orders of the last {REVIEW_WINDOW.stored} days{synced && `, synced ${synced}`}: order id,
+            dates, products and status only, no buyer data. The window is estimated from the order date;
+            Amazon checks the delivery date when a request is sent.
           </p>
         }
       >

@@ -7,6 +7,7 @@ export const REVIEW_WINDOW = {
   open: 5,
   close: 30,
   checkUntil: 45,
+  stored: 60,
   minDelay: 5,
   maxDelay: 30,
   defaultDelay: 10,
