@@ -192,7 +192,7 @@ export function checkRows(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );
     else if (errors.length === 0) {
-      bought = boughtSku(workspace, asin, named);
+      bought = boughtSku(workspace, offer, named);
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       const lacking = lackedBy(format, offer);
       if (bought) named.add(bought);

@@ -87,6 +87,24 @@ test("what was bought before it is offered is sold under the purchase's SKU", as
   expect((await submit()).sku).not.toBe("SET-102");
 });
 
+test("a holiday's end: new goods at home are offered under the SKU of their deleted FBM listing, others aren't", async () => {
+  const terms = { fulfillment: "FBM", quantity: 5, cost: "9", min_price: "20" };
+  const { sku } = await submit(terms);
+  accountOf(workspace()).remove(accountOf(workspace()).sku(sku)!);
+  const fresh = { ...OFFER, ...terms, min_price: null };
+  const used = { ...fresh, condition: "used_good" };
+  const fba = { ...OFFER, fulfillment: "FBA" };
+  const draft = await ask<ListingSubmission>("POST /listings/drafts", used);
+  const skus = [draft.sku];
+  for (const offer of [fresh, { ...fresh, price: "25" }, fba, fresh, used, fresh])
+    skus.push((await ask<ListingSubmission>(`PUT /listings/drafts/${draft.id}`, offer)).sku);
+  expect(skus.map((it) => it === sku)).toEqual([false, true, true, false, true, false, true]);
+
+  await submit({ ...fresh, draft_id: draft.id });
+  expect(await listed(sku)).toMatchObject([{ min_price: "20.00", quantity: 5 }]);
+  expect(accountOf(workspace()).sku(sku)!.lots).toHaveLength(1);
+});
+
 test("of a new copy's purchase and a used one's, nobody takes the wrong one", async () => {
   const rows = ["NEW-1", "USED-1"].map((sku) => `${sku},${OFFER.asin},1,12`);
   await ask(

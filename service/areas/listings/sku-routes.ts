@@ -39,7 +39,7 @@ export const skuRoutes = [
   ),
   get("/listings/sku-templates/preview", "listings.preview_template", ({ workspace, query }): SkuPreview => {
     const { pattern, template_id, asin, condition, fulfillment, cost, supplier } = query(previewQuery);
-    const sku = asin && boughtSku(workspace, asin);
+    const sku = asin && boughtSku(workspace, { asin, condition, fulfillment });
     if (sku) return { ok: true, sku, length: sku.length, error: null, is_bought: true };
     const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
     // The example of a real product shows what it would get; only without one do samples stand in.

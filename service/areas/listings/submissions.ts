@@ -11,7 +11,7 @@ import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
-import { isListed } from "#service/shop/sku.ts";
+import { isListed, type Sku } from "#service/shop/sku.ts";
 import { carryOut, judge, type Submission, type Wish } from "./amazon.ts";
 import { errorCount, ISSUES } from "./issues.ts";
 import { type ListingEntry, listingRecord, listingsOn, noteListing } from "./listings.ts";
@@ -79,17 +79,32 @@ const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: O
   };
 };
 
-/** Goods that were bought before they are offered are on record under a SKU already. `named` are kept for others. */
+type Goods = Pick<OfferPayload, "asin" | "condition" | "fulfillment">;
+
+/**
+ * Whether an offer that names no SKU may go by one that is on record: one that was never offered, or whose FBM listing
+ * of new goods was deleted. Used copies have a cost each, and what Amazon still holds would go on sale unasked.
+ */
+const fits = ({ marketplace }: Workspace, sku: Sku, { condition, fulfillment }: Goods) =>
+  !sku.offer ||
+  (sku.offer.removed !== null &&
+    sku.marketplace.id === marketplace.id &&
+    sku.condition === "new_new" &&
+    condition === "new_new" &&
+    sku.channel === "FBM" &&
+    fulfillment === "FBM");
+
+/** The SKU under which the goods of an offer are on record already. `named` are kept for others. */
 export function boughtSku(
   workspace: Workspace,
-  asin: string,
+  goods: Goods,
   named?: ReadonlySet<string>,
 ): string | undefined {
   const account = accountOf(workspace);
   const bought = account
-    .skusOf(asin)
-    .filter(({ offer, sku }) => !offer && !skuProblem(sku) && !named?.has(sku))
-    .filter((it) => account.stock(it).left.length > 0);
+    .skusOf(goods.asin)
+    .filter((it) => fits(workspace, it, goods) && !skuProblem(it.sku) && !named?.has(it.sku))
+    .filter((it) => (it.offer ? account.unitsAtHome(it) : account.stock(it).left.length) > 0);
   // Of several, such as a new copy and a used one, nobody can tell which is meant.
   const sku = bought.length === 1 ? bought[0]!.sku : undefined;
   return sku && takenSkus(workspace).has(sku) ? undefined : sku;
@@ -98,7 +113,7 @@ export function boughtSku(
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
   if (!offer.sku)
     return (
-      boughtSku(workspace, offer.asin) ??
+      boughtSku(workspace, offer) ??
       drawSku(
         formatFor(workspace, offer.template_id),
         offer,
@@ -157,7 +172,7 @@ export function offerOf(submission: Submission) {
   return submission;
 }
 
-/** The SKU stays reserved, unless another is typed or the format would make another one by now. A purchase's stays. */
+/** The SKU stays reserved, unless another is typed, it no longer fits the goods or the format would make another one. */
 export function reviseOffer(
   workspace: Workspace,
   submission: Submission,
@@ -167,14 +182,16 @@ export function reviseOffer(
   const before = offerOf(submission).payload;
   if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
   if (isDeepStrictEqual(before, payload)) return submission;
-  const isBought = accountOf(workspace).sku(submission.sku)?.offer === null;
+  const bought = accountOf(workspace).sku(submission.sku);
   const keepsSku = payload.sku
     ? payload.sku === submission.sku
     : !before.sku &&
       payload.asin === before.asin &&
-      (isBought ||
-        (payload.template_id === before.template_id &&
-          makesSame(formatFor(workspace, payload.template_id), before, payload)));
+      (bought
+        ? fits(workspace, bought, payload)
+        : !boughtSku(workspace, payload) &&
+          payload.template_id === before.template_id &&
+          makesSame(formatFor(workspace, payload.template_id), before, payload));
   return Object.assign(submission, UNSENT, aboutOffer(workspace, payload), {
     sku: keepsSku ? submission.sku : reserveSku(workspace, payload, now),
     payload,

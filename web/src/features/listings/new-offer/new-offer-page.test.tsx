@@ -93,6 +93,32 @@ test("a cost says that it isn't filed where its SKU has purchases on record, and
   expect(page.main.queryByText(/^Not filed/)).toBeNull();
 });
 
+test.each(LAYOUTS)(
+  "%s: so it does for goods that come back under the SKU of their deleted listing, also from a draft",
+  async (layout) => {
+    const page = await openOffer({
+      layout,
+      async before({ ask }) {
+        const terms = { asin: ASIN, price: "30", fulfillment: "FBM", quantity: 3, cost: "9", sku: "OWN-1" };
+        await ask("POST /listings/offers", { ...terms, mode: "submit" });
+        const { items } = await ask<ListingList>("GET /listings?q=OWN-1");
+        await ask(`POST /listings/items/${items[0]!.id}/delete`, { confirm_sku: "OWN-1" });
+      },
+    });
+    const told = () => page.main.queryByText(/^Not filed: OWN-1 has buy costs on record/) !== null;
+    await page.pass(500);
+    expect(told()).toBe(false);
+    await page.user.click(page.main.getByText("FBM (you ship)"));
+    await type(page, /^Quantity/, "3");
+    await page.pass(500);
+    expect(told()).toBe(true);
+    await press(page, "Save draft");
+    await type(page, /^Unit cost/, "9.50");
+    await page.pass(500);
+    expect(told()).toBe(true);
+  },
+);
+
 test("a form with errors shows them all, leads to the first and sends nothing", async () => {
   const page = await openPage("/listings/new");
   await press(page, "Validate with Amazon");
