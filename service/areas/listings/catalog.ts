@@ -11,6 +11,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { levelIn } from "#service/shop/levels.ts";
+import { isListed } from "#service/shop/sku.ts";
 import type { Product } from "#service/world/world.ts";
 import { importedAt, listingRecord, listingsOn, sourceOf } from "./listings.ts";
 import { definitionOf, productTypeOf } from "./product-types.ts";
@@ -96,7 +97,9 @@ export function storedCatalog(workspace: Workspace, asin: string): CatalogRecord
     product_type: productTypeOf(product),
     product_type_provenance: provenance,
     title_provenance: provenance,
-    own_listings: listingsOn(workspace, asin).map((entry) => listingRecord(workspace, entry)),
+    own_listings: listingsOn(workspace, asin)
+      .filter(({ sku }) => isListed(sku))
+      .map((entry) => listingRecord(workspace, entry)),
     buy_box: storedBuyBox(workspace, asin),
   };
 }

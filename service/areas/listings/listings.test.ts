@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type {
+  CatalogRecord,
   ListingBatch,
   ListingImport,
   ListingList,
@@ -295,7 +296,7 @@ test("a throttled offer names its submission, which has failed", async () => {
 });
 
 test("a price is the account's once it is sent, and an import finds a deleted listing gone", async () => {
-  const { id, sku, price } = (await ask<ListingList>("GET /listings?status=buyable")).items[0]!;
+  const { id, sku, asin, price } = (await ask<ListingList>("GET /listings?status=buyable")).items[0]!;
   const change = { price: (Number(price) + 1).toFixed(2) };
   await ask(`POST /listings/items/${id}/price`, { ...change, validate_only: true }, { as: "analyst" });
   expect((await call(`POST /listings/items/${id}/price`, change, { as: "analyst" })).status).toBe(403);
@@ -304,8 +305,12 @@ test("a price is the account's once it is sent, and an import finds a deleted li
   expect(await listed(sku)).toMatchObject([change]);
 
   expect((await call(`POST /listings/items/${id}/delete`, { confirm_sku: "other" })).status).toBe(422);
+  const ownListings = async () =>
+    (await ask<CatalogRecord>(`GET /listings/catalog/${asin}`)).own_listings.map((it) => it.sku);
+  expect(await ownListings()).toContain(sku);
   await ask(`POST /listings/items/${id}/delete`, { confirm_sku: sku });
   expect(await listed(sku)).toMatchObject([{ status: "unknown", removed_at: null }]);
+  expect(await ownListings()).not.toContain(sku);
   expect(await ask<ListingImport>("POST /listings/import")).toMatchObject({
     created: 0,
     removed: 1,

@@ -192,6 +192,7 @@ export interface CatalogRecord {
   product_type: string | null;
   product_type_provenance: ListingProvenance | null;
   title_provenance: ListingProvenance | null;
+  /** Without those that were deleted. */
   own_listings: Listing[];
   buy_box: BuyBoxRecord | null;
 }

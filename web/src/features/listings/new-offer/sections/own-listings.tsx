@@ -8,7 +8,6 @@ import { moneyText } from "../../parts/words.ts";
 
 const OWN = byLayout(
   {
-    counts: (_: Listing): boolean => true,
     heading: (count: number) => `You already list this ASIN (${countOf(count, "SKU")})`,
     line: ({ sku, condition_type, fulfillment, price, currency }: Listing) => (
       <>
@@ -22,7 +21,6 @@ const OWN = byLayout(
     ),
   },
   {
-    counts: ({ removed_at }) => !removed_at,
     heading: (count) => `You already have ${countOf(count, "listing")} on this ASIN.`,
     line: (listing) => (
       <>
@@ -40,13 +38,12 @@ const OWN = byLayout(
 
 /** Warns of the seller's listings on the ASIN of a new offer. */
 export function OwnListings({ listings }: { listings: readonly Listing[] }) {
-  const own = listings.filter(OWN.counts);
-  if (own.length === 0) return null;
+  if (listings.length === 0) return null;
   return (
     <Callout variant="caution" role="note" className="gap-1">
-      <CalloutTitle>{OWN.heading(own.length)}</CalloutTitle>
+      <CalloutTitle>{OWN.heading(listings.length)}</CalloutTitle>
       <ul>
-        {own.map((listing) => (
+        {listings.map((listing) => (
           <li key={listing.id} className="flex flex-wrap items-baseline gap-x-3">
             {OWN.line(listing)}
           </li>
