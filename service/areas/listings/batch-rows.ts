@@ -124,12 +124,23 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
   };
 }
 
-/** Equal for rows that are equal in every column; null for one with a SKU, which can't be offered twice. */
+const NO_PRICES = { price: null, min_price: null, max_price: null, map_price: null };
+
+/**
+ * Equal for rows that are equal in every column. New goods at another price are the same, while a used copy may differ
+ * by that alone. Null for a row with a SKU, which can't be offered twice.
+ */
 export const contentOf = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "namesTemplate">) =>
-  offer.sku ? null : JSON.stringify({ ...offer, template_id: namesTemplate ? offer.template_id : null });
+  offer.sku
+    ? null
+    : JSON.stringify({
+        ...offer,
+        ...(offer.condition === "new_new" && NO_PRICES),
+        template_id: namesTemplate ? offer.template_id : null,
+      });
 
 export const sentBefore = (sku: string) =>
-  `sku: This row was already sent from a file, as ${sku}. A second offer needs a SKU of its own.`;
+  `sku: This row was already sent from a file, as ${sku}. A price is changed under Listings, and a second offer needs a SKU of its own.`;
 
 const isSingle = ({ arrivals }: Sku) => arrivals.every(({ units }) => units === 1);
 

@@ -436,7 +436,7 @@ test("a throttled row stops the run, and a retry sends only the rest", async () 
     counts: { processing: 4, failed: 0 },
   });
   expect(skuCount()).toBe(before + 4);
-  expect((await upload("asin,price", `${OFFER.asin},21`)).rows[0]?.warnings[0]).toMatch(
+  expect((await upload("asin,price,cost", `${OFFER.asin},21,9`)).rows[0]?.warnings[0]).toMatch(
     /already offer this ASIN/,
   );
 });
@@ -464,14 +464,16 @@ test("of the rows sent, those that Amazon refused or left open stand above the m
 test("a corrected file sends only what no file has sent", async () => {
   const { asin } = OFFER;
   const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
-  const rows = [`${asin},20,,`, `${asin},21,,`, `${asin},22,OWN-1,`];
-  const header = "asin,price,sku,supplier";
+  const rows = [`${asin},20,,8,`, `${asin},20,,9,`, `${asin},20,OWN-1,,`];
+  const header = "asin,price,sku,cost,supplier";
   const waiting = await upload(header, ...rows);
-  const [, first] = (await submitted(await upload(header, ...rows, `${asin},free,,`))).rows;
+  const [, first] = (await submitted(await upload(header, ...rows, `${asin},free,,,`))).rows;
   const before = skuCount();
-  const refusal = `sku: This row was already sent from a file, as ${first!.sku}. A second offer needs a SKU of its own.`;
+  const refusal = `sku: This row was already sent from a file, as ${first!.sku}. A price is changed under Listings, and a second offer needs a SKU of its own.`;
 
-  const corrected = await upload(header, ...rows, `${asin},23,,`, `${asin},20,,Acme`, `${asin},20,OWN-2,`);
+  const cheaper = rows.map((row) => row.replace(",20,", ",19,"));
+  const others = [`${asin},20,,10,`, `${asin},20,,8,Acme`, `${asin},20,OWN-2,,`];
+  const corrected = await upload(header, ...cheaper, ...others);
   expect(corrected.rows[0]).toMatchObject({ errors: [refusal], warnings: [] });
   expect(corrected.rows.map(({ errors }) => errors.length)).toEqual([1, 1, 1, 0, 0, 0]);
   expect((await submitted(corrected)).counts).toMatchObject({ processing: 3, invalid: 3 });
@@ -537,11 +539,11 @@ test("a channel that is no way of sending refuses no row", async () => {
   ]);
 });
 
-test("a price that is corrected in its file makes another SKU, and says so above the rows sent before", async () => {
-  const fileAt = (last: number) => [20, 21, 22, last].map((price) => `${OFFER.asin},${price}`);
-  const { id } = await upload("asin,price", ...fileAt(30));
+test("a purchase at another cost makes another SKU, and says so above the rows sent before", async () => {
+  const fileAt = (last: number) => [5, 6, 7, last].map((cost) => `${OFFER.asin},30,${cost}`);
+  const { id } = await upload("asin,price,cost", ...fileAt(8));
   await ask(`POST /listings/batches/${id}/submit`);
-  const [first] = (await upload("asin,price", ...fileAt(31))).rows;
+  const [first] = (await upload("asin,price,cost", ...fileAt(9))).rows;
   expect([first?.row, first?.warnings[0]]).toEqual([5, expect.stringMatching(/creates another SKU/)]);
 });
 
@@ -618,11 +620,12 @@ test("the rest of a stopped upload can be sent from a corrected file, and then n
 });
 
 test("an upload isn't sent beside its correction, unless what that offered was deleted or it names another SKU", async () => {
-  const uploadAt = (price: number, sku = "") => upload("asin,price,sku", `${OFFER.asin},${price},${sku}`);
+  const uploadAt = (cost: number, sku = "") =>
+    upload("asin,price,cost,sku", `${OFFER.asin},30,${cost},${sku}`);
   const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
-  const [first, second, other] = [await uploadAt(20), await uploadAt(21), await uploadAt(20, "MAY-PURCHASE")];
+  const [first, second, other] = [await uploadAt(7), await uploadAt(8), await uploadAt(7, "MAY-PURCHASE")];
   control.advance(MINUTE);
-  const [sent] = (await submitted(await uploadAt(22))).rows;
+  const [sent] = (await submitted(await uploadAt(9))).rows;
   const refusal = expect.stringMatching(`offered this ASIN in this condition since, as ${sent!.sku}`);
   expect((await submitted(first)).rows).toMatchObject([{ errors: [refusal], result: null }]);
 
