@@ -176,6 +176,18 @@ test("a reading that fails behind an open page comes again ten minutes later", a
   }
 });
 
+test("a reading that an outage fails behind an open page comes again right after it", async () => {
+  const page = await openPage("/sellers/A1B2C3D4E5F6G7");
+  fail(page);
+  await page.pass(11 * MINUTE_MS);
+  page.control.clearFaults();
+  const reads = () => page.sent("GET /keepa/discover/sellers/*").length;
+  const failed = reads();
+  await page.pass(ASK_AGAIN_MS);
+  await page.pass(ASK_AGAIN_MS);
+  expect(reads() - failed).toBe(1);
+});
+
 test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {
   const page = await openPage("/settings/about");
   await page.go(`/sellers/${page.control.service.world.sellers[1]!.id}`);

@@ -32,9 +32,9 @@ const REST_MS = 5_000;
 const INPUTS = ["pointermove", "keydown", "wheel"];
 
 /** Prices move and checks run behind an open page. What never goes out of date stays. */
-function isOld(query: Query, askedAt = 0): boolean {
+function isOld(query: Query, answeredAt = 0): boolean {
   const { data, dataUpdatedAt, errorUpdatedAt } = query.state;
-  const triedAt = Math.max(dataUpdatedAt, errorUpdatedAt, askedAt);
+  const triedAt = Math.max(dataUpdatedAt, errorUpdatedAt, answeredAt);
   const oldAfter = query.meta?.isShared ? SHARED_OLD_MS : OLD_MS;
   return data !== undefined && Date.now() - triedAt > oldAfter && query.isStale();
 }
@@ -44,7 +44,7 @@ export function useRecovery(): void {
   const cache = useQueryClient();
   useEffect(() => {
     const asking = new Set<Query>();
-    const askedAt = new WeakMap<Query, number>();
+    const answeredAt = new WeakMap<Query, number>();
     const ended = new AbortController();
     let touchedAt = 0;
     const touch = () => {
@@ -56,11 +56,12 @@ export function useRecovery(): void {
       if (!focusManager.isFocused()) return;
       const isResting = Date.now() - touchedAt > REST_MS;
       for (const query of cache.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
-        const isDue = hasFailed(query) || (isResting && isOld(query, askedAt.get(query)));
+        const isDue = hasFailed(query) || (isResting && isOld(query, answeredAt.get(query)));
         if (!isDue || !isFree(query) || asking.has(query)) continue;
         asking.add(query);
-        askedAt.set(query, Date.now());
-        askAgain(cache, query).finally(() => asking.delete(query));
+        askAgain(cache, query)
+          .then((isAnswered) => isAnswered && answeredAt.set(query, Date.now()))
+          .finally(() => asking.delete(query));
       }
     }, ASK_AGAIN_MS);
     return () => {
@@ -72,19 +73,21 @@ export function useRecovery(): void {
 
 /**
  * Unseen by the page. The cache's own way would show each attempt, and put a skeleton or a failure in place of what
- * is on screen, which takes the focus with it.
+ * is on screen, which takes the focus with it. Answers false in an outage; a refusal is an answer.
  */
-async function askAgain(cache: QueryClient, query: Query): Promise<void> {
+async function askAgain(cache: QueryClient, query: Query): Promise<boolean> {
   const { state, options, queryKey } = query;
   const again = { ...options, queryKey, initialData: state.data, staleTime: 0, gcTime: 0, retry: false };
   try {
     const answer = await new QueryClient().fetchQuery(again);
     if (query.state === state) query.setData(answer);
+    return true;
   } catch (error) {
     // Whoever is refused may have been removed from the workspace.
     cache.getQueryCache().config.onError?.(error as Error, query as never);
     if (query.state === state && hasFailed(query) && !isOutage(error))
       query.setState({ status: "error", error: error as Error, errorUpdatedAt: Date.now() });
+    return !isOutage(error);
   }
 }
 
