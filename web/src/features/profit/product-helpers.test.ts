@@ -137,8 +137,9 @@ test.each([
 });
 
 test("a typed cost travels as its text; one that is none prices without a cost", () => {
-  expect([" $1,234.50 ", "$0", "", "  ", "-3", "abc", "29,99"].map(parseCostInput)).toEqual([
+  expect([" $1,234.50 ", "US$12.50", "$0", "", "  ", "-3", "abc", "29,99"].map(parseCostInput)).toEqual([
     "1234.50",
+    "12.50",
     "0",
     null,
     null,

@@ -44,12 +44,23 @@ test("typed money that has two meanings is refused with both, and a stored amoun
 });
 
 test.each([
+  ["USD", ["$8.50", "US$8.50"]],
   ["EUR", ["€8.50", "8.50 €", "EUR 8.50"]],
   ["PLN", ["PLN 8.50"]],
   ["CAD", ["$8.50", "CA$8.50", "CAD8.50"]],
   ["JPY", ["¥8.50"]],
 ])("money typed in %s is that, and any other currency's is refused", (currency, own) => {
-  const SIGNED = ["€8.50", "8.50 €", "EUR 8.50", "PLN 8.50", "$8.50", "CA$8.50", "CAD8.50", "¥8.50"];
+  const SIGNED = [
+    "€8.50",
+    "8.50 €",
+    "EUR 8.50",
+    "PLN 8.50",
+    "$8.50",
+    "US$8.50",
+    "CA$8.50",
+    "CAD8.50",
+    "¥8.50",
+  ];
   expect(SIGNED.filter((text) => typedCost(text, currency) === "8.50")).toEqual(own);
   const { unit_cost } = buyCostSchema(currency).shape;
   expect(SIGNED.filter((text) => unit_cost.safeParse(text).data === "8.50")).toEqual(own);

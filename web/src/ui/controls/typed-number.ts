@@ -23,8 +23,8 @@ export const ungrouped = (text: string) =>
 /** In the order in which they have to go. */
 const WITHOUT = {
   " ": (text: string) => text.replace(/\s/g, ""),
-  /** Dollars only. */
-  $: beside("\\$"),
+  /** US dollars only. */
+  $: beside("(?:US)?\\$"),
   /** Any currency. */
   "¤": beside(CURRENCY),
   "%": beside("%"),
@@ -59,10 +59,11 @@ export function twoMeanings(written: string): string {
   return `“${written}” can mean ${text.replace(/[.,]/, "")} or ${EITHER.test(decimal) ? `${decimal}0` : decimal}. Write the one you mean.`;
 }
 
-/** Money without its own currency's sign or code, also as people there write it: Canada's "CA$" is "$" to them. */
+/** Money without its own currency's sign or code, as written there or abroad: "$" for "CA$", "US$" for "$". */
 export function withoutCurrency(text: string, currency?: string | null): string {
   const sign = currencySign(currency);
-  const own = [currencyCode(currency), sign, sign.replace(/[A-Z]+/, "")].filter(Boolean);
+  const abroad = sign === "$" ? "US$" : sign;
+  const own = [currencyCode(currency), abroad, sign.replace(/[A-Z]+/, "")].filter(Boolean);
   return beside(own.map((it) => it.replace("$", "\\$")).join("|"))(withoutSigns(text, " "));
 }
 
