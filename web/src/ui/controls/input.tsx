@@ -1,6 +1,6 @@
 import type { ClipboardEvent, ComponentProps, KeyboardEvent } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { useDisabled } from "./use-disabled.ts";
+import { TEXT_HELD, useDisabled } from "./use-disabled.ts";
 
 /** The look of every text field, without a height. */
 export const FIELD_CLASS = [
@@ -43,6 +43,6 @@ export const Input = ({ className, ...attributes }: ComponentProps<"input">) => 
       "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
       className,
     )}
-    {...useDisabled(attributes, { readOnly: true })}
+    {...useDisabled(attributes, TEXT_HELD)}
   />
 );

@@ -10,6 +10,7 @@ import { Select, SelectTrigger } from "./select-menu.tsx";
 import { Switch } from "./switch.tsx";
 import { Textarea } from "./textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "./toggle-group.tsx";
+import { Locked } from "./use-disabled.ts";
 
 type Control = (disabled: boolean, onUse: () => void) => ReactNode;
 
@@ -61,5 +62,24 @@ test.each<[string, Control]>([
     await user.tab();
     expect(document.activeElement).toBe(screen.getByRole("link"));
     expect(control.matches("[disabled]:not([aria-disabled])")).toBe(true);
+  },
+);
+
+test.each([Input, Textarea])(
+  "a press into a locked text field takes the keys off the button before",
+  async (Field) => {
+    const user = userEvent.setup({ delay: null });
+    render(
+      <Locked value>
+        <Field defaultValue="Sent" />
+        <Button>Save</Button>
+      </Locked>,
+    );
+    await user.click(screen.getByRole("button"));
+    const field = screen.getByRole("textbox");
+    await user.click(field);
+    await user.keyboard("great price");
+    expect(document.activeElement).toBe(field);
+    expect(field).toHaveProperty("value", "Sent");
   },
 );

@@ -41,6 +41,9 @@ export const IGNORES_PRESSES = {
   onKeyDownCapture: (event: KeyboardEvent) => isOwnKey(event) && ignore(event),
 };
 
+/** `whileHeld` of a text field. It takes the focus, or what is typed would work the page as keys. */
+export const TEXT_HELD = { readOnly: true, onPointerDownCapture: undefined };
+
 /**
  * The attributes of a control that may be `disabled`. The native attribute would drop the focus, and with it
  * every key: until the control is left, it is only `aria-disabled`, ignores presses and has `whileHeld`.
