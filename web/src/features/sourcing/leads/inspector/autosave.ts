@@ -58,6 +58,8 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
   const editedTags: string[] = [];
   /** Until then nobody is taken to have changed the lead since the last answer. */
   let freshUntil = 0;
+  /** A page that goes hears no answer: its edits go out onto the lead as it was last read. */
+  const pageGoes = new Promise((resolve) => addEventListener("pagehide", resolve, { once: true }));
   let shownTags = leadFormDefaults(baseline()).tags;
   let edits = 0;
   let status: AutosaveStatus = "idle";
@@ -134,7 +136,8 @@ export function createAutosave({ baseline, values, show, service, unsent, onStat
   }
 
   /** Answers false in a workspace that was left. */
-  const readAfresh = async () => Date.now() <= freshUntil || Boolean(await service.read());
+  const readAfresh = async () =>
+    Date.now() <= freshUntil || Boolean(await Promise.race([service.read(), pageGoes]));
 
   /** A save that failed gets another try. */
   function flushPending() {

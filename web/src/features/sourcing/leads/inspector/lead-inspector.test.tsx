@@ -95,6 +95,15 @@ test("an edit that waits behind an unanswered save as its workspace is left is s
   expect((await page.stored()).acquisition_cost).toBe("5.00");
 });
 
+test("an edit right before the window closes goes out, though the page hears no answer any more", async () => {
+  const page = await openLead();
+  page.hold("GET /leads/*");
+  await page.fill("Notes", "Call them");
+  for (const event of ["beforeunload", "pagehide"]) window.dispatchEvent(new Event(event));
+  await page.settled();
+  expect((await page.stored()).notes).toBe("Call them");
+});
+
 test("what was saved before the session's end isn't typed into the next lead", async () => {
   const page = await openLead();
   const { asin } = page.control.service.world.products[0]!;
