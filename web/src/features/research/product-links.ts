@@ -1,6 +1,3 @@
-import type { Decimal } from "#core/api/records/common.ts";
-import type { Fulfillment } from "#core/api/records/profit.ts";
-
 /** Where a stored product record came from decides which page it opens in. */
 type Origin = string | null | undefined;
 
@@ -31,26 +28,10 @@ interface OriginRecord {
 export const originOf = ({ origin, data_source }: OriginRecord): string | undefined =>
   origin || (isKeepaOrigin(data_source) && data_source) || undefined;
 
-export interface ProductRecord extends OriginRecord {
-  asin: string;
-  acquisition_cost?: Decimal | null;
-  sale_price?: Decimal | null;
-  /** The person typed the sale price. */
-  sale_price_is_override?: boolean;
-  fulfillment?: Fulfillment | null;
-}
-
-/** Opens a lead or another stored product, with the cost, price and way of sending that the person gave it. */
-export function productLinkFor(record: ProductRecord): string {
-  const { acquisition_cost: cost, sale_price: price } = record;
-  const origin = originOf(record);
-  const link = researchLink(record.asin, origin);
+/** Opens a lead's product. Cost and price stay out of the address, which others may see: its page reads the lead. */
+export function productLinkFor(lead: OriginRecord & { asin: string }): string {
+  const origin = originOf(lead);
+  const link = researchLink(lead.asin, origin);
   if (isKeepaOrigin(origin)) return link;
-
-  const values = new URLSearchParams();
-  if ((cost ?? "") !== "") values.set("cost", String(cost));
-  if (record.sale_price_is_override && (price ?? "") !== "") values.set("sale_price", String(price));
-  if (record.fulfillment) values.set("fulfillment", record.fulfillment);
-  if (values.size === 0) return link;
-  return `${link}${link.includes("?") ? "&" : "?"}${values}`;
+  return `${link}${link.includes("?") ? "&" : "?"}from=lead`;
 }

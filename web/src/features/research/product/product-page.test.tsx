@@ -1,6 +1,9 @@
 import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { qk } from "#core/api/query-keys.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import type { LeadListPage } from "#core/api/records/sourcing.ts";
+import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
@@ -42,6 +45,31 @@ test.each(["", "/keepa"])("a first visit offers the cost that stands in %s/leads
   expect(screen.getByLabelText("Cost price")).toHaveProperty("value", "8.25");
 });
 
+test("a lead's product is analysed and shown as the lead has it, and what is typed there holds", async () => {
+  const lead = { asin: EXAMPLE.asin, acquisition_cost: "8.25", sale_price: "40", fulfillment: "FBM" };
+  const page = await open("?from=lead", {
+    async before({ ask, control }) {
+      await ask("POST /leads", { ...lead, analyze: false });
+      control.fault({ path: "/leads", status: 503 });
+    },
+  });
+  page.main.getByText("Couldn't load this product's lead");
+  expect(page.sent("* /products/*")).toEqual([]);
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  expect(page.sent(`POST ${PRODUCT}/analyze`)).toMatchObject([
+    { body: { cost: "8.25", sale_price: "40.00", fulfillment: "FBM" } },
+  ]);
+  expect([given(), costShown()]).toEqual([["8.25", "40.00"], "$8.25"]);
+
+  enter("Cost price", "");
+  const { items } = await page.ask<LeadListPage>("GET /leads?limit=1");
+  await page.ask(`PATCH /leads/${items[0]!.id}/fields`, { acquisition_cost: "9", sale_price: "41" });
+  await act(() => page.cache.invalidateQueries({ queryKey: qk.leadsAll }));
+  await page.settled();
+  expect(given()).toEqual(["", "41.00"]);
+});
+
 test("a link of unknown origin asks before Amazon is, and a failed run can be repeated", async () => {
   const page = await open("?run=ask");
   expect(page.sent(`POST ${PRODUCT}/analyze`)).toEqual([]);
@@ -74,6 +102,21 @@ test("the cost and price of one workspace's lead are neither shown nor kept in t
   await page.go("/leads");
   await page.go(-1);
   expect(given()).toEqual(["", ""]);
+});
+
+test("each workspace has the cost of its own lead", async () => {
+  const lead = { asin: EXAMPLE.asin, analyze: false };
+  const page = await open("?from=lead", {
+    async before({ ask }) {
+      await ask("POST /leads", { ...lead, acquisition_cost: "8.25" });
+      await ask("POST /leads", { ...lead, acquisition_cost: "7" }, { workspace: "quiet" });
+    },
+  });
+  expect(given()).toEqual(["8.25", ""]);
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.settled();
+  await page.press("Run Amazon analysis");
+  expect(given()).toEqual(["7.00", ""]);
 });
 
 test("Back finds the cost and price that were typed, in their workspace alone", async () => {

@@ -1,5 +1,7 @@
 import type { ReactNode } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { usePathname, useSearchParams } from "#core/session/router-hooks.ts";
+import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { BackLink, PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
@@ -14,11 +16,12 @@ import { useProductAnalysis } from "./use-product-analysis.ts";
 
 export function ProductPage() {
   const asin = asinAt(usePathname());
+  const Product = useSearchParams().get("from") === "lead" ? ProductOfLead : ProductResearch;
   return (
     <div className="grid gap-3">
       <BackLink href="/research">Back to search</BackLink>
       {asin ? (
-        <ProductResearch key={asin} asin={asin} />
+        <Product key={asin} asin={asin} />
       ) : (
         <NoProduct title="Product Research">
           <EmptyState title="ASIN not found">
@@ -46,8 +49,20 @@ const NoProduct = ({ title, children }: { title: string; children: ReactNode }) 
   </div>
 );
 
-function ProductResearch({ asin }: { asin: string }) {
-  const product = useProductAnalysis(asin);
+/** Waits for the lead: without its cost, the figures would be others than those in the list. */
+function ProductOfLead({ asin }: { asin: string }) {
+  const { data: lead, error, refetch } = useLeadOf(asin);
+  if (lead !== undefined) return <ProductResearch asin={asin} lead={lead} />;
+  if (!error) return <ProductPageSkeleton />;
+  return (
+    <NoProduct title={asin}>
+      <ErrorState thing="this product's lead" error={error} onRetry={refetch} />
+    </NoProduct>
+  );
+}
+
+function ProductResearch({ asin, lead }: { asin: string; lead?: PlaneLead | null }) {
+  const product = useProductAnalysis(asin, lead);
   const { analysis, research, askFirst, isCarriedOver, run } = product;
 
   if (analysis) return <ProductResearchView product={product} analysis={analysis} />;

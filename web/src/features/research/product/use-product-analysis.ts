@@ -2,6 +2,7 @@ import { hashKey, type QueryClient, type QueryKey, useQueryClient } from "@tanst
 import { useState } from "react";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { AnalyzeInput } from "#core/api/records/research.ts";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { useReachedHere } from "#core/session/reached-here.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
@@ -16,15 +17,15 @@ const NOTHING_GIVEN = new URLSearchParams();
 
 export type ProductState = ReturnType<typeof useProductAnalysis>;
 
-/** One product's analysis, priced with what is typed on its page. */
-export function useProductAnalysis(asin: string) {
+/** One product's analysis, priced with what is typed on its page or stands in the lead that it was opened from. */
+export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
   const cache = useQueryClient();
   const address = useSearchParams();
   const isReachedHere = useReachedHere();
   const [askFirst] = useState(address.get("run") === "ask");
   const [isCarriedOver] = useState(!isReachedHere);
-  // A lead's cost and price are those of the workspace in which it was opened.
-  const inputs = useDecisionInputs(isCarriedOver ? NOTHING_GIVEN : address);
+  // The address's cost and price are those of the workspace in which it was opened.
+  const inputs = useDecisionInputs(isCarriedOver ? NOTHING_GIVEN : address, lead);
   const asked = useDebouncedValue(inputs.query, REPRICE_PAUSE_MS);
   const { cost, sale_price, fulfillment } = inputs.query;
   const vars: AnalyzeInput = { cost, sale_price, fulfillment };

@@ -1,18 +1,22 @@
 import { useMemo } from "react";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { RepriceQuery } from "#core/api/records/research.ts";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { createSeatStore } from "#core/session/seat-store.ts";
 import { costInputState, parseCostInput } from "#features/profit/product-helpers.ts";
+import { toMoneyText } from "#ui/form/number-text.ts";
 import { useTypedHere } from "../../use-typed-here.ts";
 
 interface Typed {
   /** Null until a cost is entered, even an empty one: so long the one last used counts. */
   cost: string | null;
-  salePrice: string;
+  /** Null until a price is entered. */
+  salePrice: string | null;
   fulfillment: Fulfillment | null;
 }
 
 export interface BuyDecisionInputs extends Typed {
+  salePrice: string;
   /** Something was changed on this page. */
   changed: boolean;
   query: RepriceQuery;
@@ -21,24 +25,32 @@ export interface BuyDecisionInputs extends Typed {
 
 const typedInputs = createSeatStore<Record<string, Typed & Pick<BuyDecisionInputs, "changed">>>({});
 
-/** What the figures depend on. The address gives the first values. */
-export function useDecisionInputs(address: Pick<URLSearchParams, "get">): BuyDecisionInputs {
+/** What the figures depend on. The address gives the first values, and the lead those that nobody has entered. */
+export function useDecisionInputs(
+  address: Pick<URLSearchParams, "get">,
+  lead?: PlaneLead | null,
+): BuyDecisionInputs {
   const [typed, setTyped] = useTypedHere(typedInputs, () => ({
     cost: address.get("cost"),
-    salePrice: address.get("sale_price") ?? "",
+    salePrice: address.get("sale_price"),
     fulfillment: (["FBA", "FBM"] as const).find((name) => name === address.get("fulfillment")) ?? null,
     changed: false,
   }));
-  return useMemo(
-    () => ({
-      ...typed,
+  return useMemo(() => {
+    const cost = typed.cost ?? (toMoneyText(lead?.acquisition_cost) || null);
+    const salePrice = typed.salePrice ?? (lead?.sale_price_is_override ? toMoneyText(lead.sale_price) : "");
+    const fulfillment = typed.fulfillment ?? lead?.fulfillment ?? null;
+    return {
+      changed: typed.changed,
+      cost,
+      salePrice,
+      fulfillment,
       query: {
-        ...costInputState(typed.cost !== null, typed.cost ?? "").query,
-        sale_price: parseCostInput(typed.salePrice),
-        fulfillment: typed.fulfillment,
+        ...costInputState(cost !== null, cost ?? "").query,
+        sale_price: parseCostInput(salePrice),
+        fulfillment,
       },
       set: (changes) => setTyped((now) => ({ ...now, ...changes, changed: true })),
-    }),
-    [typed, setTyped],
-  );
+    };
+  }, [typed, lead, setTyped]);
 }
