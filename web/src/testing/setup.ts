@@ -50,16 +50,24 @@ vi.mock("#core/api/write-line.ts", async (original) => {
   return { ...real, joinLine, takeTurn, inSteps };
 });
 
-afterEach(() => {
-  expect(strays.splice(0)).toEqual([]);
-});
+/** Of each table the first row that fills more or fewer columns than the head: its figures have the wrong names. */
+function unevenRows() {
+  const width = ({ cells }: HTMLTableRowElement) => [...cells].reduce((sum, cell) => sum + cell.colSpan, 0);
+  return [...document.querySelectorAll("table")].flatMap(({ rows: [head, ...rows] }) => {
+    const uneven = rows.find((row) => row.cells.length > 0 && width(row) !== width(head!));
+    return uneven ? `${width(uneven)} columns in place of ${width(head!)}: ${uneven.textContent}` : [];
+  });
+}
 
 afterEach(() => {
+  const uneven = unevenRows();
   cleanup();
   toast.dismiss();
   localStorage.clear();
   sessionStorage.clear();
   for (const reset of storeResets) reset();
+  // Only now: a hook that fails ends there, and the tests after it would find what this one left.
+  expect([...strays.splice(0), ...uneven]).toEqual([]);
 });
 
 // The files of a worker share its document. Each leaves it empty, and the next one loads its own modules.

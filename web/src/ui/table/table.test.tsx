@@ -26,6 +26,8 @@ const Fees = ({ onSort }: { onSort?: () => void }) => (
     <TableBody>
       <TableRow>
         <TableCell>Referral</TableCell>
+        <TableCell>3</TableCell>
+        <TableCell>3</TableCell>
       </TableRow>
     </TableBody>
   </Table>
