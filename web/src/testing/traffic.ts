@@ -1,6 +1,6 @@
 import { setImmediate as turn } from "node:timers/promises";
 import { act, waitFor } from "@testing-library/react";
-import { vi } from "vitest";
+import { onTestFailed, vi } from "vitest";
 import { API_CONFIG } from "#core/api/config.ts";
 import type { ApiProxyResponse, ApiRequest } from "#shared/ipc.ts";
 import { parseCall } from "./test-service.ts";
@@ -53,10 +53,14 @@ const QUIET_TURNS = 3;
 /** Everything that travels between the page and the service. */
 export function createTraffic() {
   const requests: SentRequest[] = [];
+  const refusals: string[] = [];
   const holds: { call: string; arrive(): void; end: Promise<void> }[] = [];
   let underWay = 0;
   let quietTurns = 0;
   let isOpen = true;
+  onTestFailed(() => {
+    if (refusals.length) console.log(`The service refused:\n${refusals.join("\n")}`);
+  });
 
   /** Counts as a request under way for as long as it lasts. */
   async function track<T>(work: Promise<T>): Promise<T> {
@@ -75,6 +79,11 @@ export function createTraffic() {
     const index = holds.findIndex(({ call }) => matches(call, sent));
     const [held] = index < 0 ? [] : holds.splice(index, 1);
     const response = await send();
+    if (response.status >= 400) {
+      refusals.push(
+        `${sent.method} ${sent.path}: ${response.status} ${new TextDecoder().decode(response.body)}`,
+      );
+    }
     held?.arrive();
     await held?.end;
     // What ends after its test must not reach the next one.
