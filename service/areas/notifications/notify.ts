@@ -6,7 +6,10 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Role, Workspace } from "#service/kernel/workspace.ts";
 import { hasRole } from "#ui/roles.ts";
 
-/** What is told in a workspace. The path of its link is in lower case, or the inbox won't open it. */
+/**
+ * What is told in a workspace. The path of its link is in lower case, or the inbox won't open it. A new category
+ * gets its switches in `preferences.ts` and its tab in `inbox.ts`.
+ */
 export interface News extends Pick<Notification, "category" | "title" | "body" | "link" | "payload"> {
   plane: DataPlane;
   /** The ids of the people who are told; without it, all members. */
