@@ -9,7 +9,7 @@ type Paused = Protocol.Fetch.RequestPausedEvent;
 type MayNavigate = (frame: string, url: string, redirected: boolean) => Promise<boolean>;
 
 /** What the browser has within itself: documents of the page, developer tools, the viewer of PDF files. */
-const INNER = ["blob:", "data:", "devtools:", "chrome:", "chrome-untrusted:", "chrome-extension:"];
+const INNER = ["blob:", "data:", "devtools:", "chrome:", "chrome-untrusted:", "chrome-extension:", "edge:"];
 
 const PIECES = "/~bytes/";
 
