@@ -32,6 +32,9 @@ const SWITCHES = [
   "--test-type",
   // Another one would say of a browser that was fetched for the window that it is "only for automated testing".
   "--disable-infobars",
+  // On Windows, Chrome and Edge would start themselves anew without an administrator's rights, and without the pipes.
+  "--do-not-de-elevate",
+  "--edge-skip-compat-layer-relaunch",
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-default-apps",
