@@ -34,15 +34,16 @@ function packagesInPlace() {
 
 function installPackages() {
   // Into existing packages with "install": it leaves alone what fits, and what runs from there.
-  const how = existsSync(installed) ? ["install", "--no-save"] : ["ci"];
+  const how = existsSync(installed) ? "install --no-save" : "ci";
   console.log("Installing the npm packages …");
-  const npm = spawnSync("npm", [...how, "--no-audit", "--no-fund", "--loglevel=error"], {
+  // Windows runs npm only through a shell, and there Node.js warns of arguments in a list.
+  const npm = spawnSync(`npm ${how} --no-audit --no-fund --loglevel=error`, {
     cwd: root,
-    shell: windows,
+    shell: true,
     stdio: ["ignore", "inherit", "inherit"],
   });
   if (npm.status !== 0) {
-    console.error(`npm ${how[0]} failed; see above.`);
+    console.error(`npm ${how} failed; see above.`);
     process.exit(1);
   }
 }
