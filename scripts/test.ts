@@ -10,6 +10,8 @@ const bin = (name: string) => `${root}/node_modules/${name}`;
 const TYPES = bin("typescript/bin/tsc");
 const VITEST = bin("vitest/vitest.mjs");
 const words = process.argv.slice(2);
+/** The window tests need its devices, signals and shell scripts. */
+const linux = process.platform === "linux";
 
 let passed = 0;
 let failed = 0;
@@ -49,10 +51,12 @@ async function tests(name: string, ...args: string[]) {
 }
 
 mkdirSync(`${root}/.cache`, { recursive: true });
-ensureBrowser();
-const keyring = Object.entries({ "dbus-run-session": "dbus", "gnome-keyring-daemon": "gnome-keyring" });
-const missing = keyring.filter(([tool]) => !hasTool(tool)).map(([, name]) => name);
-if (process.platform === "linux" && missing.length) installTools(...missing);
+if (linux) {
+  ensureBrowser();
+  const keyring = Object.entries({ "dbus-run-session": "dbus", "gnome-keyring-daemon": "gnome-keyring" });
+  const missing = keyring.filter(([tool]) => !hasTool(tool)).map(([, name]) => name);
+  if (missing.length) installTools(...missing);
+}
 
 const checks = [check("page build", "scripts/lib/page-build.ts"), tests("unit tests")];
 if (words.length === 0)
@@ -62,7 +66,7 @@ if (words.length === 0)
     check("lint and format", bin("@biomejs/biome/bin/biome"), "check"),
   );
 await Promise.all(checks);
-await tests("window tests", "--config", "tests/e2e/vitest.config.ts", "--root", root);
+if (linux) await tests("window tests", "--config", "tests/e2e/vitest.config.ts", "--root", root);
 
-console.log(`${passed} passed, ${failed} failed`);
+console.log(`${passed} passed, ${failed} failed${linux ? "" : "; the window tests run only on Linux"}`);
 process.exitCode = failed ? 1 : 0;
