@@ -442,9 +442,9 @@ export class Account {
   }
 
   /** The units are inbound from now on, and Amazon's fees for them are posted. Gives the consignment's id. */
-  send(items: Units, fees: Cents = 0): string {
+  send(items: Units, fees: Cents = 0, leaves: Day = this.today): string {
     const id = this.#newId("sent");
-    this.#change({ type: "sent", id, items: structuredClone(items), fees });
+    this.#change({ type: "sent", id, items: structuredClone(items), fees, leaves });
     return id;
   }
 

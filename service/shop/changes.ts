@@ -1,4 +1,5 @@
 /** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
+import { sumOf } from "#ui/arithmetic.ts";
 import { arrive, type Books, checkIn, close, type Deposit, fileLot, leave } from "./books.ts";
 import { isMadeOf } from "./damaged-skus.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
@@ -65,7 +66,7 @@ export type Change =
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
   | { type: "removal"; sku: string; keepsApart?: true }
-  | { type: "sent"; id: string; items: Units; fees?: Cents }
+  | { type: "sent"; id: string; items: Units; fees?: Cents; leaves?: Day }
   | { type: "received"; id: string; items: Units; closed: boolean }
   | { type: "recalled"; id: string }
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
@@ -123,8 +124,8 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
         claim: change.items.find((it) => it.sku === name)?.claim,
       }));
       for (const { sku, units } of items) sku.inbound += units;
-      const { id, fees = 0 } = change;
-      leave(books, { id, sent: day, due: null, closed: false, fees, items });
+      const { id, fees = 0, leaves } = change;
+      leave(books, { id, sent: day, leaves, due: null, closed: false, fees, items });
       books.owed += fees;
       return;
     }
@@ -173,6 +174,7 @@ function fileTold(sku: Sku, lot: Lot, day: Day): void {
     : isOfToday &&
       sku.channel === "FBA" &&
       sku.lots.every(isClaim) &&
+      lot.units > sumOf(sku.claims, ({ units }) => units) &&
       countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
   fileLot(sku, { ...lot, toldOn: before?.toldOn ?? day, ...(isOfStock && { isOfStock }) });
 }

@@ -34,6 +34,10 @@ const STEPS: Record<string, (...numbers: number[]) => unknown> = {
         .sku("A")!
         .lots.find(({ landed }) => landed === cents)!.id,
     ),
+  correct(cents, ...purchase) {
+    STEPS.remove!(cents!);
+    STEPS.buy!(...purchase);
+  },
   fbm(quantity) {
     list("FBM", quantity);
     account().addLots([{ ...lot(0, quantity!, 1), isDayGuessed: true }]);
@@ -76,17 +80,19 @@ test.each([
   ],
   ["a purchase that is deleted", "buy 20 5 -2; claim 20 6; send 20 6; remove 5", "20 at 6"],
   [
-    "a corrected cost, dated before an earlier shipment",
-    "buy 1 1 -9; claim 20 5; send 20 5; claim 20 6; send 20 6; remove 6; buy 20 7 -9",
-    "1 at 1, 20 at 5, 20 at 7",
+    "a corrected cost, dated today, and not the next purchase too",
+    "claim 20 50; send 20 50; correct 50 20 5; claim 20 6; send 20 6",
+    "20 at 5, 20 at 6",
   ],
+  ["a small part that is on record at its own price", "buy 9 1 -2; claim 60 5; send 60 5", "9 at 1, 51 at 5"],
   [
-    "the rest of a short delivery",
-    "buy 1 1 -9; buy 22 5; send 20; claim 20 6; send 20 6",
-    "1 at 1, 22 at 5, 20 at 6",
+    "a corrected cost, dated before an earlier shipment",
+    "claim 20 5; send 20 5; claim 20 6; send 20 6; correct 6 20 7 -9",
+    "20 at 5, 20 at 7",
   ],
+  ["the rest of a short delivery", "buy 22 5; send 20; claim 20 6; send 20 6", "22 at 5, 20 at 6"],
   ["what was entered for the stock", "send 20; buy 20 5; claim 20 6; send 20 6", "20 at 5, 20 at 6"],
-  ["a claim of what was entered for the stock", "claim 20 6; send 20 6; buy 20 5", "20 at 5"],
+  ["a claim of what was entered for the stock", "send 30; claim 20 6; send 20 6; buy 50 5", "50 at 5"],
   ["what is left of goods that were offered from home", "fbm 20; fba; claim 18 5; send 18 5", "20 at 1"],
   ["an offer's cost that a list names", "fbm 20; buy 20 5 -3", "20 at 5"],
 ])("%s counts once", (_, history, counted) => {

@@ -16,7 +16,7 @@ interface Departure extends Arrival {
   claim: Claim | undefined;
 }
 
-/** So much of a shipment at home, before or after it, is only what others left over. */
+/** What a shipment leaves at home comes along with the next one, unless it is no more than this share of either. */
 const REST = 1 / 5;
 
 /** What claims add: those that were told, or would be. */
@@ -25,7 +25,7 @@ export function openUnits(
   claimsOf: ReadonlyMap<Sku, readonly Claim[]>,
 ): Map<Claim, number> {
   const sent = new Map([...claimsOf.keys()].map((sku): [Sku, Departure[]] => [sku, []]));
-  for (const { id, sent: day, items } of consignments)
+  for (const { id, sent: booked, leaves: day = booked, items } of consignments)
     for (const { sku, units, claim: named } of items) {
       const departures = sent.get(sku);
       if (!departures || units === 0) continue;
@@ -55,21 +55,23 @@ function openOf(sku: Sku, claims: readonly Claim[], sent: readonly Departure[]):
 
   const open: [Claim, number][] = [];
   let home = 0;
+  let rest = 0;
   for (const step of steps) {
     if ("brings" in step) {
       home = Math.max(0, home + step.brings);
       continue;
     }
     const { units, claim } = step.departure;
-    const rest = REST * wantedOf(step.departure);
-    if (home <= rest) home = 0;
+    const wanted = wantedOf(step.departure);
+    if (rest <= REST * wanted) home = Math.max(0, home - rest);
     if (claim && claim.removedOn === undefined) {
-      const lacking = Math.max(0, wantedOf(step.departure) - home);
-      open.push([claim, Math.min(claim.units, lacking)]);
-      home += open.at(-1)![1];
+      const added = Math.min(claim.units, Math.max(0, wanted - home));
+      open.push([claim, added]);
+      home += added;
     }
-    home -= units;
-    if (home <= rest) home = 0;
+    home = Math.max(0, home - units);
+    if (home <= REST * wanted) home = 0;
+    rest = home;
   }
   return open;
 }
@@ -84,7 +86,8 @@ function arrivalsOf(sku: Sku, departures: readonly Departure[]): Arrival[] {
     // Who corrects a shipment's cost deletes it and types another, maybe dated weeks before. Earlier ones don't take that.
     let open = claim.units;
     return [...lots].reverse().flatMap((lot) => {
-      const isCorrection = (lot.toldOn ?? 0) >= claim.removedOn! && dayAtHome(lot) <= day;
+      const { toldOn = 0 } = lot;
+      const isCorrection = toldOn === claim.removedOn || (toldOn > claim.removedOn! && dayAtHome(lot) <= day);
       if (open <= 0 || !isCorrection) return [];
       lots.delete(lot);
       open -= lot.units;

@@ -107,6 +107,8 @@ export interface Claim extends Lot {
 export interface Consignment {
   id: string;
   sent: Day;
+  /** Where the carrier comes later. */
+  leaves?: Day;
   /** When it arrives by itself; null for what people sent, whose arrival `receive` reports. */
   due: Day | null;
   closed: boolean;

@@ -5,14 +5,14 @@ import type { CostLot } from "#core/api/records/inventory.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
-import { created, del, get, post } from "#service/kernel/route.ts";
+import { type Context, created, del, get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
 import { withoutTime } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import type { Lot } from "#service/shop/sku.ts";
+import { isClaim, type Lot } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { importRows, wholeCell } from "./import.ts";
 import { sortedOut } from "./lot-import.ts";
@@ -93,6 +93,28 @@ export const lotAnswer = (lot: Lot): CostLot => ({
   supplier: lot.supplier,
 });
 
+/** Notes which purchases of these SKUs count otherwise after `work`: one that is told may take the place of others. */
+export function notingLots<Outcome>(
+  { workspace, note }: Pick<Context, "workspace" | "note">,
+  skus: readonly string[],
+  work: () => Outcome,
+): Outcome {
+  const counted = () =>
+    new Map(
+      [...new Set(skus)].flatMap((sku) =>
+        (accountOf(workspace).sku(sku)?.lots ?? []).map((lot) => [lot.id, { sku, lot: lotAnswer(lot) }]),
+      ),
+    );
+  const before = counted();
+  const outcome = work();
+  const after = counted();
+  const changes = [...new Map([...before, ...after])].map(([id, { sku }]) => {
+    return { sku, from: before.get(id)?.lot, to: after.get(id)?.lot };
+  });
+  note({ details: overwritten(changes) });
+  return outcome;
+}
+
 export const costLotRoutes = [
   get("/finance/cost-lots", "inventory.see", ({ workspace, query }) => {
     const { seller_sku } = query(z.object({ seller_sku: z.string().optional() }));
@@ -105,31 +127,22 @@ export const costLotRoutes = [
       .map(lotAnswer);
   }),
 
-  post(
-    "/finance/cost-lots",
-    { right: "inventory.edit", audit: "cost_lot.create" },
-    ({ workspace, body, note }) => {
-      const sent = body(lotFields);
-      const account = accountOf(workspace);
-      const [id] = account.addLots([
-        newLot(sent.seller_sku, sent.acquired_on, sent, Object.values(sent.extra_costs)),
-      ]);
-      const added = lotAnswer(found(account.lot(id!)).lot);
-      note({ target: sent.seller_sku, details: { added } });
-      return created(added);
-    },
-  ),
+  post("/finance/cost-lots", { right: "inventory.edit", audit: "cost_lot.create" }, (context) => {
+    const sent = context.body(lotFields);
+    const account = accountOf(context.workspace);
+    const lot = newLot(sent.seller_sku, sent.acquired_on, sent, Object.values(sent.extra_costs));
+    const [id] = notingLots(context, [lot.sku], () => account.addLots([lot]));
+    context.note({ target: lot.sku });
+    return created(lotAnswer(found(account.lot(id!)).lot));
+  }),
 
-  del(
-    "/finance/cost-lots/:id",
-    { right: "inventory.edit", audit: "cost_lot.delete" },
-    ({ workspace, params, note }) => {
-      const account = accountOf(workspace);
-      const { sku, lot } = found(account.lot(params.id), "This buy cost no longer exists.");
-      note({ target: sku.sku, details: { removed: lotAnswer(lot) } });
-      account.removeLot(params.id);
-    },
-  ),
+  del("/finance/cost-lots/:id", { right: "inventory.edit", audit: "cost_lot.delete" }, (context) => {
+    const account = accountOf(context.workspace);
+    const { id } = context.params;
+    const { sku } = found(account.lot(id), "This buy cost no longer exists.").sku;
+    notingLots(context, [sku], () => account.removeLot(id));
+    context.note({ target: sku });
+  }),
 
   post("/finance/cost-lots/import", { right: "inventory.edit", audit: "cost_lot.import" }, (context) =>
     importRows(
@@ -145,22 +158,21 @@ export const costLotRoutes = [
         const settings = skuSettingsOf(context.workspace);
         const purchases = rows.map((row) => {
           const extras = EXTRA_COSTS.map((key) => row[key] ?? settings.get(row.sku)?.[key]);
+          // What a shipment told gives way to it, and has sold since.
+          const shipped = account.sku(row.sku)?.lots.find(isClaim);
           return {
             lot: {
-              ...newLot(row.sku, row.purchase_date ?? account.today, row, extras),
+              ...newLot(row.sku, row.purchase_date ?? shipped?.day ?? account.today, row, extras),
               ...(row.purchase_date === undefined && { isDayGuessed: true as const }),
             },
             namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
           };
         });
-        const { lots, replaced, gone, ...outcome } = sortedOut(account, purchases);
-        for (const id of gone) account.removeLot(id);
-        const ids = lots.length > 0 ? account.addLots(lots) : [];
-        context.note({
-          details: overwritten([
-            ...replaced.map((lot) => ({ sku: lot.sku, from: lotAnswer(lot) })),
-            ...lots.map((lot, i) => ({ sku: lot.sku, to: lotAnswer({ ...lot, id: ids[i]! }) })),
-          ]),
+        const { lots, gone, ...outcome } = sortedOut(account, purchases);
+        const skus = [...lots, ...gone].map(({ sku }) => sku);
+        notingLots(context, skus, () => {
+          for (const { id } of gone) account.removeLot(id);
+          if (lots.length > 0) account.addLots(lots);
         });
         const firstDay = Math.min(...lots.map((lot) => lot.day));
         const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);

@@ -264,7 +264,7 @@ test("what a list no longer names stays on record, and is told", async () => {
 
 test("a row that may correct a purchase of its day counts beside it, and is told", async () => {
   const outcome = await live(
-    "type A 1 10 5; file B 1 5 3, C 2 4 2 Depot, D 3 4 2; file A 1 10 6, B 1 5 4, C 2 4 2 Outlet, D 4 6 2",
+    "type A 1 10 5; file B 1 5 3, C 2 4 2 Depot, D 3 4 2; file A 1 10 6, B 1 5 4, C 2 4 2 Outlet, D 1 6 2",
   );
   expect(outcome).toMatchObject({
     imported: 4,

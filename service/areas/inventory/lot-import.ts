@@ -74,7 +74,7 @@ const isWithoutDay: Likeness = (lot, held) => lot.isDayGuessed === true && maySh
 
 /** An earlier list named it without one. */
 const tellsDay: Likeness = (lot, held) =>
-  !lot.isDayGuessed && held.isDayGuessed === true && lot.day <= held.day;
+  !lot.isDayGuessed && held.isDayGuessed === true && lot.day <= (held.toldOn ?? held.day);
 
 /** Counted in packs the one time and in pieces the other, each cost is rounded to the cent. */
 const isPaidAlike: Likeness = (lot, held) =>
@@ -95,7 +95,10 @@ function correctedThroughout({ rows, lots }: Open): Held[] {
       : rows.length > 1 && isEqual(lot, held),
   );
   const others = rows.length < MANY_ROWS ? 0 : rows.length / 3;
-  return rest.rows.length > others ? [] : pairs.map(({ held }) => held);
+  // What was bought later has only been added.
+  const last = pairs.length > 1 ? Math.max(...pairs.map(({ held }) => held.day)) : Infinity;
+  const unlike = rest.rows.filter(({ lot }) => lot.day <= last);
+  return unlike.length > others ? [] : pairs.map(({ held }) => held);
 }
 
 /** The lots of each list that says half of what it says of these days again. */
@@ -129,7 +132,7 @@ function correctionOf({ lot, namesExtras, held }: Pair, list: string): NewLot | 
   return STORED.some((fact) => now[fact] !== held[fact]) ? now : undefined;
 }
 
-/** The lots to file, those that correct one on record under its id, and what is left out. */
+/** The lots to file, those that correct one on record under its id, those that move to another SKU, and what is left out. */
 export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const lotsOf = (which: "lots" | "removedLots") =>
     new Set(
@@ -159,7 +162,8 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     earlier.has(held) && FACTS.day(lot) < lastDay + (held.day === lastDay ? 7 : 1);
   const corrected = [
     ...LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection)),
-    ...pair(open, ["sku", "units"], tellsDay),
+    ...pair(open, ["sku", "units", "cost"], tellsDay),
+    ...pair(open, ["sku", "units"], (lot, held) => tellsDay(lot, held) && earlier.has(held)),
   ];
   const rest = { rows: open.rows, lots: new Set(open.lots) };
   const beside = [
@@ -174,18 +178,16 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     const now = correctionOf(it, list);
     return now ? [{ now, held: it.held }] : [];
   });
-  const moved = corrections.flatMap(({ now, held }) => (now.sku === held.sku ? [] : held));
   return {
     lots: [...open.rows.map(({ lot }) => ({ ...lot, list })), ...corrections.map(({ now }) => now)],
-    replaced: corrections.map(({ held }) => held),
-    gone: moved.map(({ id }) => id),
+    gone: corrections.flatMap(({ now, held }) => (now.sku === held.sku ? [] : held)),
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     repeated: pairs.filter(({ lot, held }) => lot.isDayGuessed && listOf(held)).length,
     removed: removed.map(({ lot }) => lot.sku),
     omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
     beside: beside.map(({ lot }) => lot.sku),
-    undated: open.rows.filter(({ lot }) => lot.isDayGuessed).length,
+    undated: open.rows.filter(({ lot }) => lot.isDayGuessed && lot.day === account.today).length,
     early: open.rows.filter(({ lot }) => lot.day < FIRST_DAY).length,
     // The buyer's today may be the marketplace's tomorrow.
     future: open.rows.filter(({ lot }) => lot.day > account.today + 1).length,

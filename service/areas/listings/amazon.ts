@@ -5,6 +5,7 @@ import type {
   OfferPayload,
   PriceChange,
 } from "#core/api/records/listings.ts";
+import { recordEvent } from "#service/kernel/audit.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { centsOf } from "#service/shop/money.ts";
@@ -109,6 +110,11 @@ export function carryOut(
           isDayGuessed: true,
         },
       ]);
+      const details = { units: quantity, unit_cost: cost, supplier };
+      recordEvent({ workspace, user: null, now: workspace.clock.now() }, "cost_lot.create", {
+        target: sku,
+        details,
+      });
     }
     beginAnew(workspace, sku);
     showAgain(workspace, sku);

@@ -906,7 +906,7 @@ test("what an import, a workflow or a removal overwrites stays in the audit log"
 
   const [lot] = await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
   await ask(`DELETE /finance/cost-lots/${lot!.id}`);
-  expect((await latest("cost_lot.delete"))?.details).toEqual({ removed: lot });
+  expect((await latest("cost_lot.delete"))?.details).toEqual({ changes: [{ sku, from: lot }] });
 });
 
 test("no strategy leaves a used copy dearer than a new one", async () => {

@@ -79,7 +79,7 @@ export function planAnswer(scene: Scene): ShipmentPlan {
       return {
         ...item,
         packed: packed.get(item.seller_sku) ?? 0,
-        cost_lot: costLotState(account, item),
+        cost_lot: costLotState(account, plan, item),
         list_price: storedPrice(scene, sku?.product),
         condition: sku?.offer ? sku.condition : null,
       };

@@ -1,18 +1,18 @@
 /** A plan's products, boxes and cost lots. */
 import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
-import { lotAnswer } from "#service/areas/inventory/cost-lots.ts";
+import { notingLots } from "#service/areas/inventory/cost-lots.ts";
 import { supplierId, suppliersOf } from "#service/areas/inventory/suppliers.ts";
 import { latestOffer } from "#service/areas/listings/submissions.ts";
-import { overwritten } from "#service/kernel/audit.ts";
 import { amount, typedDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { money } from "#service/shop/money.ts";
 import { countOf } from "#ui/format.ts";
 import { planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";
-import { addCostLots, lotOf, previewCostLots, syncCostLots } from "./cost-lots.ts";
+import { addCostLots, lotLeftBehind, lotsShipped, previewCostLots, syncCostLots } from "./cost-lots.ts";
 import { locksOf, newItem, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptSceneOf, sceneOf } from "./plans.ts";
 import { boxSize, defaultsOf, unitOwner } from "./settings.ts";
@@ -89,19 +89,20 @@ export const contentsRoutes = [
         if (!sku || !isShippable(sku)) refuse(422, `${line.seller_sku} isn't one of your FBA listings.`);
         return { sku, quantity: line.quantity };
       });
+    const shipped = lotsShipped(workspace);
     for (const { sku, quantity } of wanted) {
       const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
       if (item) item.quantity += quantity;
       else {
+        const lot = lotLeftBehind(sku, quantity, shipped);
         // Later purchases have prices and suppliers of their own.
-        const bought = sku.lots.length === 0 ? latestOffer(workspace, sku.sku) : undefined;
+        const offer = sku.lots.length === 0 ? latestOffer(workspace, sku.sku) : undefined;
+        const supplier = lot ? lot.supplier : offer?.supplier;
         plan.items.push({
           ...newItem(sku, quantity, defaultsOf(workspace)),
-          unit_cost: bought?.cost ?? null,
-          ...(bought?.supplier && {
-            supplier_id: supplierId(bought.supplier),
-            supplier_name: bought.supplier,
-          }),
+          cost_lot_id: lot?.id ?? null,
+          unit_cost: lot ? money(lot.landed - lot.extra) : (offer?.cost ?? null),
+          ...(supplier && { supplier_id: supplierId(supplier), supplier_name: supplier }),
         });
       }
       record(scene, `Added ${countOf(quantity, "unit")} of ${sku.sku}`);
@@ -189,16 +190,10 @@ export const contentsRoutes = [
 
 function fileCosts(context: Context & { params: { id: string } }, work: (scene: Scene) => object) {
   const scene = keptSceneOf(context);
-  const { plan, workspace } = scene;
+  const { plan } = scene;
   demandOpen(plan, "own");
-  const filed = () =>
-    plan.items.map((item) => {
-      const lot = lotOf(accountOf(workspace), item);
-      return lot && lotAnswer(lot);
-    });
-  const before = filed();
-  const outcome = work(scene);
-  const changes = filed().map((to, i) => ({ sku: plan.items[i]!.seller_sku, from: before[i], to }));
-  context.note({ target: plan.name, details: overwritten(changes) });
+  const skus = plan.items.map(({ seller_sku }) => seller_sku);
+  const outcome = notingLots(context, skus, () => work(scene));
+  context.note({ target: plan.name });
   return { ...outcome, plan: changed(scene) };
 }

@@ -6,7 +6,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { type Lot, toldLot } from "#service/shop/sku.ts";
+import { type Lot, type Sku, toldLot } from "#service/shop/sku.ts";
 import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
 import { keptPlans } from "./plans.ts";
 
@@ -25,7 +25,7 @@ const wantedLot = <Standing extends Omit<Lot, "units" | "landed">>(item: Item, s
   day: item.purchase_date ? parseDay(item.purchase_date) : standing.day,
 });
 
-export function costLotState(account: Account, item: Item): CostLotState | null {
+export function costLotState(account: Account, plan: Plan, item: Item): CostLotState | null {
   if (!item.cost_lot_id) return null;
   const lot = lotOf(account, item);
   if (!lot) return { status: "missing", differences: [] };
@@ -39,8 +39,9 @@ export function costLotState(account: Account, item: Item): CostLotState | null 
   const differences = facts(lot).flatMap((fact, i) =>
     fact === wanted[i] ? [] : `${fact} in the lot, ${wanted[i]} here`,
   );
-  // One that adds nothing beside other purchases needs no update.
-  return { status: differences.length > 0 && account.lot(lot.id) ? "diverged" : "in_sync", differences };
+  // One that adds nothing beside other purchases needs no update, and what was called off has none.
+  const isOpen = account.lot(lot.id) && !isCalledOff(plan, item);
+  return { status: differences.length > 0 && isOpen ? "diverged" : "in_sync", differences };
 }
 
 /** The same when a product is taken out of its shipment and put in again: its purchase is corrected, not made twice. */
@@ -63,14 +64,21 @@ export const lotsShipped = (workspace: Workspace) =>
     ),
   );
 
-/** What an item tells of its purchase, and what is known of that from a plan that was deleted or called off. */
-function claimOf({ workspace, plan }: Scene, item: Item, shipped: ReturnType<typeof lotsShipped>) {
-  const { claims } = accountOf(workspace).sku(item.seller_sku)!;
-  const known = claims.find(
+/** A purchase whose shipment was deleted or called off: the next one of no more units takes it along. */
+export const lotLeftBehind = (
+  { claims }: Sku,
+  quantity: number,
+  shipped: ReturnType<typeof lotsShipped>,
+): Lot | undefined =>
+  claims.find(
     ({ id, units, left, removedOn }) =>
-      left && removedOn === undefined && units >= item.quantity && !shipped.has(id),
+      left && removedOn === undefined && units >= quantity && !shipped.has(id),
   );
-  const claim = wantedLot(item, {
+
+/** What an item tells of its purchase. */
+function claimOf({ workspace, plan }: Scene, item: Item, shipped: ReturnType<typeof lotsShipped>) {
+  const known = lotLeftBehind(accountOf(workspace).sku(item.seller_sku)!, item.quantity, shipped);
+  const wanted = wantedLot(item, {
     id: lotIdOf(plan, item),
     // The costs may come late: what was sold meanwhile came from this purchase.
     day: calendarOf(workspace).dayAt(plan.created_at),
@@ -79,7 +87,11 @@ function claimOf({ workspace, plan }: Scene, item: Item, shipped: ReturnType<typ
     ...known,
     left: plan.shipments.flatMap(({ consignment_id }) => consignment_id ?? []),
   });
-  return { claim, isKnown: known?.landed === claim.landed };
+  // The rest of it may go with another shipment.
+  return {
+    claim: { ...wanted, units: known?.units ?? wanted.units },
+    isKnown: known?.landed === wanted.landed,
+  };
 }
 
 /** What the items without a lot tell of their purchases, how many units of each are new, and what is left out. */
@@ -87,7 +99,7 @@ function unfiledOf(scene: Scene) {
   const account = accountOf(scene.workspace);
   const shipped = lotsShipped(scene.workspace);
   const told = scene.plan.items
-    .filter((item) => !item.cost_lot_id)
+    .filter((item) => !item.cost_lot_id && !isCalledOff(scene.plan, item))
     .map((item) => ({ item, ...claimOf(scene, item, shipped) }));
   const open = account.openUnits(told.map(({ claim }) => claim));
   const unfiled = told.map(({ isKnown, ...it }, i) => ({ ...it, open: isKnown ? 0 : open[i]! }));
@@ -106,6 +118,8 @@ function unfiledOf(scene: Scene) {
       ? `${seller_sku}: its purchase is on record already`
       : `${seller_sku}: its purchase is on record at another cost, so ${money(centsOf(unit_cost))} isn't filed. If this is another purchase, add it in Inventory`;
   });
+  const calledOff = scene.plan.items.filter((item) => !item.cost_lot_id && isCalledOff(scene.plan, item));
+  skipped.push(...calledOff.map(({ seller_sku }) => `${seller_sku} never left with this shipment`));
   return { costed: unfiled.filter(({ item }) => item.unit_cost !== null), skipped };
 }
 
@@ -131,7 +145,7 @@ export function addCostLots(scene: Scene) {
 export function syncCostLots({ workspace, plan }: Scene) {
   const account = accountOf(workspace);
   const withStatus = (status: string) =>
-    plan.items.filter((item) => costLotState(account, item)?.status === status);
+    plan.items.filter((item) => costLotState(account, plan, item)?.status === status);
   const diverged = withStatus("diverged");
   if (diverged.length > 0) account.addLots(diverged.map((item) => wantedLot(item, lotOf(account, item)!)));
   return {

@@ -471,6 +471,7 @@ async function draftOf(quantity: number) {
   const item = await add(quantity);
   return {
     seller_sku,
+    discard: () => ask(`DELETE ${path}`),
     again: async (units: number) => {
       await ask(`DELETE ${path}/items/${item}`);
       await add(units);
@@ -575,12 +576,13 @@ test("nor once more has sold than is on record", async () => {
   await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
   const units = [{ sku: seller_sku, units: 2 }];
   control.advance(DAY);
+  const seasonal = (await open("Seasonal")).plan.id;
   const account = accountOf(workspace());
   account.addLots([{ sku: seller_sku, day: account.today, units: 2, landed: 750, extra: 0, supplier: null }]);
   const consignment_id = account.send(units);
   account.receive(consignment_id, units, true);
   const plans = keptPlans(workspace());
-  const [shipment] = plans.get((await open("Seasonal")).plan.id)!.shipments;
+  const [shipment] = plans.get(seasonal)!.shipments;
   plans.get(id)!.shipments = [{ ...shipment!, consignment_id }];
   const { today: sent } = account;
   const uncosted = () =>
@@ -853,6 +855,14 @@ test("a product that is taken out of a shipment and put in again was bought once
   expect(one.units()).toEqual([30]);
 });
 
+test("the purchase of a deleted draft goes with the next one, whole even if that takes only a part", async () => {
+  const one = await draftOf(40);
+  await one.file();
+  await one.discard();
+  expect(await (await draftOf(25)).file()).toMatchObject({ created: 0 });
+  expect(one.units()).toEqual([40]);
+});
+
 test("one copy of a cancelled plan has its purchases, as far as they are on record", async () => {
   const { path, plan, step } = await open("Best sellers");
   for (const { id } of plan.items) await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });
@@ -866,6 +876,12 @@ test("one copy of a cancelled plan has its purchases, as far as they are on reco
   await step("cancel");
   const first = await copy();
   expect([first.unfiled, (await copy()).unfiled]).toEqual([0, 3]);
+  const { items } = await ask<ShipmentPlan>(`GET /shipments/${first.id}`);
+  await ask(`PATCH /shipments/${first.id}/items/${items[0]!.id}`, { unit_cost: "5" });
+  expect(await ask(`POST /shipments/${first.id}/cost-lots/sync`)).toMatchObject({ updated: 1 });
+  expect(await ask(`POST ${path}/cost-lots/sync`), "what never left corrects nothing").toMatchObject({
+    updated: 0,
+  });
   await ask(`DELETE /shipments/${first.id}`);
   accountOf(workspace()).removeLot(filed.items[0]!.cost_lot_id!);
   expect((await copy()).unfiled).toBe(1);

@@ -8,6 +8,7 @@ import { task } from "#service/kernel/due.ts";
 import { hash } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
+import { parseDay } from "#service/shop/days.ts";
 import { centsOf } from "#service/shop/money.ts";
 import type { Consignment } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
@@ -48,6 +49,7 @@ export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
   shipment.consignment_id = accountOf(workspace).send(
     units,
     optionFees + centsOf(shipment.quote_amount ?? 0),
+    plan.ready_to_ship ? parseDay(plan.ready_to_ship) : undefined,
   );
 }
 

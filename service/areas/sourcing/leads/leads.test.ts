@@ -13,7 +13,6 @@ import type {
   WatchItem,
   Watchlist,
 } from "#core/api/records/sourcing.ts";
-import { productLinkFor } from "#features/research/product-links.ts";
 import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
@@ -75,10 +74,17 @@ test("a lead shows what its product's page and a comparison show, whatever has h
   expect(new Set(leads.map(({ eligibility }) => eligibility)).size).toBeGreaterThan(1);
   expect(leads.filter(({ profit }) => profit !== null).length).toBeGreaterThan(30);
   for (const lead of leads) {
-    const { searchParams } = new URL(productLinkFor(lead), "app://page");
-    const terms = { asins: [lead.asin], ...Object.fromEntries(searchParams) };
-    const compared = await ask<{ items: ProductAnalysis[] }>("POST /products/compare", terms);
-    const page = await ask<ProductAnalysis>(`GET /products/${lead.asin}?${searchParams}`);
+    const given = {
+      cost: lead.acquisition_cost,
+      sale_price: lead.sale_price_is_override && lead.sale_price,
+      fulfillment: lead.fulfillment,
+    };
+    const terms = Object.fromEntries(
+      Object.entries(given).flatMap(([name, it]) => (it ? [[name, `${it}`]] : [])),
+    );
+    const asked = { asins: [lead.asin], ...terms };
+    const compared = await ask<{ items: ProductAnalysis[] }>("POST /products/compare", asked);
+    const page = await ask<ProductAnalysis>(`GET /products/${lead.asin}?${new URLSearchParams(terms)}`);
     const { refreshed_at, risk_flags } = lead;
     const { profit, roi_pct, max_cost, sale_price, eligibility, est_monthly_sales } = lead;
     for (const { quick_info, retrieved_at, risk_flags: flags } of [page, ...compared.items]) {
