@@ -101,6 +101,11 @@ test.each([
     "A 55 5, A 9 5, B 5 3",
   ],
   ["costs corrected in each row", "file A 2 10 5, B 2 5 3; file A 2 10 6, B 2 5 4", "A 10 6, B 5 4"],
+  [
+    "final prices beside newer purchases",
+    "file A 5 24 8, B 12 12 5; file A 5 24 8.30, B 12 12 5.20, C 26 10 4",
+    "A 24 8.3, B 12 5.2, C 10 4",
+  ],
   ["a corrected supplier", "file A 2 10 5 Depot, B 2 5 3; file A 2 10 5 Outlet, B 2 5 3", "A 10 5, B 5 3"],
   [
     "a supplier corrected in each row",
@@ -270,6 +275,13 @@ test("a row that may correct a purchase of its day counts beside it, and is told
     imported: 4,
     beside: ["C", "A", "B"],
   } satisfies Partial<InventoryImportResult>);
+});
+
+test("a list that may only add dates to an earlier one says so, and both count once that has its own", async () => {
+  const outcome = await live("file A - 10 5; file A 1 10 5");
+  expect(outcome).toMatchObject({ corrected: 1, dated: ["A"] } satisfies Partial<InventoryImportResult>);
+  await live("file A 9 10 5");
+  expect(books()).toBe("A 10 5, A 10 5");
 });
 
 test("a row that somebody may have typed with the parcel's day is told, what is bought each week isn't", async () => {

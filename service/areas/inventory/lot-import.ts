@@ -160,8 +160,8 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   // and less than a week before.
   const isCorrection: Likeness = (lot, held) =>
     earlier.has(held) && FACTS.day(lot) < lastDay + (held.day === lastDay ? 7 : 1);
-  const corrected = [
-    ...LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection)),
+  const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
+  const dated = [
     ...pair(open, ["sku", "units", "cost"], tellsDay),
     ...pair(open, ["sku", "units"], (lot, held) => tellsDay(lot, held) && earlier.has(held)),
   ];
@@ -173,7 +173,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
 
   const [version] = earlier;
   const list = (version && listOf(version)) ?? randomUUID();
-  const pairs = [...known, ...corrected];
+  const pairs = [...known, ...corrected, ...dated];
   const corrections = pairs.flatMap((it) => {
     const now = correctionOf(it, list);
     return now ? [{ now, held: it.held }] : [];
@@ -184,6 +184,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     repeated: pairs.filter(({ lot, held }) => lot.isDayGuessed && listOf(held)).length,
+    dated: dated.map(({ lot }) => lot.sku),
     removed: removed.map(({ lot }) => lot.sku),
     omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
     beside: beside.map(({ lot }) => lot.sku),

@@ -164,6 +164,8 @@ export interface InventoryImportResult {
   known?: number;
   /** Of both, those that name no day and were in a list before: they may be purchases of their own. */
   repeated?: number;
+  /** SKUs of the corrected purchases that had been listed without a day. */
+  dated?: string[];
   /** Of the imported purchases, those that name no day: they count from today. */
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */

@@ -101,6 +101,7 @@ function importNotes({
   corrected = 0,
   known = 0,
   repeated = 0,
+  dated = [],
   undated = 0,
   early = 0,
   future = 0,
@@ -117,6 +118,8 @@ function importNotes({
     known > 0 && `${countOf(known, "row")} left out: already on record.`,
     repeated > 0 &&
       "If you bought the same again, add a purchase_date to this list and the earlier one, and import both once more.",
+    dated.length > 0 &&
+      `Dates added to purchases that were listed without one: ${named(dated)}. If you bought the same twice, add a purchase_date to that list, and import it once more.`,
     undated > 0 &&
       `${countOf(undated, "row")} dated today, for lack of a purchase_date: the cost counts from now on, once older purchases have sold out, and cash flow takes it as spent today.`,
     early > 0 &&
