@@ -17,7 +17,7 @@ export const POP_IN =
  */
 export const SEGMENT_GROUP = "inline-flex w-fit items-center gap-0.5 rounded-ctl bg-well p-0.5";
 export const SEGMENT =
-  "inline-flex h-7 items-center justify-center gap-1.5 whitespace-nowrap rounded-[calc(var(--round-ctl)-2px)] px-2.5 font-medium text-control text-ink-2 transition-colors hover:text-ink data-[state=active]:bg-tab-on data-[state=active]:text-ink data-[state=active]:shadow-control data-[state=active]:[--ink-3:var(--ink)] aura:px-3 @max-3xl/main:sleek:px-1.5";
+  "inline-flex h-7 items-center justify-center gap-1.5 whitespace-nowrap rounded-[calc(var(--round-ctl)-2px)] px-2.5 font-medium text-control text-ink-2 transition-colors hover:text-ink data-[state=active]:bg-tab-on data-[state=active]:text-ink data-[state=active]:shadow-control data-[state=active]:[--ink-3:var(--ink)] aura:px-3 @max-5xl/main:sleek:px-1.5 @max-5xl/main:aura:px-2";
 
 /** A link inside a sentence. */
 export const TEXT_LINK =

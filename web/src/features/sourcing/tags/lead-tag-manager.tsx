@@ -23,7 +23,7 @@ export function LeadTagManager() {
       <DialogTrigger asChild>
         <ToolbarButton title="Manage tags">
           <Tags aria-hidden="true" />
-          <span className="@max-md/bar:sr-only">Manage tags</span>
+          <span className="@max-5xl/bar:sr-only">Manage tags</span>
         </ToolbarButton>
       </DialogTrigger>
       <DialogContent className="sm:max-w-2xl">

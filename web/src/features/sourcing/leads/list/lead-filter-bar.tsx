@@ -72,7 +72,7 @@ export function LeadFilterBar({ view, list, isTight, describing, onDescribing }:
             onClick={() => onDescribing(!describing)}
           >
             <Sparkles aria-hidden="true" />
-            <span className="@max-md/bar:sr-only">Describe a filter</span>
+            <span className="@max-5xl/bar:sr-only">Describe a filter</span>
           </ToolbarButton>
           <LeadTagManager />
         </>
