@@ -55,9 +55,9 @@ export function CurrentOffers({ result, share }: { result: CompetitionResult; sh
 const OfferRow = ({ offer, share }: { offer: CompetitionOffer; share: ShareMap }) => (
   <TableRow data-state={offer.is_featured_offer ? "selected" : undefined}>
     <TableCell>
-      <span className="flex flex-wrap items-center gap-x-1">
+      <span className="flex flex-wrap items-center gap-x-2">
         {offer.seller_id ? <Seller id={offer.seller_id} /> : <PlainUnknownValue why={NOT_GIVEN} />}
-        <span className="flex gap-0.5">
+        <span className="flex gap-2">
           {offer.is_featured_offer && <Badge variant="up">Featured</Badge>}
           {offer.is_amazon && <Badge variant="caution">Amazon</Badge>}
         </span>

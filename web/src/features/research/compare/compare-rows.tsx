@@ -179,7 +179,7 @@ function RiskFlagCounts({ flags }: { flags: ProductAnalysis["risk_flags"] }) {
     <ExplainText
       why={messages.join("\n")}
       tooltipClassName="whitespace-pre-line"
-      className="inline-flex flex-wrap gap-1 no-underline"
+      className="inline-flex flex-wrap gap-x-2 no-underline"
     >
       {counts.map(({ severity, count }) => (
         <Badge key={severity} variant={SEVERITY_BADGES[severity]}>

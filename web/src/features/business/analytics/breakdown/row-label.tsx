@@ -2,7 +2,6 @@ import type { ComponentProps } from "react";
 import type { ProfitBreakdownRow } from "#core/api/records/business-analytics.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
@@ -51,20 +50,11 @@ const lineOf = byLayout<(row: ProfitBreakdownRow, dimension: Dimension) => Line>
   },
 );
 
-const MissingCostMark = byLayout(
-  ({ children }: { children: string }) => <Badge variant="caution">{children}</Badge>,
-  ({ children }) => (
-    <StatusText tone="warn" className="text-meta">
-      {children}
-    </StatusText>
-  ),
-);
-
 export const BreakdownRowLabel = ({ row, dimension }: { row: ProfitBreakdownRow; dimension: Dimension }) => (
   <ProductLine name={row.label} {...lineOf(row, dimension)}>
     {Number(row.missing_cost_units) > 0 && (
       <div className="mt-0.5 flex flex-wrap items-center gap-x-2">
-        <MissingCostMark>{`${formatInteger(row.missing_cost_units)} without a buy cost`}</MissingCostMark>
+        <Badge variant="caution">{formatInteger(row.missing_cost_units)} without a buy cost</Badge>
         {dimension.value === "sku" && row.kind === "item" && (
           <LinkButton href={inventoryCostsHref(row.key)} variant="link" size="xs">
             Add buy cost
