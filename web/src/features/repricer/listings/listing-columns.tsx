@@ -22,8 +22,8 @@ import { REPRICER_COLUMNS } from "./table-model.ts";
 
 const NOTE = "block text-ink-3 text-meta";
 const WARNING = "block text-meta text-warning";
-/** Below this width the SKU stands under the title, in place of its column. */
-const WHILE_ROOMY = "@max-[66rem]/table:hidden";
+/** Below this width the SKU stands under the title, in place of its column, also in a list that is sorted by it. */
+const WHILE_ROOMY = "@max-[66rem]/table:hidden!";
 
 function ProductCell({ row }: { row: RepricerListingRow }) {
   const url = productPageUrl(row.channel, row.asin, row.marketplace_id);
