@@ -10,7 +10,7 @@ import {
   useMemo,
   useState,
 } from "react";
-import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
+import { PAGE_TAB, SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
 import { KeptForWork } from "../hooks/use-leave-guard.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ScrollEdge } from "../page/scroll-edge.tsx";
@@ -127,14 +127,7 @@ interface TabsTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
   count?: ReactNode;
 }
 
-const TRIGGER = {
-  line: [
-    "inline-flex h-7 shrink-0 items-center gap-1.5 whitespace-nowrap rounded-ctl px-2.5 font-medium text-control text-ink-2 -outline-offset-2 transition-[color,background-color,box-shadow,scale] hover:text-ink data-[state=active]:text-ink",
-    "sleek:hover:bg-hover sleek:data-[state=active]:bg-well-2 sleek:motion-safe:enabled:active:scale-97",
-    "aura:h-10 aura:not-focus-visible:rounded-none aura:px-0.5 aura:text-body aura:hover:shadow-[inset_0_-2px_0_var(--line-2)] aura:data-[state=active]:shadow-[inset_0_-2px_0_var(--accent)]",
-  ].join(" "),
-  segment: SEGMENT,
-};
+const TRIGGER = { line: PAGE_TAB, segment: SEGMENT };
 
 export function TabsTrigger({ value, count, className, children, ...attributes }: TabsTriggerProps) {
   const tabs = useContext(TabsContext);

@@ -28,3 +28,10 @@ export const STAT_SIZES = {
   md: `${FIGURE_STYLE} text-stat`,
   sm: `${FIGURE_STYLE} text-section`,
 };
+
+/** One of a page's tabs, or of the links between the pages of an area; `data-state` tells which is open. */
+export const PAGE_TAB = [
+  "flex shrink-0 items-center gap-1.5 whitespace-nowrap font-medium text-ink-2 -outline-offset-2 transition-[color,background-color,box-shadow,scale] hover:text-ink data-[state=active]:text-ink",
+  "sleek:h-8 sleek:rounded-pill sleek:px-3 sleek:text-control sleek:hover:bg-hover sleek:data-[state=active]:bg-tab-on sleek:data-[state=active]:shadow-control sleek:motion-safe:enabled:active:scale-97",
+  "aura:h-10 aura:px-0.5 aura:text-body aura:focus-visible:rounded-ctl aura:hover:shadow-[inset_0_-2px_0_var(--line-2)] aura:data-[state=active]:shadow-[inset_0_-2px_0_var(--accent)]",
+].join(" ");

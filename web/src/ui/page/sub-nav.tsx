@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Link } from "../controls/link.tsx";
+import { PAGE_TAB } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ScrollEdge } from "./scroll-edge.tsx";
 import { useScrollEdges } from "./use-scroll-edges.ts";
@@ -59,11 +60,8 @@ export function SubNav({ label, items, note, className }: SubNavProps) {
               <Link
                 href={href}
                 aria-current={href === path ? "page" : undefined}
-                className={mergeClasses(
-                  "flex items-center gap-1.5 whitespace-nowrap text-ink-2 -outline-offset-2 transition-[color,background-color,box-shadow] hover:text-ink aria-[current=page]:text-ink",
-                  "sleek:h-8 sleek:rounded-pill sleek:px-3 sleek:text-control sleek:hover:bg-hover sleek:aria-[current=page]:bg-tab-on sleek:aria-[current=page]:font-medium sleek:aria-[current=page]:shadow-control",
-                  "aura:h-10 aura:px-0.5 aura:font-medium aura:text-body aura:hover:shadow-[inset_0_-2px_0_var(--line-2)] aura:aria-[current=page]:shadow-[inset_0_-2px_0_var(--accent)]",
-                )}
+                data-state={href === path ? "active" : undefined}
+                className={PAGE_TAB}
               >
                 {label}
                 {count !== undefined && <span className="font-normal text-ink-3 text-meta">{count}</span>}
