@@ -105,7 +105,7 @@ function unfiledOf(scene: Scene) {
   const unfiled = told.map(({ isKnown, ...it }, i) => ({ ...it, open: isKnown ? 0 : open[i]! }));
 
   const skipped = unfiled.flatMap(({ item: { seller_sku, quantity, unit_cost }, claim, open }) => {
-    const recorded = quantity - open;
+    const recorded = Math.max(0, quantity - open);
     if (unit_cost === null) {
       if (recorded === 0) return `${seller_sku} has no buy cost`;
       const lacking = `${open} of its ${quantity} units have no buy cost. Add them in Inventory`;
