@@ -164,8 +164,11 @@ test("goods at home keep their value when their offer ends, and count once when 
   account.remove(account.sku(seller_sku)!);
   expect(await rowOf(seller_sku)).toMatchObject({ status: "deleted", available, value_at_cost });
 
-  const used = { sku: "USED", asin: asin!, condition: "used_good", price: 999 };
-  account.list({ ...used, channel: "FBM", quantity: available! });
+  const used = { asin: asin!, condition: "used_good", price: 999, channel: "FBM" } as const;
+  account.list({ ...used, sku: "OTHER", quantity: 1 });
+  account.addLots([{ sku: "OTHER", day: account.today, units: 1, landed: 500, extra: 0, supplier: null }]);
+  expect(await rowOf(seller_sku)).toMatchObject({ available, value_at_cost });
+  account.list({ ...used, sku: "USED", quantity: available! });
   expect(await rowOf(seller_sku)).toMatchObject({ available: 0, value_at_cost: "0.00" });
 });
 

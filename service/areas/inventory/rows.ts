@@ -17,14 +17,18 @@ const countedByPurchases = (account: Account, sku: Sku): Sku => ({
   available: sumOf(account.stock(sku).left, ({ units }) => units),
 });
 
-/** What the seller had offered himself is at home again, unless he has offered it under another SKU since. */
+/** What the seller had offered himself is at home again, but for what he has offered under another SKU since. */
 function broughtHome(account: Account, sku: Sku): Sku {
   const removed = sku.offer?.removed ?? null;
   if (removed === null || sku.channel === "FBA") return sku;
-  const isOfferedAnew = account
+  const since = account
     .skusOf(sku.asin!)
-    .some((other) => other !== sku && other.offer && other.offer.listed >= removed);
-  return isOfferedAnew ? sku : { ...sku, available: sku.available + account.unitsAtHome(sku) };
+    .filter((it) => it !== sku && it.offer && it.offer.listed >= removed);
+  if (since.some(({ condition }) => condition === sku.condition)) return sku;
+  // In another condition, what has a purchase of its own isn't from these units.
+  const unbought = since.filter(({ lots }) => lots.length === 0);
+  const taken = sumOf(unbought, ({ available, soldFromHome }) => available + soldFromHome);
+  return { ...sku, available: sku.available + Math.max(0, account.unitsAtHome(sku) - taken) };
 }
 
 /** What was deleted at Amazon sells no more, and isn't bought again. */
