@@ -33,7 +33,7 @@ export interface BatchRow {
   row: number;
   /** As far as it could be read. */
   offer: OfferPayload;
-  /** The SKU that its goods were bought under, if it names none. */
+  /** The SKU under which its goods are on record, if it names none. */
   bought?: string;
   /** The name of the format that makes its SKU. */
   template: string | null;
@@ -203,7 +203,7 @@ export function checkRows(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );
     else if (errors.length === 0) {
-      bought = boughtSku(workspace, offer, named);
+      bought = boughtSku(workspace, offer, { named });
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       const lacking = lackedBy(format, offer);
       if (bought) named.add(bought);

@@ -88,7 +88,7 @@ test("what was bought before it is offered is sold under the purchase's SKU", as
   expect((await submit()).sku).not.toBe("SET-102");
 });
 
-test("a holiday's end: new goods at home are offered under the SKU of their deleted FBM listing, others aren't", async () => {
+test("a holiday's end: new goods are offered under the SKU of their deleted listing, used copies aren't", async () => {
   const terms = { fulfillment: "FBM", quantity: 5, cost: "9", min_price: "20" };
   const { sku } = await submit(terms);
   accountOf(workspace()).remove(accountOf(workspace()).sku(sku)!);
@@ -99,11 +99,46 @@ test("a holiday's end: new goods at home are offered under the SKU of their dele
   const skus = [draft.sku];
   for (const offer of [fresh, { ...fresh, price: "25" }, fba, fresh, used, fresh])
     skus.push((await ask<ListingSubmission>(`PUT /listings/drafts/${draft.id}`, offer)).sku);
-  expect(skus.map((it) => it === sku)).toEqual([false, true, true, false, true, false, true]);
+  expect(skus.map((it) => it === sku)).toEqual([false, true, true, true, true, false, true]);
 
   await submit({ ...fresh, draft_id: draft.id });
   expect(await listed(sku)).toMatchObject([{ min_price: "20.00", quantity: 5 }]);
   expect(accountOf(workspace()).sku(sku)!.lots).toHaveLength(1);
+});
+
+const skuFor = async (fulfillment: string) => {
+  const query = new URLSearchParams({ pattern: "NEW", asin: OFFER.asin, fulfillment });
+  return (await ask<SkuPreview>(`GET /listings/sku-templates/preview?${query}`)).sku;
+};
+
+test.each([
+  ["FBA", 5, { FBA: "OWN-1", FBM: "NEW" }],
+  ["FBM", 5, { FBA: "NEW", FBM: "OWN-1" }],
+  ["FBM", 0, { FBA: "OWN-1", FBM: "OWN-1" }],
+] as const)(
+  "the SKU of a deleted %s listing with %i units at Amazon is taken again, in another way only without any",
+  async (channel, units, skus) => {
+    const account = accountOf(workspace());
+    const offer = { sku: "OWN-1", asin: OFFER.asin, condition: "new_new", price: 2499 };
+    account.list({ ...offer, channel: "FBA" });
+    account.receive(account.send([{ sku: "OWN-1", units }]), [{ sku: "OWN-1", units }], true);
+    account.remove(account.list({ ...offer, channel, quantity: 0 }));
+    expect({ FBA: await skuFor("FBA"), FBM: await skuFor("FBM") }).toEqual(skus);
+  },
+);
+
+test("of several deleted SKUs, goods go on under the likeliest, and under none of two alike", async () => {
+  const account = accountOf(workspace());
+  const offer = { asin: OFFER.asin, condition: "new_new", price: 2499 };
+  for (const sku of ["OWN-1", "OWN-2"]) account.remove(account.list({ ...offer, sku, channel: "FBM" }));
+  expect(await skuFor("FBM")).toBe("NEW");
+  const lot = { seller_sku: "OWN-2", units: 3, unit_cost: "9", acquired_on: "2026-01-05" };
+  await ask("POST /finance/cost-lots", lot);
+  expect([await skuFor("FBM"), await skuFor("FBA")]).toEqual(["OWN-2", "OWN-2"]);
+  const sent = [{ sku: "OWN-1", units: 5 }];
+  account.receive(account.send(sent), sent, true);
+  account.remove(account.list({ ...offer, sku: "OWN-1", channel: "FBA" }));
+  expect([await skuFor("FBM"), await skuFor("FBA")]).toEqual(["OWN-2", "OWN-1"]);
 });
 
 test("of a new copy's purchase and a used one's, nobody takes the wrong one", async () => {

@@ -38,9 +38,13 @@ export const skuRoutes = [
     formatsOf(workspace).map((format) => formatRecord(format, accountOf(workspace).today)),
   ),
   get("/listings/sku-templates/preview", "listings.preview_template", ({ workspace, query }): SkuPreview => {
-    const { pattern, template_id, asin, condition, fulfillment, cost, supplier } = query(previewQuery);
-    const sku = asin && boughtSku(workspace, { asin, condition, fulfillment });
-    if (sku) return { ok: true, sku, length: sku.length, error: null, is_bought: true };
+    const { pattern, template_id, reserved, asin, condition, fulfillment, cost, supplier } =
+      query(previewQuery);
+    const sku = asin && boughtSku(workspace, { asin, condition, fulfillment }, { own: reserved });
+    if (sku) {
+      const keeps_buy_costs = accountOf(workspace).sku(sku)!.lots.length > 0;
+      return { ok: true, sku, length: sku.length, error: null, is_known: true, keeps_buy_costs };
+    }
     const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
     // The example of a real product shows what it would get; only without one do samples stand in.
     const known = asin

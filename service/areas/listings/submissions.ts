@@ -82,29 +82,36 @@ const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: O
 type Goods = Pick<OfferPayload, "asin" | "condition" | "fulfillment">;
 
 /**
- * Whether an offer that names no SKU may go by one that is on record: one that was never offered, or whose FBM listing
- * of new goods was deleted. Used copies have a cost each, and what Amazon still holds would go on sale unasked.
+ * Whether an offer that names no SKU may go by one that is on record: one that was never offered, or whose listing of new
+ * goods was deleted. Used copies have a cost each. Sent in another way, what Amazon still holds would go on sale unasked.
  */
-const fits = ({ marketplace }: Workspace, sku: Sku, { condition, fulfillment }: Goods) =>
+const fits = (workspace: Workspace, sku: Sku, { condition, fulfillment }: Goods) =>
   !sku.offer ||
   (sku.offer.removed !== null &&
-    sku.marketplace.id === marketplace.id &&
+    sku.marketplace.id === workspace.marketplace.id &&
     sku.condition === "new_new" &&
     condition === "new_new" &&
-    sku.channel === "FBM" &&
-    fulfillment === "FBM");
+    (sku.channel === fulfillment || accountOf(workspace).stock(sku).held === 0));
 
-/** The SKU under which the goods of an offer are on record already. `named` are kept for others. */
+/** The SKU under which the goods of an offer are on record already. `own` is its draft's, `named` are kept for others. */
 export function boughtSku(
   workspace: Workspace,
   goods: Goods,
-  named?: ReadonlySet<string>,
+  { own, named }: { own?: string; named?: ReadonlySet<string> } = {},
 ): string | undefined {
   const account = accountOf(workspace);
-  const bought = account
+  const known = account
     .skusOf(goods.asin)
-    .filter((it) => fits(workspace, it, goods) && !skuProblem(it.sku) && !named?.has(it.sku))
-    .filter((it) => (it.offer ? account.unitsAtHome(it) : account.stock(it).left.length) > 0);
+    .filter((it) => fits(workspace, it, goods) && !skuProblem(it.sku) && !named?.has(it.sku));
+  if (own && known.some(({ sku }) => sku === own)) return own;
+  const inStock = known.filter((it) => account.stock(it).held + account.unitsAtHome(it) > 0);
+  const likeliest = [
+    inStock.filter(({ offer, channel }) => !offer || channel === goods.fulfillment),
+    inStock,
+    // Without a purchase, nobody knows what is at home.
+    known.filter(({ offer, lots }) => offer && lots.length === 0),
+  ];
+  const bought = likeliest.find(({ length }) => length > 0) ?? [];
   // Of several, such as a new copy and a used one, nobody can tell which is meant.
   const sku = bought.length === 1 ? bought[0]!.sku : undefined;
   return sku && takenSkus(workspace).has(sku) ? undefined : sku;
@@ -182,16 +189,14 @@ export function reviseOffer(
   const before = offerOf(submission).payload;
   if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
   if (isDeepStrictEqual(before, payload)) return submission;
-  const bought = accountOf(workspace).sku(submission.sku);
-  const keepsSku = payload.sku
-    ? payload.sku === submission.sku
+  const known = payload.sku ?? boughtSku(workspace, payload, { own: submission.sku });
+  const keepsSku = known
+    ? known === submission.sku
     : !before.sku &&
+      !accountOf(workspace).sku(submission.sku) &&
       payload.asin === before.asin &&
-      (bought
-        ? fits(workspace, bought, payload)
-        : !boughtSku(workspace, payload) &&
-          payload.template_id === before.template_id &&
-          makesSame(formatFor(workspace, payload.template_id), before, payload));
+      payload.template_id === before.template_id &&
+      makesSame(formatFor(workspace, payload.template_id), before, payload);
   return Object.assign(submission, UNSENT, aboutOffer(workspace, payload), {
     sku: keepsSku ? submission.sku : reserveSku(workspace, payload, now),
     payload,

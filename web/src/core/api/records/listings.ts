@@ -246,6 +246,8 @@ export type SkuPreviewQuery = {
   condition: string;
   fulfillment: OfferFulfillment;
   template_id?: string | null;
+  /** The SKU that the offer's draft has. */
+  reserved?: string | null;
   asin?: string | null;
   cost?: string | null;
   supplier?: string | null;
@@ -256,8 +258,10 @@ export interface SkuPreview {
   sku: string | null;
   length: number | null;
   taken?: boolean;
-  /** What was bought of the product is on record under it. */
-  is_bought?: boolean;
+  /** These goods are on record under it: they were bought, or offered until their listing was deleted. */
+  is_known?: boolean;
+  /** It has buy costs: an offer adds none. */
+  keeps_buy_costs?: boolean;
   error: string | null;
 }
 

@@ -93,29 +93,35 @@ test("a cost says that it isn't filed where its SKU has purchases on record, and
   expect(page.main.queryByText(/^Not filed/)).toBeNull();
 });
 
-test.each(LAYOUTS)(
-  "%s: so it does for goods that come back under the SKU of their deleted listing, also from a draft",
-  async (layout) => {
+const NOT_FILED = "Not filed: OWN-1 has buy costs on record. Add new purchases in Inventory.";
+
+test.each([
+  ["sleek", "9", [NOT_FILED, "The SKU and buy cost of your purchase. Type another SKU to keep them apart."]],
+  ["aura", "9", [NOT_FILED, "The SKU and buy cost of your purchase. Type another SKU to keep them apart."]],
+  ["aura", null, ["The SKU of your deleted listing. Type another SKU to keep them apart."]],
+] as const)(
+  "%s: the form tells of goods that go on under the SKU of their deleted listing with the cost %s, also from a draft",
+  async (layout, cost, words) => {
     const page = await openOffer({
       layout,
       async before({ ask }) {
-        const terms = { asin: ASIN, price: "30", fulfillment: "FBM", quantity: 3, cost: "9", sku: "OWN-1" };
+        const terms = { asin: ASIN, price: "30", fulfillment: "FBM", quantity: 3, cost, sku: "OWN-1" };
         await ask("POST /listings/offers", { ...terms, mode: "submit" });
         const { items } = await ask<ListingList>("GET /listings?q=OWN-1");
         await ask(`POST /listings/items/${items[0]!.id}/delete`, { confirm_sku: "OWN-1" });
       },
     });
-    const told = () => page.main.queryByText(/^Not filed: OWN-1 has buy costs on record/) !== null;
-    await page.pass(500);
-    expect(told()).toBe(false);
-    await page.user.click(page.main.getByText("FBM (you ship)"));
-    await type(page, /^Quantity/, "3");
-    await page.pass(500);
-    expect(told()).toBe(true);
+    const told = async () => {
+      await page.pass(500);
+      return page.main.queryAllByText(/^Not filed|^The SKU (and|of)/).map((it) => it.textContent);
+    };
+    expect(await told()).toEqual(words);
+    expect(page.main.queryByText(/^Made from your SKU format/)).toBeNull();
     await press(page, "Save draft");
     await type(page, /^Unit cost/, "9.50");
-    await page.pass(500);
-    expect(told()).toBe(true);
+    expect(await told()).toEqual(words);
+    await page.user.selectOptions(page.main.getByLabelText("Condition"), "used_good");
+    expect(await told()).toEqual([]);
   },
 );
 

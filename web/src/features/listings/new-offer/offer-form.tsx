@@ -66,7 +66,7 @@ export function OfferForm({ flow, actions, children }: OfferFormProps) {
             className="grid gap-3 rounded-panel border border-edge bg-panel p-panel shadow-card @max-5xl/main:grid-cols-[1fr_auto] @max-5xl/main:items-baseline @max-5xl/main:gap-2 @max-5xl/main:border-float-edge @max-5xl/main:bg-raised @max-5xl/main:py-3 @max-5xl/main:shadow-pop"
           >
             <h2 className="font-semibold text-ink text-section @max-5xl/main:sr-only">What you're sending</h2>
-            <OfferSummary form={flow.form} className="@max-5xl/main:hidden" />
+            <OfferSummary flow={flow} className="@max-5xl/main:hidden" />
             {actions}
           </aside>
         </div>

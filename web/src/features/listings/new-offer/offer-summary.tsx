@@ -6,6 +6,8 @@ import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import { type Fact, ListingFactsList } from "../parts/facts.tsx";
 import { FULFILLMENT_LABELS, humanizeCodes, limitsText, optionalMoney, prepText } from "../parts/words.ts";
+import { useKnownSku } from "./sections/use-typed-sku.ts";
+import type { OfferFlow } from "./use-offer-draft.ts";
 
 const NO_SKU = "Made from your SKU format when saved";
 const NO_TYPE = "The catalog's, or Amazon's generic PRODUCT";
@@ -69,6 +71,14 @@ function typedRows(form: OfferDraft, currency?: string | null): Fact[] {
 
 const rowsOf = byLayout(sentRows, typedRows);
 
-export const OfferSummary = ({ form, className }: { form: OfferDraft; className?: string }) => (
-  <ListingFactsList rows={rowsOf(form, useCurrency())} empty={<Muted>Not set</Muted>} className={className} />
-);
+export function OfferSummary({ flow, className }: { flow: OfferFlow; className?: string }) {
+  const known = useKnownSku(flow);
+  const sku = flow.form.sku || known?.sku || "";
+  return (
+    <ListingFactsList
+      rows={rowsOf({ ...flow.form, sku }, useCurrency())}
+      empty={<Muted>Not set</Muted>}
+      className={className}
+    />
+  );
+}

@@ -172,6 +172,8 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   return {
     ...state,
     draftId,
+    /** The draft's SKU. */
+    reserved: draftId && state.ownSku,
     form,
     places,
     /** Once it is complete. */

@@ -16,7 +16,7 @@ import { FULFILLMENT_LABELS, humanizeCode } from "../../parts/words.ts";
 import { BuyBoxBlock } from "./buy-box-block.tsx";
 import { AmountField, OfferField, type SectionProps } from "./offer-field.tsx";
 import { useBuyBox } from "./use-buy-box.ts";
-import { useBookedSku } from "./use-typed-sku.ts";
+import { useKnownSku } from "./use-typed-sku.ts";
 
 const HINTS = byLayout<Partial<Record<"template" | "max" | "cost" | "supplier", string>>>(
   {
@@ -44,7 +44,7 @@ const TRIO = "grid items-start gap-4 @lg:grid-cols-3";
 export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
-  const bookedSku = useBookedSku(flow);
+  const known = useKnownSku(flow);
   const { data: lead } = useLeadOf(flow.asin);
   const currency = currencyCode(useCurrency());
   const { data: product } = useCatalogItem(flow.asin);
@@ -144,8 +144,8 @@ export function OfferTermsSection({ flow }: SectionProps) {
           name="cost"
           label="Unit cost"
           hint={
-            bookedSku
-              ? `Not filed: ${bookedSku} has buy costs on record. Add new purchases in Inventory.`
+            known?.keeps_buy_costs
+              ? `Not filed: ${known.sku} has buy costs on record. Add new purchases in Inventory.`
               : mayBeReturned
                 ? "Of a returned unit, enter 0: its cost counted with its first sale."
                 : inLead(leadCost) || HINTS.cost
