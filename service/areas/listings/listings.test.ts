@@ -141,6 +141,22 @@ test("of several deleted SKUs, goods go on under the likeliest, and under none o
   expect([await skuFor("FBM"), await skuFor("FBA")]).toEqual(["OWN-2", "OWN-1"]);
 });
 
+test.each(["its form", "the list"])(
+  "a draft from before its goods' listing ended is sent from %s under their SKU, without a second cost",
+  async (place) => {
+    const terms = { ...OFFER, fulfillment: "FBM", quantity: 5, cost: "9" };
+    const { sku } = await submit(terms);
+    const { id } = await ask<ListingSubmission>("POST /listings/drafts", terms);
+    accountOf(workspace()).remove(accountOf(workspace()).sku(sku)!);
+    const sent =
+      place === "the list"
+        ? await ask<ListingSubmission>(`POST /listings/submissions/${id}/submit`)
+        : await submit({ ...terms, draft_id: id });
+    expect(sent).toMatchObject({ id, sku, status: "processing" });
+    expect(accountOf(workspace()).sku(sku)!.lots).toHaveLength(1);
+  },
+);
+
 test("of a new copy's purchase and a used one's, nobody takes the wrong one", async () => {
   const rows = ["NEW-1", "USED-1"].map((sku) => `${sku},${OFFER.asin},1,12`);
   await ask(

@@ -194,12 +194,12 @@ const submissionRoutes = [
     { ...READS_AMAZON, right: "listings.validate" },
     ({ workspace, params, now }) => validate(workspace, offerOf(findSubmission(workspace, params.id)), now),
   ),
-  post("/listings/submissions/:id/submit", { ...SENDS, audit: "listing.submit" }, (context) =>
-    noted(
-      context,
-      sendOne(context.workspace, offerOf(findSubmission(context.workspace, context.params.id)), context.now),
-    ),
-  ),
+  post("/listings/submissions/:id/submit", { ...SENDS, audit: "listing.submit" }, (context) => {
+    const { workspace, params, now } = context;
+    const offer = offerOf(findSubmission(workspace, params.id));
+    const due = isWithAmazon(offer) ? offer : reviseOffer(workspace, offer, offer.payload, now);
+    return noted(context, sendOne(workspace, due, now));
+  }),
   post("/listings/submissions/:id/check", READS_AMAZON, ({ workspace, params, now }) =>
     check(workspace, findSubmission(workspace, params.id), now),
   ),

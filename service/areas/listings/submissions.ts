@@ -188,8 +188,9 @@ export function reviseOffer(
 ): Submission {
   const before = offerOf(submission).payload;
   if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
-  if (isDeepStrictEqual(before, payload)) return submission;
   const known = payload.sku ?? boughtSku(workspace, payload, { own: submission.sku });
+  // The listing of these goods may have ended since.
+  if (isDeepStrictEqual(before, payload)) return Object.assign(submission, { sku: known ?? submission.sku });
   const keepsSku = known
     ? known === submission.sku
     : !before.sku &&
