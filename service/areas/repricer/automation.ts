@@ -14,7 +14,7 @@ import { countOf } from "#ui/format.ts";
 import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { adoptKeptPrice, demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
-import { costsOf, lossAtMin } from "./pricing/limits.ts";
+import { cautiousEconomicsOf, costsOf, limitsOf, lossAt } from "./pricing/limits.ts";
 import { type Decision, latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { competitionOf, observedAt } from "./pricing/market.ts";
 import { amazonSettings } from "./settings.ts";
@@ -55,11 +55,11 @@ function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
 
 const MOST_NAMED = 20;
 
-/** What whoever turns it on has to know: a cost that came or rose since changes no min that was entered. */
+const lossAtMin = (listing: Listing) => lossAt(cautiousEconomicsOf(listing), limitsOf(listing).min);
+
+/** What whoever turns it on has to know: a cost that came or rose since changes no min but one that follows it. */
 export function lossesNote(workspace: Workspace): string | null {
-  const losing = listingsOf(workspace).filter(
-    (it) => it.settings.enabled && it.prices.min !== null && lossAtMin(it) > 0,
-  );
+  const losing = listingsOf(workspace).filter((it) => it.settings.enabled && lossAtMin(it) > 0);
   if (losing.length === 0) return null;
   const skus = sorted(losing, lossAtMin, "desc").map(({ settings }) => settings.sku);
   const others = skus.length > MOST_NAMED ? "…" : ".";

@@ -9,7 +9,7 @@ import { lookSoon } from "./automation.ts";
 import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { recalculate } from "./pricing/decisions.ts";
-import { limitsOf, lossAtMin } from "./pricing/limits.ts";
+import { economicsOf, limitsOf, lossAt } from "./pricing/limits.ts";
 import { written } from "./pricing/targets.ts";
 import { allSettings, type FixedPrice, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
@@ -136,7 +136,7 @@ export function harmsOf(listing: Listing, changes: Changes): { code: string; sen
   const isChanged = Object.keys(differences(listing, changes)).length > 0;
   const future = changed(listing, changes);
   const { min, max } = limitsOf(future);
-  const loss = isChanged ? lossAtMin(future) : 0;
+  const loss = isChanged ? lossAt(economicsOf(future), min) : 0;
   const { price } = listing.prices;
   const { enabled, fixed } = future.settings;
   // A fixed price follows MAP without repricing.

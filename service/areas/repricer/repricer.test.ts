@@ -697,10 +697,13 @@ test("where repricing is turned on it is told which listings' min loses money, a
   const [one, ...others] = items.filter(({ currency }) => currency === "EUR").slice(0, 5);
   const save = (change: object, { settings_id } = one!) =>
     ask(`PATCH /repricer/listings/${settings_id}`, change, { in: "europe" });
-  const limits = { enabled: true, min_price: "15", max_price: "90" };
+  const limits = { enabled: true, min_price: "60", max_price: "90" };
   await save({ ...limits, buy_cost_override: "0" });
   expect(await told()).not.toContain("loss");
-  await save({ buy_cost_override: "14.50" });
+  const target = { min_kind: "roi", min_value: "5", max_kind: "none", reduced_kind: "breakeven" };
+  await save({ min_price: null, limit_rule: { ...target, max_value: null }, buy_cost_override: "1" });
+  expect(await told(), "that goes by too low a cost").toContain(`as the min allows it: ${one!.sku}.`);
+  await save({ ...limits, buy_cost_override: "59.50" });
   expect(await told()).toContain(`1 repriced listing can sell at a loss, as the min allows it: ${one!.sku}.`);
 
   for (const [i, it] of others.entries()) await save({ ...limits, buy_cost_override: `${i + 1}00` }, it);
@@ -970,6 +973,11 @@ test("a min that holds the price above the market is named, and how far it can c
   ]);
   // It would break even at $9.63, but at $10.00 fees rise.
   expect(await adviceAt("5")).toMatchObject([{ code: "min_loses_money" }]);
+  // By the cost that was entered it would be $6.11.
+  expect(await adviceAt("2")).toMatchObject([
+    { code: "cost_outdated" },
+    { fix_hint: expect.stringContaining("not below $7.33") },
+  ]);
 });
 
 test.each(["min", "map"])(

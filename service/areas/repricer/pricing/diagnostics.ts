@@ -2,7 +2,7 @@ import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
-import { breakEven, costsOf, economicsOf, limitsOf, lossAtMin } from "./limits.ts";
+import { breakEven, cautiousEconomicsOf, costsOf, limitsOf, lossAt } from "./limits.ts";
 import { explanationOf, latestDecision } from "./log.ts";
 import { competitionOf, isObserved } from "./market.ts";
 import { written } from "./targets.ts";
@@ -28,14 +28,13 @@ export function amazonObstacle(workspace: Workspace): string | null {
 export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const { min, max, map, isRuled } = limitsOf(listing);
   const { price } = listing.prices;
-  const economics = economicsOf(listing);
+  const economics = cautiousEconomicsOf(listing);
   const fixed = fixedPriceOf(listing);
   const mayGoBelow =
     fixed !== null || (isRuled && strategyOf(listing)?.config.reduced_profit_range === "allow_to_floor");
   const lowest = Math.max(map ?? 0, mayGoBelow ? 0 : (min ?? 0));
-  const loss = lossAtMin(listing);
+  const loss = lossAt(economics, min);
   const entered = costsOf(listing).unit;
-  const { unit: booked, source } = costsOf(listing, { buyCost: null, additionalCosts: null });
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   const heldAt = (limit: "min" | "max", fix: () => string) => {
     if (!listing.settings.enabled || fixed !== null || price !== { min, max }[limit]) return null;
@@ -94,12 +93,11 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
             : "Enter a buy cost under Settings.",
       ),
     entered !== null &&
-      booked !== null &&
-      source === "inventory" &&
-      entered < booked &&
+      economics &&
+      entered < economics.cost &&
       warning(
         "cost_outdated",
-        `The costs entered here come to ${written(listing, entered)} a unit, but the units that sell next cost ${written(listing, booked)} in Inventory.`,
+        `The costs entered here come to ${written(listing, entered)} a unit, but the units that sell next cost ${written(listing, economics.cost)} in Inventory.`,
         "Change the costs under Settings, or clear them there to go by Inventory.",
       ),
     loss > 0 &&

@@ -48,6 +48,15 @@ export function economicsOf(listing: Listing, overrides: Overrides = listing.set
   return unitEconomics(listing.product, listing.fulfillment, { buy, additional }, overrides.fees);
 }
 
+/** For what is said of losses: it has to hold for the units that sell next, also where lower costs were entered. */
+export function cautiousEconomicsOf(listing: Listing) {
+  const { settings } = listing;
+  const booked = { ...settings, buyCost: null, additionalCosts: null };
+  const { unit, source } = costsOf(listing, booked);
+  const isDearer = source === "inventory" && unit! > costsOf(listing).unit!;
+  return economicsOf(listing, isDearer ? booked : settings);
+}
+
 export function unitEconomics(
   product: Product,
   fulfillment: Listing["fulfillment"],
@@ -125,12 +134,9 @@ export function limitsOf(listing: Listing) {
   };
 }
 
-/** What a sale at the min loses: 0 where it earns, and where nobody can tell. */
-export function lossAtMin(listing: Listing): Cents {
-  const { min } = limitsOf(listing);
-  const profit = min === null ? 0 : (economicsOf(listing)?.profit(min) ?? 0);
-  return Math.max(0, -profit);
-}
+/** What a sale at a price loses: 0 where it earns, and where nobody can tell. */
+export const lossAt = (economics: Economics | null, price: Cents | null): Cents =>
+  price === null ? 0 : Math.max(0, -(economics?.profit(price) ?? 0));
 
 function breakdown(
   economics: Economics,
