@@ -953,10 +953,10 @@ test("a price isn't raised past the step of Amazon's fees, where it earns less",
 test("a min that holds the price above the market is named, and how far it can come down without a loss", async () => {
   const { settings_id: id } = (await table("q=DUNN-2SPV-1169")).items[0]!;
   await ask("PUT /repricer/automation", { enabled: true });
-  const adviceAt = async (buy_cost_override: string) => {
+  const adviceAt = async (buy_cost_override: string, min_price = "10") => {
     const costs = { buy_cost_override, additional_costs_override: "0" };
     await ask(`PATCH /repricer/listings/${id}`, {
-      min_price: "10",
+      min_price,
       max_price: "30",
       enabled: true,
       ...costs,
@@ -978,6 +978,7 @@ test("a min that holds the price above the market is named, and how far it can c
     { code: "cost_outdated" },
     { fix_hint: expect.stringContaining("not below $7.33") },
   ]);
+  expect(await adviceAt("6", "14"), "where others sell below its cost").toEqual([]);
 });
 
 test.each(["min", "map"])(
