@@ -108,11 +108,21 @@ const isRepriced = (listing: Listing) =>
 const isUnanswered = (decision?: Decision) =>
   decision?.status === "pending" || decision?.status === "unknown";
 
+const hasTicks = (listing: Listing) =>
+  automation(listing.workspace).enabledAt !== null && isRepriced(listing);
+
 /** Whether the next tick sends the latest price again. */
-export const awaitsRetry = (listing: Listing) =>
-  automation(listing.workspace).enabledAt !== null &&
-  isRepriced(listing) &&
-  isUnanswered(latestDecision(listing));
+export const awaitsRetry = (listing: Listing) => hasTicks(listing) && isUnanswered(latestDecision(listing));
+
+/** Leaves a price that couldn't be sent to the next tick, if there is one. */
+export function postpone(listing: Listing, decision: Decision, error: unknown): void {
+  if (!(error instanceof Refusal)) throw error;
+  if (!hasTicks(listing)) return;
+  if (isRecord(error.detail) && error.detail.code === "permission_missing")
+    missingRoles(listing.workspace).add("Pricing");
+  const reason = listing.own && amazonObstacle(listing.workspace);
+  log(listing, Object.assign(decision, { status: "pending", error: reason }));
+}
 
 /** After these the next tick needs no news: one of the strategy's intervals may be over, or a step is left to go. */
 const PACED = ["holding_buy_box", "waiting", "cooldown", "pursue_buy_box", "change_capped", "held_by_fees"];
@@ -137,11 +147,7 @@ function reprice(listing: Listing, since: number, at: number): void {
     const risksBuyBox = decision.price > decision.from && competitionOf(listing)?.status === "winning";
     if (wasApplied(submit(listing, decision, at)) && risksBuyBox) listing.settings.readAt = at;
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    if (isRecord(error.detail) && error.detail.code === "permission_missing")
-      missingRoles(listing.workspace).add("Pricing");
-    const reason = listing.own && amazonObstacle(listing.workspace);
-    log(listing, Object.assign(decision, { status: "pending", error: reason }));
+    postpone(listing, decision, error);
   }
 }
 

@@ -8,7 +8,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, patch, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
-import { awaitsRetry } from "./automation.ts";
+import { awaitsRetry, postpone } from "./automation.ts";
 import {
   change,
   cost,
@@ -163,7 +163,13 @@ export const listingRoutes = [
   command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { now }) => {
     demandMarketplace(listing);
     const decision = recalculate(listing, "replay", now);
-    return decisionRecord(decision.price === null ? decision : submit(listing, decision, now));
+    if (decision.price === null) return decisionRecord(decision);
+    try {
+      return decisionRecord(submit(listing, decision, now));
+    } catch (error) {
+      postpone(listing, decision, error);
+      throw error;
+    }
   }),
   command("/repricer/listings/:id/market-read", "read_offers", readMarket),
   command("/repricer/walmart/listings/:id/insights", "read_offers", readMarket),

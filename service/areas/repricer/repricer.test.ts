@@ -858,6 +858,7 @@ test("a role that was lost since the last check is told with the first price it 
   const reason = "Your Amazon connection lacks the Pricing role.";
   expect(activity[0]).toMatchObject({ status: "pending", error: reason });
   expect(automation).toMatchObject({ enabled: true, can_enable: false, can_enable_reason: reason });
+  expect((await call(`POST /repricer/listings/${id}/replay/submit`)).status).toBe(403);
 
   control.flip({ amazon: "accepted", "integrations.roles": "granted" });
   control.advance(HOUR + 5 * MINUTE);
