@@ -559,13 +559,16 @@ describe("a fixed price", () => {
     return table();
   };
 
-  test("is named among the diagnostics until somebody resumes", async () => {
+  test("is named among the diagnostics until somebody resumes, also as one that loses money", async () => {
     const { settings_id: id } = await losing();
     const notes = async () =>
-      (await detailOf(id)).diagnostics.filter(({ code }) => code === "price_fixed").map((it) => it.message);
+      (await detailOf(id)).diagnostics.map((it) => it.message).filter((it) => it.includes("fixed"));
     await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60" });
     control.advance(60 * DAY);
-    expect(await notes()).toEqual([expect.stringContaining("fixed at $60.00")]);
+    const isFixed = expect.stringContaining("fixed at $60.00");
+    expect(await notes()).toEqual([isFixed]);
+    await ask(`PATCH /repricer/listings/${id}`, { buy_cost_override: "60" });
+    expect(await notes()).toEqual([expect.stringMatching(/^A sale at the fixed price loses \$/), isFixed]);
     await ask(`POST /repricer/listings/${id}/resume`);
     expect(await notes()).toEqual([]);
   });

@@ -34,6 +34,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
     fixed !== null || (isRuled && strategyOf(listing)?.config.reduced_profit_range === "allow_to_floor");
   const lowest = Math.max(map ?? 0, mayGoBelow ? 0 : (min ?? 0));
   const loss = lossAt(economics, min);
+  const fixedLoss = lossAt(economics, fixed);
   const entered = costsOf(listing).unit;
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   const heldAt = (limit: "min" | "max", fix: (competition: Competition) => string | null) => {
@@ -112,6 +113,12 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         "min_loses_money",
         `A sale at the min loses ${written(listing, loss)}.`,
         "Raise the min, or take it from a profit target.",
+      ),
+    fixedLoss > 0 &&
+      warning(
+        "fixed_price_loses_money",
+        `A sale at the fixed price loses ${written(listing, fixedLoss)}.`,
+        "Resume automatic pricing under Settings. Then you can fix a higher price.",
       ),
     strategyOf(listing)?.config.kind === "liquidation" &&
       listing.quantity !== 0 &&
