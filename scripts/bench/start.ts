@@ -38,6 +38,12 @@ async function usablePage(page: Page): Promise<number> {
   });
 }
 
+/** When the home page had its amounts, and how many files the window had loaded until then. */
+async function firstAmounts(page: Page) {
+  await page.getByTestId("ov-band").waitFor();
+  return page.evaluate(() => [Date.now(), performance.getEntriesByType("resource").length] as const);
+}
+
 /** A window with one word in it, opened by the same browser with the same switches. */
 async function emptyWindow(folder: string): Promise<number> {
   const started = Date.now();
@@ -72,22 +78,31 @@ export async function measure(): Promise<Measured[]> {
   const empty: number[] = [];
   const pictures: number[] = [];
   const usable: number[] = [];
+  const amounts: number[] = [];
+  const files: number[] = [];
+  const open = (profile: string, env?: NodeJS.ProcessEnv) =>
+    launch({ service: service.origin, userData: join(folder, profile), pages, env });
   // The first round only makes the profiles.
   for (let round = 0; round <= ROUNDS; round++) {
     const bare = await emptyWindow(folder);
-    const started = Date.now();
-    const { page, close } = await launch({
-      service: service.origin,
-      userData: join(folder, "application"),
-      pages,
-    });
-    const picture = (await firstPicture(page)) - started;
-    const ready = (await usablePage(page)) - started;
-    await close();
+    let started = Date.now();
+    const signedOut = await open("signed-out");
+    const picture = (await firstPicture(signedOut.page)) - started;
+    const ready = (await usablePage(signedOut.page)) - started;
+    await signedOut.close();
+
+    started = Date.now();
+    const signedIn = await open("signed-in", { ZQ_SIGN_IN: join(folder, "person.json") });
+    const [shown, loaded] = await firstAmounts(signedIn.page);
+    // Until a layout is chosen, the home page waits for the question about it.
+    if (round === 0) await signedIn.page.getByRole("button", { name: "Continue with" }).click();
+    await signedIn.close();
     if (round === 0) continue;
     empty.push(bare);
     pictures.push(picture);
     usable.push(ready);
+    amounts.push(shown - started);
+    files.push(loaded);
   }
   await service.close();
   rmSync(folder, { recursive: true, force: true });
@@ -96,5 +111,7 @@ export async function measure(): Promise<Measured[]> {
     ["An empty window of the same browser", `${median(empty).toFixed(0)} ms`, "—"],
     ["First picture, against that", figure(pictures), "1.5 × or less"],
     ["Usable page, against that", figure(usable), "—"],
+    ["First amounts where somebody is signed in, against that", figure(amounts), "—"],
+    ["Files that the window loads for them", `${median(files)}`, "under 20"],
   ];
 }
