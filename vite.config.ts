@@ -45,15 +45,42 @@ const firstPicture: Plugin = {
   },
 };
 
+/**
+ * What a start loads, in few files, since each costs its way through the host. A file holds the modules that fit and all
+ * that they import, but for what is in the first script or a file above.
+ */
+const START_FILES = [
+  { name: "screens", test: /\/boot\/desktop-screens\.tsx$/ },
+  { name: "sign-in", test: /\/\(auth\)\/login\/page\.tsx$/ },
+  { name: "frame", test: /\/boot\/signed-in-frame\.tsx$/ },
+  { name: "charts", test: /\/node_modules\/recharts\// },
+  { name: "home", test: /\/\(app\)\/page\.tsx$/ },
+];
+
+/** Without it, a module that has moved would make starts slower in silence. */
+const startFiles: Plugin = {
+  name: "start-files",
+  apply: "build",
+  buildEnd(failure) {
+    if (failure) return;
+    const modules = [...this.getModuleIds()];
+    for (const { name, test } of START_FILES)
+      if (!modules.some((id) => test.test(id))) this.error(`No module fits ${test} of the file "${name}".`);
+  },
+};
+
 export default defineConfig({
   root: "web",
-  plugins: [react(), answerShapes(), colourSchemes(), tailwindcss(), gallery, firstPicture],
+  plugins: [react(), answerShapes(), colourSchemes(), tailwindcss(), gallery, firstPicture, startFiles],
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,
     target: "chrome140",
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
+    rolldownOptions: {
+      output: { codeSplitting: { groups: [{ name: "index", tags: ["$initial"] }, ...START_FILES] } },
+    },
   },
   server: { host: "127.0.0.1", port: 5173 },
 });
