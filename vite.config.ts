@@ -62,8 +62,9 @@ const startFiles: Plugin = {
   name: "start-files",
   apply: "build",
   buildEnd(failure) {
-    if (failure) return;
     const modules = [...this.getModuleIds()];
+    // The gallery is built without the application.
+    if (failure || !modules.some((id) => id.endsWith("/web/index.html"))) return;
     for (const { name, test } of START_FILES)
       if (!modules.some((id) => test.test(id))) this.error(`No module fits ${test} of the file "${name}".`);
   },
