@@ -20,6 +20,13 @@ const STEPS: Record<string, (...numbers: number[]) => unknown> = {
   list: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), isDayGuessed: true, list: "1" }]),
   claim: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, left: [] }]),
   send: (units, claim) => account().send([{ sku: "A", units: units!, claim: claim ? `${claim}` : null }]),
+  /** As claims were kept before they said what they left with. */
+  old: (units, cents) =>
+    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, isDayGuessed: true }]),
+  oldAndSend(units, cents) {
+    STEPS.old!(units!, cents!);
+    STEPS.send!(units!);
+  },
   /** The cost of what had left in that many shipments. */
   late: (units, cents, shipments) => {
     const left = account()
@@ -94,6 +101,13 @@ test.each([
   ["what was entered for the stock", "send 20; buy 20 5; claim 20 6; send 20 6", "20 at 5, 20 at 6"],
   ["a claim of what was entered for the stock", "send 30; claim 20 6; send 20 6; buy 50 5", "50 at 5"],
   ["what is left of goods that were offered from home", "fbm 20; fba; claim 18 5; send 18 5", "20 at 1"],
+  ["a year of old claims", "oldAndSend 24 5; oldAndSend 12 6; oldAndSend 30 7", "24 at 5, 12 at 6, 30 at 7"],
+  [
+    "an old claim told before the last had left",
+    "old 24 5; old 12 6; send 14; send 10; send 12",
+    "24 at 5, 12 at 6",
+  ],
+  ["an old claim that a list names", "oldAndSend 24 5; buy 24 6 -9; old 12 7", "24 at 6, 12 at 7"],
   ["an offer's cost that a list names", "fbm 20; buy 20 5 -3", "20 at 5"],
 ])("%s counts once", (_, history, counted) => {
   list("FBA");

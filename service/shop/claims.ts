@@ -30,21 +30,42 @@ export function openUnits(
       const departures = sent.get(sku);
       if (!departures || units === 0) continue;
       const claim = claimsOf.get(sku)!.find((it) => it.id === named || it.left?.includes(id));
-      const begun = claim && departures.find((it) => it.claim === claim);
-      if (begun) begun.units += units;
-      else departures.push({ day, units, claim });
+      departures.push({ day, units, claim });
     }
   return new Map([...sent].flatMap(([sku, departures]) => openOf(sku, claimsOf.get(sku)!, departures)));
 }
 
-function openOf(sku: Sku, claims: readonly Claim[], sent: readonly Departure[]): [Claim, number][] {
+/** A shipment's, from before it was kept what it had left with: an offer's has the account's own id. */
+const isOld = ({ id, left }: Claim) => !left && !id.startsWith("added-");
+
+/** Each claim with all that it left with. Old ones went with the next shipments that have none. */
+function joined(claims: readonly Claim[], sent: readonly Departure[]): Departure[] {
+  for (const claim of claims.filter(isOld).sort((a, b) => a.day - b.day)) {
+    let open = sent.some((it) => it.claim === claim) ? 0 : claim.units;
+    for (const departure of sent) {
+      if (open <= 0 || departure.claim || departure.day < claim.day) continue;
+      departure.claim = claim;
+      open -= departure.units;
+    }
+  }
+  return sent.filter((departure) => {
+    const first = sent.find(({ claim }) => claim && claim === departure.claim);
+    if (!first || first === departure) return true;
+    first.units += departure.units;
+    return false;
+  });
+}
+
+function openOf(sku: Sku, claims: readonly Claim[], consigned: readonly Departure[]): [Claim, number][] {
+  const sent = joined(claims, consigned);
   const left = new Set(sent.map(({ claim }) => claim));
   const isWaiting = (claim: Claim) => claim.removedOn === undefined && !left.has(claim);
   const departures = [
     ...sent,
     // What hasn't left yet will, with all that is at home by then. What was offered from home stays there.
     ...claims.filter(isWaiting).map((claim) => {
-      return claim.left ? { day: Infinity, units: claim.units, claim } : { day: claim.day, units: 0, claim };
+      const isSent = claim.left || isOld(claim);
+      return isSent ? { day: Infinity, units: claim.units, claim } : { day: claim.day, units: 0, claim };
     }),
   ];
   const steps = [

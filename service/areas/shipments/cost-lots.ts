@@ -6,7 +6,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { type Lot, type Sku, toldLot } from "#service/shop/sku.ts";
+import { type Lot, listOf, type Sku, toldLot } from "#service/shop/sku.ts";
 import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
 import { keptPlans } from "./plans.ts";
 
@@ -39,8 +39,8 @@ export function costLotState(account: Account, plan: Plan, item: Item): CostLotS
   const differences = facts(lot).flatMap((fact, i) =>
     fact === wanted[i] ? [] : `${fact} in the lot, ${wanted[i]} here`,
   );
-  // One that adds nothing beside other purchases needs no update, and what was called off has none.
-  const isOpen = account.lot(lot.id) && !isCalledOff(plan, item);
+  // One that adds nothing beside other purchases needs no update. A list's is corrected by its list.
+  const isOpen = account.lot(lot.id) && !listOf(lot) && !isCalledOff(plan, item);
   return { status: differences.length > 0 && isOpen ? "diverged" : "in_sync", differences };
 }
 
