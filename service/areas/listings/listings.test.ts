@@ -157,6 +157,18 @@ test.each(["its form", "the list"])(
   },
 );
 
+test("sold out goods go on under their deleted SKU too, and a forgotten draft doesn't keep it from them", async () => {
+  const terms = { ...OFFER, fulfillment: "FBM", quantity: 5, cost: "9" };
+  const { sku } = await submit(terms);
+  const account = accountOf(workspace());
+  account.remove(
+    account.list({ ...OFFER, sku, price: 2499, condition: "new_new", channel: "FBM", quantity: 0 }),
+  );
+  const { id } = await ask<ListingSubmission>("POST /listings/drafts", terms);
+  expect((await submit({ ...terms, price: "25" })).sku).toBe(sku);
+  expect((await call(`POST /listings/submissions/${id}/submit`)).status).toBe(409);
+});
+
 test("of a new copy's purchase and a used one's, nobody takes the wrong one", async () => {
   const rows = ["NEW-1", "USED-1"].map((sku) => `${sku},${OFFER.asin},1,12`);
   await ask(

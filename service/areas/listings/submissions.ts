@@ -108,13 +108,16 @@ export function boughtSku(
   const likeliest = [
     inStock.filter(({ offer, channel }) => !offer || channel === goods.fulfillment),
     inStock,
-    // Without a purchase, nobody knows what is at home.
-    known.filter(({ offer, lots }) => offer && lots.length === 0),
+    known.filter(({ offer }) => offer),
   ];
   const bought = likeliest.find(({ length }) => length > 0) ?? [];
   // Of several, such as a new copy and a used one, nobody can tell which is meant.
   const sku = bought.length === 1 ? bought[0]!.sku : undefined;
-  return sku && takenSkus(workspace).has(sku) ? undefined : sku;
+  // A draft that was given it may be forgotten; one that names it may not.
+  const isReserved = offersSent(workspace).some(
+    (it) => it.sku === sku && (it.status === "unknown" || (it.status === "draft" && it.payload.sku)),
+  );
+  return isReserved ? undefined : sku;
 }
 
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
