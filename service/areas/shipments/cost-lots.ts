@@ -4,6 +4,7 @@ import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
+import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import { type Lot, listOf, type Sku, toldLot } from "#service/shop/sku.ts";
@@ -64,19 +65,37 @@ export const lotsShipped = (workspace: Workspace) =>
     ),
   );
 
-/** A purchase whose shipment was deleted or called off: the next one of no more units takes it along. */
-export const lotLeftBehind = (
-  { claims }: Sku,
-  quantity: number,
-  shipped: ReturnType<typeof lotsShipped>,
-): Lot | undefined =>
-  claims.find(
-    ({ id, units, left, removedOn }) =>
-      left && removedOn === undefined && units >= quantity && !shipped.has(id),
-  );
+type Shipped = ReturnType<typeof lotsShipped>;
+
+/** The purchases whose shipments were deleted or called off, the smallest first. */
+const leftBehind = ({ claims }: Sku, shipped: Shipped): Lot[] =>
+  claims
+    .filter(({ id, left, removedOn }) => left && removedOn === undefined && !shipped.has(id))
+    .sort((a, b) => a.units - b.units);
+
+/** The next shipment of no more units takes one along. */
+export const lotLeftBehind = (sku: Sku, quantity: number, shipped: Shipped): Lot | undefined =>
+  leftBehind(sku, shipped).find(({ units }) => units >= quantity);
+
+/** One of more units has several, which are told anew with it. */
+function fileLots(workspace: Workspace, lots: readonly (NewLot & { id: string })[]): void {
+  if (lots.length === 0) return;
+  const account = accountOf(workspace);
+  const shipped = lotsShipped(workspace);
+  for (const { id, sku: name, units, landed } of lots) {
+    const sku = account.sku(name)!;
+    let added = units - (toldLot(sku, id)?.units ?? 0);
+    for (const it of leftBehind(sku, shipped)) {
+      if (it.id === id || it.landed !== landed || it.units > added) continue;
+      added -= it.units;
+      account.removeLot(it.id);
+    }
+  }
+  account.addLots(lots);
+}
 
 /** What an item tells of its purchase. */
-function claimOf({ workspace, plan }: Scene, item: Item, shipped: ReturnType<typeof lotsShipped>) {
+function claimOf({ workspace, plan }: Scene, item: Item, shipped: Shipped) {
   const known = lotLeftBehind(accountOf(workspace).sku(item.seller_sku)!, item.quantity, shipped);
   const wanted = wantedLot(item, {
     id: lotIdOf(plan, item),
@@ -138,7 +157,10 @@ export function previewCostLots(scene: Scene): CostLotsPreview {
 export function addCostLots(scene: Scene) {
   const { costed, skipped } = unfiledOf(scene);
   for (const { item, claim } of costed) item.cost_lot_id = claim.id;
-  if (costed.length > 0) accountOf(scene.workspace).addLots(costed.map(({ claim }) => claim));
+  fileLots(
+    scene.workspace,
+    costed.map(({ claim }) => claim),
+  );
   return { created: costed.filter(({ open }) => open > 0).length, skipped };
 }
 
@@ -147,7 +169,10 @@ export function syncCostLots({ workspace, plan }: Scene) {
   const withStatus = (status: string) =>
     plan.items.filter((item) => costLotState(account, plan, item)?.status === status);
   const diverged = withStatus("diverged");
-  if (diverged.length > 0) account.addLots(diverged.map((item) => wantedLot(item, lotOf(account, item)!)));
+  fileLots(
+    workspace,
+    diverged.map((item) => wantedLot(item, lotOf(account, item)!)),
+  );
   return {
     updated: diverged.length,
     skipped: withStatus("missing").map((item) => `${item.seller_sku}: its cost lot was deleted`),

@@ -863,6 +863,15 @@ test("the purchase of a deleted draft goes with the next one, whole even if that
   expect(one.units()).toEqual([40]);
 });
 
+test("the purchases of two deleted drafts go into one larger shipment", async () => {
+  const drafts = [await draftOf(12), await draftOf(20)];
+  for (const it of drafts) await it.file();
+  for (const it of drafts) await it.discard();
+  const one = await draftOf(32);
+  await one.file();
+  expect(one.units()).toEqual([32]);
+});
+
 test("one copy of a cancelled plan has its purchases, as far as they are on record", async () => {
   const { path, plan, step } = await open("Best sellers");
   for (const { id } of plan.items) await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });
