@@ -94,7 +94,7 @@ async function showWholePage(page: Page, settled: () => Promise<void>) {
 async function picture(context: BrowserContext, path: string, layout: string, theme: string) {
   const page = await context.newPage();
   const stored = {
-    "zq.desktop.org.v1": workspace.id,
+    [`zq.desktop.org.v1:${person?.email ?? ""}`]: workspace.id,
     "zq-ui-layout": JSON.stringify({ layout, changedAt: Date.now(), synced: false }),
     "zq-layout-theme": JSON.stringify({ tide: theme, aura: theme }),
     "zq-color-scheme": options.scheme,

@@ -41,10 +41,7 @@ async function openComputer() {
 test("leads are worked across a page's end by keyboard, and closing on a slow service loses no edit", async () => {
   const { control, page, closeWindow, startAgain, ...computer } = await openComputer();
   const { keyboard } = page;
-  await page.evaluate((id) => {
-    localStorage.setItem("zq.desktop.org.v1", id);
-    location.assign("/leads");
-  }, WORKSPACES.live.id);
+  await page.evaluate(() => location.assign("/leads"));
   const leads = computer.stored().slice(23, 27);
   const stored = () => leads.map(({ id }) => computer.stored().find((lead) => lead.id === id));
 
@@ -70,13 +67,7 @@ test("leads are worked across a page's end by keyboard, and closing on a slow se
 test("an edit made while the service is down and the window closes is saved at the next start", async () => {
   const { control, page, stored, closeWindow, startAgain } = await openComputer();
   const [lead] = stored();
-  await page.evaluate(
-    ([workspace, id]) => {
-      localStorage.setItem("zq.desktop.org.v1", workspace);
-      location.assign(`/leads?lead=${id}`);
-    },
-    [WORKSPACES.live.id, lead!.id] as const,
-  );
+  await page.evaluate((id) => location.assign(`/leads?lead=${id}`), lead!.id);
   await page.getByLabel("Notes").waitFor();
   control.fault({ path: "/*", status: 503 });
   await page.getByLabel("Notes").fill("Last words");

@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test } from "vitest";
-import { WORKSPACES } from "#service/kernel/samples.ts";
 import { startService } from "#service/server.ts";
 import { launch } from "./launch.ts";
 
@@ -10,10 +9,9 @@ test("a long report is on paper alone and in full, with nothing cut off", async 
   const { page } = app;
   await page.getByRole("button", { name: "Continue in demo mode" }).click();
   await page.locator("#main").waitFor();
-  await page.evaluate((id) => {
-    localStorage.setItem("zq.desktop.org.v1", id);
-    location.assign("/reports?type=seller_performance&period=custom&start=2025-01-01&end=2025-12-31");
-  }, WORKSPACES.live.id);
+  await page.evaluate(() =>
+    location.assign("/reports?type=seller_performance&period=custom&start=2025-01-01&end=2025-12-31"),
+  );
   await page.getByRole("button", { name: "Generate report" }).click();
   const days = page.getByRole("table", { name: "Daily trend" }).locator("tbody > tr");
   await days.last().waitFor({ state: "attached" });

@@ -71,14 +71,15 @@ test("who is signed out in the middle of work comes back to it", async () => {
 test("who is removed from a workspace goes on in another one", async () => {
   const { page } = await openSignedIn("/leads");
   const { id } = WORKSPACES.setup;
-  await page.evaluate((workspace) => localStorage.setItem("zq.desktop.org.v1", workspace), id);
+  const key = `zq.desktop.org.v1:${email}`;
+  await page.evaluate(([key, workspace]) => localStorage.setItem(key, workspace), [key, id] as const);
   await page.reload();
   await page.getByText(WORKSPACES.setup.name).first().waitFor();
 
   service.control.service.workspaces.get(id)!.members.clear();
   await page.reload();
   await page.getByText(WORKSPACES.live.name).first().waitFor();
-  expect(await page.evaluate(() => localStorage.getItem("zq.desktop.org.v1"))).toBe(WORKSPACES.live.id);
+  expect(await page.evaluate((key) => localStorage.getItem(key), key)).toBe(WORKSPACES.live.id);
 });
 
 test("a start signs in who was there last, and after a sign-out the owner", async () => {

@@ -94,7 +94,6 @@ describe.concurrent.each([
     await page.setViewportSize({ width: 1024, height: 700 });
     await page.emulateMedia({ reducedMotion: "reduce" });
     await page.evaluate((stored) => void Object.assign(localStorage, stored), {
-      "zq.desktop.org.v1": WORKSPACES.live.id,
       "zq-ui-layout": JSON.stringify({ layout, changedAt: Date.now(), synced: false }),
       "zq-theme": theme,
     });

@@ -10,7 +10,7 @@ import type { MeRecord } from "../api/records/account.ts";
 import { AuthProvider, useAuth, useSignedInGuard } from "./desktop-auth-context.tsx";
 import { createQueryClient } from "./query-client.ts";
 import { useRecovery } from "./recovery.ts";
-import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
+import { acceptHostState, chooseWorkspace, sessionStore, workspaceInUse } from "./session-store.ts";
 
 let generation = 0;
 const host = (signedIn: boolean, endReason: SessionEndReason | null = null): AuthState => ({
@@ -73,8 +73,7 @@ function open(address: string) {
 beforeEach(() => {
   closed.clear();
   asked.length = 0;
-  const choice = { workspaceId: null, email: null };
-  sessionStore.set({ host: null, choice, workspaceId: null, generation: 0 });
+  sessionStore.set({ host: null, workspaceId: null, generation: 0 });
   setApiFetch(answer);
 });
 
@@ -137,32 +136,54 @@ test("signing out leads to the sign-in page before the service has heard of it, 
 
 test("a stored workspace that refuses the person is forgotten, and the record asked for once more", async () => {
   closed.add("old");
-  chooseWorkspace("old");
   acceptHostState(host(true));
+  chooseWorkspace("old");
   open("/leads");
   await screen.findByText("own");
   expect(asked.filter(([path]) => path === "/me")).toEqual([
     ["/me", "old"],
     ["/me", undefined],
   ]);
-  expect(localStorage.getItem("zq.desktop.org.v1")).toBe(records.me.organization_id);
 });
 
-test.each([
-  ["who has chosen none goes on in the workspace given here", null, records.me.organization_id],
-  ["what somebody else has chosen at this computer stays", "theirs", "theirs"],
-])("at the next start %s", async (_, chosen, kept) => {
-  acceptHostState({ ...host(true), email: "bob@example.com" });
-  chooseWorkspace(chosen);
+test("each goes on where they last were at this computer, whatever others choose there", async () => {
+  const bob = () => ({ ...host(true), email: "bob@example.com" });
   acceptHostState(host(true));
   const { generation } = sessionStore.get();
   open("/leads");
   await screen.findByText("own");
+  await act(async () => void acceptHostState({ ...sessionStore.get().host!, name: "Ada" }));
   expect(sessionStore.get().generation).toBe(generation);
   expect(asked.filter(([path]) => path === "/me")).toHaveLength(1);
+  await act(async () => {
+    acceptHostState(bob());
+    chooseWorkspace("theirs");
+  });
+
   vi.resetModules();
   const restarted = await import("./session-store.ts");
-  expect(restarted.workspaceInUse()).toBe(kept);
+  for (const [person, workspace] of [
+    [host(true), records.me.organization_id],
+    [bob(), "theirs"],
+    [{ ...host(true), email: "new@example.com" }, null],
+  ] as const) {
+    restarted.acceptHostState(person);
+    expect(restarted.workspaceInUse()).toBe(workspace);
+  }
+});
+
+test.each([
+  ["ada@example.com", "old"],
+  [null, "old"],
+  ["bob@example.com", null],
+])("what an earlier version kept for %s is in use after the update: %s", (chooser, workspace) => {
+  localStorage.setItem("zq.desktop.org.v1", "old");
+  if (chooser) localStorage.setItem("zq.desktop.org-chooser.v1", chooser);
+  acceptHostState(host(true));
+  expect(workspaceInUse()).toBe(workspace);
+  chooseWorkspace("new");
+  acceptHostState(host(true));
+  expect(workspaceInUse()).toBe("new");
 });
 
 test("the record that a start without a network lacked comes once there is one", async () => {
@@ -190,8 +211,8 @@ test("another workspace starts with nothing of the last one but the sign-in sett
 });
 
 test("a refusal in the middle of work finds out that the person was removed from the workspace", async () => {
-  chooseWorkspace("team");
   acceptHostState(host(true));
+  chooseWorkspace("team");
   const { cache } = open("/leads");
   await screen.findByText("team");
   closed.add("team");

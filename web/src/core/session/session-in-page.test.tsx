@@ -87,7 +87,7 @@ test.each([
   expect(page.toasts()).toHaveLength(notices);
 });
 
-test("a colleague at the same computer begins where the service puts them, and leaves the choice alone", async () => {
+test("a colleague at the same computer begins where the service puts them, and chooses for nobody else", async () => {
   const page = await openPage("/assistant");
   const host = sessionStore.get().host!;
   const askedFor: unknown[] = [];
@@ -97,6 +97,8 @@ test("a colleague at the same computer begins where the service puts them, and l
     act(() => void acceptHostState({ ...host, email, generation: generation + 1 }));
     await page.settled();
     askedFor.push(page.sent("GET /me").at(-1)!.headers["x-organization-id"]);
+    act(() => chooseWorkspace(WORKSPACES.quiet.id));
+    await page.settled();
   }
   expect(askedFor).toEqual([undefined, WORKSPACES.live.id]);
 });

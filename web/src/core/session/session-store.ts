@@ -7,34 +7,25 @@ import { readStorage, writeStorage } from "./storage.ts";
 import { createStore } from "./store.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
-/** The address of who chose it: others may sign in on this computer. */
+/** Earlier versions kept one workspace for the whole computer, and here whose it was. */
 const CHOOSER_KEY = "zq.desktop.org-chooser.v1";
 
 interface SessionSnapshot {
   /** The last accepted state of the host's session; null until one arrived. */
   host: AuthState | null;
-  /** The last choice on this computer; null where it isn't known whose it is. */
-  choice: { workspaceId: string | null; email: string | null };
-  /** The chosen one. Others than its chooser begin where the service puts them. */
+  /** The one chosen, or last used at this computer. Null for who has none, and begins where the service puts them. */
   workspaceId: string | null;
-  /** The one that the service gave somebody who has chosen none. They go on in it after signing in again. */
-  given?: { workspaceId: string; email: string | null };
+  /** Where the service put them. Apart, as the person's record would be read again under another id. */
+  given?: string;
   /** Rises whenever the session or the workspace changes. */
   generation: number;
 }
 
-const stored = { workspaceId: readStorage(WORKSPACE_KEY) || null, email: readStorage(CHOOSER_KEY) };
-
-export const sessionStore = createStore<SessionSnapshot>({
-  host: null,
-  choice: stored,
-  workspaceId: stored.workspaceId,
-  generation: 0,
-});
+export const sessionStore = createStore<SessionSnapshot>({ host: null, workspaceId: null, generation: 0 });
 
 export function workspaceInUse(): string | null {
-  const { host, workspaceId, given } = sessionStore.get();
-  return workspaceId ?? (given && given.email === host?.email ? given.workspaceId : null);
+  const { workspaceId, given } = sessionStore.get();
+  return workspaceId ?? given ?? null;
 }
 
 export const currentSeat = (): Seat => ({
@@ -42,21 +33,23 @@ export const currentSeat = (): Seat => ({
   workspaceId: workspaceInUse(),
 });
 
-function storeWorkspace(workspaceId: string | null, email: string | null): void {
-  writeStorage(WORKSPACE_KEY, workspaceId || null);
-  writeStorage(CHOOSER_KEY, email);
+/** Each person has one: others may sign in on this computer. */
+const keyFor = (host: AuthState | null) => `${WORKSPACE_KEY}:${host?.email ?? ""}`;
+
+function lastUsed(host: AuthState): string | null {
+  const isTheirs = [null, host.email].includes(readStorage(CHOOSER_KEY));
+  return readStorage(keyFor(host)) ?? (isTheirs ? readStorage(WORKSPACE_KEY) : null);
 }
 
 /**
  * Requests name it from now on, also after the next start. Else the service would move somebody who is removed, or has
  * chosen another one on another computer, on to the next one, unseen.
  */
-export function keepToWorkspace(workspaceId: string): void {
+export function keepToWorkspace(given: string): void {
   if (workspaceInUse()) return;
   const state = sessionStore.get();
-  const email = state.host?.email ?? null;
-  sessionStore.set({ ...state, given: { workspaceId, email } });
-  if (!readStorage(WORKSPACE_KEY)) storeWorkspace(workspaceId, email);
+  writeStorage(keyFor(state.host), given);
+  sessionStore.set({ ...state, given });
 }
 
 setAuthProvider({
@@ -74,17 +67,13 @@ export function followHostSession(): void {
 
 /** Takes over a state of the host unless a newer one is known: answers and events may overtake each other. */
 export function acceptHostState(host: AuthState): boolean {
-  const { host: last, generation, workspaceId, ...kept } = sessionStore.get();
+  const state = sessionStore.get();
+  const { host: last } = state;
   if (last && host.generation < last.generation) return false;
-  const changed = host.generation !== last?.generation;
-  const { choice } = kept;
-  const isTheirs = choice.email === null || choice.email === host.email;
-  sessionStore.set({
-    ...kept,
-    host,
-    workspaceId: host.signedIn ? (isTheirs ? choice.workspaceId : null) : workspaceId,
-    generation: changed ? generation + 1 : generation,
-  });
+  const generation = state.generation + 1;
+  if (host.generation === last?.generation) sessionStore.set({ ...state, host });
+  else if (host.signedIn) sessionStore.set({ host, workspaceId: lastUsed(host), generation });
+  else sessionStore.set({ ...state, host, generation });
   return true;
 }
 
@@ -94,16 +83,10 @@ export function wasSessionCutOff(): boolean {
   return host !== null && !host.signedIn && host.endReason !== "signout";
 }
 
-interface Refusal {
-  workspaceId: string | null;
-  /** Whether this person had it: it may be somebody else's choice that is left on this computer. */
-  wasTheirs: boolean;
-}
+let untoldRefusal: string | null = null;
 
-let untoldRefusal: Refusal | null = null;
-
-/** What forced the last change of workspace on the person, if anything did; it says so once. */
-export function takeRefusal(): Refusal | null {
+/** The workspace that was closed to the person at the last change, if one was; it says so once. */
+export function takeRefusal(): string | null {
   const refusal = untoldRefusal;
   untoldRefusal = null;
   return refusal;
@@ -112,13 +95,11 @@ export function takeRefusal(): Refusal | null {
 /** The very next request carries the new workspace. */
 export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
   sendLastWrites();
-  const { host, generation, choice, workspaceId: chosen } = sessionStore.get();
-  const wasTheirs = !chosen || choice.email === host?.email;
-  untoldRefusal = refused ? { workspaceId: workspaceInUse(), wasTheirs } : null;
+  const { host, generation } = sessionStore.get();
+  untoldRefusal = refused ? workspaceInUse() : null;
   setDataMode(null);
-  const email = (workspaceId && host?.email) || null;
-  storeWorkspace(workspaceId, email);
-  sessionStore.set({ host, choice: { workspaceId, email }, workspaceId, generation: generation + 1 });
+  writeStorage(keyFor(host), workspaceId);
+  sessionStore.set({ host, workspaceId, generation: generation + 1 });
 }
 
 /**

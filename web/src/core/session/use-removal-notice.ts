@@ -12,10 +12,9 @@ export function useRemovalNotice(): void {
     if (!me) return;
     const before = last.current;
     last.current = me;
-    const refusal = takeRefusal();
-    if (!refusal) return;
-    const wasIn = before?.user_id === me.user_id && before.organization_id === refusal.workspaceId;
-    if (!wasIn && !refusal.wasTheirs) return;
+    const refused = takeRefusal();
+    if (!refused) return;
+    const wasIn = before?.user_id === me.user_id && before.organization_id === refused;
     toast.warning(`You're now in ${me.organization_name ?? "another workspace"}`, {
       description: `You no longer have access to ${(wasIn && before.organization_name) || "the workspace last used here"}.`,
       duration: Number.POSITIVE_INFINITY,

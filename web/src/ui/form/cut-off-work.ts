@@ -37,9 +37,8 @@ export function useCutOffWork<Work>(
   const keep = useLatestCallback(() => {
     const left = wasSessionCutOff() ? work() : undefined;
     if (left === undefined) return;
-    const { workspaceId, given } = sessionStore.get();
-    const within = workspaceId ?? given?.workspaceId ?? null;
-    cutOff.set([...cutOff.get(), { place, workspaceId: within, what: what(), work: left, unsaved }]);
+    const workspaceId = workspaceInUse();
+    cutOff.set([...cutOff.get(), { place, workspaceId, what: what(), work: left, unsaved }]);
   });
   useLayoutEffect(() => keep, [keep]);
   useEffect(() => {
