@@ -7,7 +7,7 @@ import { settle } from "#service/kernel/due.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { workspacesOf } from "#service/kernel/service.ts";
-import { type Column, readRecords } from "#service/kernel/tables.ts";
+import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { holdsPastDay, twoDays } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -29,11 +29,15 @@ const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
 const listedIn = (workspace: Workspace) =>
   new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
 
-/** The person's other workspace that most of these SKUs are from. */
-function otherSeller({ service, user, workspace }: Context, skus: ReadonlySet<string>) {
-  const isMost = (some: readonly string[]) => some.length > skus.size / 2;
+/** The person's other workspace that a file's SKUs are from, as far as they are listed anywhere. */
+export function otherSeller(
+  { service, user, workspace }: Pick<Context, "service" | "user" | "workspace">,
+  records: readonly TableRecord<"sku">[],
+) {
+  const skus = new Set(records.map(({ written }) => written.sku ?? ""));
   const own = listedIn(workspace);
   const unlisted = [...skus].filter((sku) => !own.has(sku));
+  const isMost = (some: readonly string[]) => some.length > skus.size - unlisted.length;
   if (!isMost(unlisted)) return;
   return workspacesOf(service, user).find((other) => {
     settle(other);
@@ -107,8 +111,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   const unclear = dated && records.find(({ values }) => twoDays(values?.[dated]));
   if (unclear) refuseAll(`${dated}: ${twoDays(unclear.written[dated])}`, unclear.line);
 
-  const skus = new Set(records.map(({ written }) => written.sku ?? ""));
-  const seller = errors.length === 0 && otherSeller(context, skus);
+  const seller = errors.length === 0 && otherSeller(context, records);
   if (seller) refuseAll(`These are SKUs of ${seller.name}. Import them there, or list them here first.`);
 
   const namesDays = dated && records.some(({ written }) => written[dated]);

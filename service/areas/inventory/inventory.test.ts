@@ -305,9 +305,10 @@ test.each([
   const skusOf = (name: "live" | "quiet") =>
     accountOf(workspace(name)).skus.flatMap(({ sku, offer }) => (offer ? sku : []));
   const [own, theirs] = [skusOf("live"), skusOf("quiet").slice(0, 3)];
+  const listedNowhere = ["NEW-1", "NEW-2", "NEW-3", "NEW-4"];
   const send = (skus: string[]) => upload(path, [header, ...skus.map((sku) => sku + cells)].join("\n"));
   expect(await send([...own.slice(0, 3), ...theirs])).toMatchObject({ imported: 6, unknown: theirs });
-  expect(await send([own[0]!, ...theirs])).toEqual({
+  expect(await send([own[0]!, ...theirs, ...listedNowhere])).toEqual({
     imported: 0,
     errors: [
       {
