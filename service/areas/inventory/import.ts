@@ -29,7 +29,7 @@ const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
 const listedIn = (workspace: Workspace) =>
   new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
 
-/** The person's other workspace that a file's SKUs are from, as far as they are listed anywhere. */
+/** The person's other workspace that a file's SKUs are from. Abroad one may well sell the same under the same SKUs. */
 export function otherSeller(
   { service, user, workspace }: Pick<Context, "service" | "user" | "workspace">,
   records: readonly TableRecord<"sku">[],
@@ -37,9 +37,12 @@ export function otherSeller(
   const skus = new Set(records.map(({ written }) => written.sku ?? ""));
   const own = listedIn(workspace);
   const unlisted = [...skus].filter((sku) => !own.has(sku));
-  const isMost = (some: readonly string[]) => some.length > skus.size - unlisted.length;
+  // Of those that are listed anywhere, and not just a few of many new ones.
+  const isMost = (some: readonly string[]) =>
+    some.length > Math.max(skus.size - unlisted.length, skus.size / 5);
   if (!isMost(unlisted)) return;
   return workspacesOf(service, user).find((other) => {
+    if (other.marketplace.id !== workspace.marketplace.id) return false;
     settle(other);
     const theirs = listedIn(other);
     return isMost(unlisted.filter((sku) => theirs.has(sku)));
