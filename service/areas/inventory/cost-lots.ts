@@ -174,11 +174,17 @@ export const costLotRoutes = [
           for (const { id } of gone) account.removeLot(id);
           if (lots.length > 0) account.addLots(lots);
         });
+        // An invoice may be dated after its goods have left.
+        const mayBeShipped = ({ sku, units, day }: NewLot) =>
+          account
+            .sku(sku)!
+            .lots.some((it) => isClaim(it) && it.units === units && it.day < day && it.day > day - 7);
+        const beside = [...outcome.beside, ...lots.filter(mayBeShipped).map(({ sku }) => sku)];
         const firstDay = Math.min(...lots.map((lot) => lot.day));
         const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);
         const isSoldOut = (sku: string) => account.stock(account.sku(sku)!).left.length === 0;
         const short = lots.flatMap(({ sku }) => (sold.get(sku)?.withoutCost && isSoldOut(sku) ? sku : []));
-        return { imported: lots.length, ...outcome, short };
+        return { imported: lots.length, ...outcome, beside, short };
       },
     ),
   ),

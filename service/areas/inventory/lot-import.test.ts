@@ -46,6 +46,13 @@ const WAYS: Record<string, (rows: string[][]) => Promise<unknown>> = {
       await ask(`POST /shipments/${id}/cost-lots`);
     }
   },
+  async send(rows) {
+    await WAYS.ship!(rows);
+    for (const [sku, , units] of rows) {
+      const [claim] = accountOf(workspace()).sku(sku!)!.claims;
+      accountOf(workspace()).send([{ sku: sku!, units: Number(units), claim: claim!.id }]);
+    }
+  },
   /** As files were kept before lists were told apart. */
   async once(rows) {
     accountOf(workspace()).addLots(
@@ -282,6 +289,11 @@ test("a list that may only add dates to an earlier one says so, and both count o
   expect(outcome).toMatchObject({ corrected: 1, dated: ["A"] } satisfies Partial<InventoryImportResult>);
   await live("file A 9 10 5");
   expect(books()).toBe("A 10 5, A 10 5");
+});
+
+test("an invoice that is dated after its goods have left is told, one from before takes the place of what they told", async () => {
+  expect(await live("send A - 10 5, B - 10 5; file A 30 10 6, B 29 10 6")).toMatchObject({ beside: ["A"] });
+  expect(books()).toBe("A 10 5, A 10 6, B 10 6");
 });
 
 test("a row that somebody may have typed with the parcel's day is told, what is bought each week isn't", async () => {

@@ -1,5 +1,5 @@
 import { Plus, Trash2, Upload } from "lucide-react";
-import { useId } from "react";
+import { useId, useState } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { dayFromNow } from "#ui/filter/date-range.ts";
@@ -23,29 +23,38 @@ import {
 } from "./buy-cost-form.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
 
-export const SkuBuyCostsTab = ({ onImport, ...tab }: FormTabProps & { onImport: () => void }) => (
-  <>
-    <SkuSection
-      title="Add a buy cost"
-      aside={
-        <Button variant="plain" size="sm" className="-mr-2.5" onClick={onImport}>
-          <Upload aria-hidden="true" />
-          Import buy costs
-        </Button>
-      }
-    >
-      <AddBuyCostForm {...tab} />
-    </SkuSection>
-    <SkuSection title="Buy costs" aside="Newest first">
-      <BuyCostList {...tab} />
-    </SkuSection>
-    <Disclosure summary="Default extra costs per unit">
-      <DefaultCostsForm {...tab} />
-    </Disclosure>
-  </>
-);
+export function SkuBuyCostsTab({ onImport, ...tab }: FormTabProps & { onImport: () => void }) {
+  // Whoever corrects a cost removes it and adds it anew: from another day on, earlier sales would lack it.
+  const [removedDay, setRemovedDay] = useState<string>();
+  return (
+    <>
+      <SkuSection
+        title="Add a buy cost"
+        aside={
+          <Button variant="plain" size="sm" className="-mr-2.5" onClick={onImport}>
+            <Upload aria-hidden="true" />
+            Import buy costs
+          </Button>
+        }
+      >
+        <AddBuyCostForm {...tab} boughtOn={removedDay} />
+      </SkuSection>
+      <SkuSection title="Buy costs" aside="Newest first">
+        <BuyCostList {...tab} onRemove={setRemovedDay} />
+      </SkuSection>
+      <Disclosure summary="Default extra costs per unit">
+        <DefaultCostsForm {...tab} />
+      </Disclosure>
+    </>
+  );
+}
 
-function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) {
+function AddBuyCostForm({
+  row,
+  mutations: { addLot },
+  inFooter,
+  boughtOn,
+}: FormTabProps & { boughtOn?: string }) {
   const formId = useId();
   const currency = useCurrency();
   const schema = buyCostSchema(currency);
@@ -54,7 +63,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
     unsaved: "this SKU",
     record: row.seller_sku,
     schema,
-    defaults: newBuyCost(row),
+    defaults: newBuyCost(row, boughtOn),
     checks: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
     fails: false,
@@ -114,7 +123,11 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
   );
 }
 
-function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
+function BuyCostList({
+  row,
+  mutations: { deleteLot },
+  onRemove,
+}: FormTabProps & { onRemove: (day: string) => void }) {
   const money = useMoneyFormatter();
   const { data: lots, error, refetch } = useSkuCostLots(row.seller_sku);
   if (!lots && error) return <ErrorState thing="the buy costs" error={error} onRetry={refetch} />;
@@ -149,7 +162,11 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
             aria-label={`Remove the ${formatDate(lot.acquired_on)} buy cost`}
             disabled={deleteLot.pending}
             // The second click of a double click would meet the line that has moved up.
-            onClick={({ detail }) => detail < 2 && deleteLot.run(lot.id)}
+            onClick={({ detail }) => {
+              if (detail > 1) return;
+              onRemove(lot.acquired_on);
+              deleteLot.run(lot.id);
+            }}
           >
             <Trash2 aria-hidden="true" />
           </Button>

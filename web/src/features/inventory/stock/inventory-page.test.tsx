@@ -138,6 +138,15 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   within(screen.getByRole("tabpanel")).getByText("$206.40");
 });
 
+test("a buy cost that is removed leaves its day to the one that corrects it", async () => {
+  const wrong = { seller_sku: SKU, units: 6, unit_cost: "85", acquired_on: "2026-01-05" };
+  const page = await openInventory(`?sku=${SKU}&tab=costs`, {
+    before: ({ ask }) => ask("POST /finance/cost-lots", wrong),
+  });
+  await page.press("Remove the Jan 5, 2026 buy cost");
+  expect(screen.getByLabelText("Bought on")).toHaveProperty("value", "2026-01-05");
+});
+
 test("the next buy cost takes the default extra costs that were just saved below it", async () => {
   const page = await openInventory(`?sku=${SKU}&tab=costs`);
   await page.user.type(screen.getByLabelText("Units"), "6");
