@@ -168,11 +168,11 @@ export const costLotRoutes = [
             namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
           };
         });
-        const { lots, gone, ...outcome } = sortedOut(account, purchases);
+        const { lots, gone, adopted, ...outcome } = sortedOut(account, purchases);
         const skus = [...lots, ...gone].map(({ sku }) => sku);
         notingLots(context, skus, () => {
           for (const { id } of gone) account.removeLot(id);
-          if (lots.length > 0) account.addLots(lots);
+          if (lots.length + adopted.length > 0) account.addLots([...lots, ...adopted]);
         });
         // An invoice may be dated after its goods have left.
         const mayBeShipped = ({ sku, units, day }: NewLot) =>

@@ -53,6 +53,11 @@ const WAYS: Record<string, (rows: string[][]) => Promise<unknown>> = {
       accountOf(workspace()).send([{ sku: sku!, units: Number(units), claim: claim!.id }]);
     }
   },
+  async remove(rows) {
+    for (const [sku] of rows)
+      for (const { id } of [...accountOf(workspace()).sku(sku!)!.lots])
+        await ask(`DELETE /finance/cost-lots/${id}`);
+  },
   /** As files were kept before lists were told apart. */
   async once(rows) {
     accountOf(workspace()).addLots(
@@ -231,6 +236,21 @@ test.each([
     "A 10 5, A 10 5, C 4 2",
   ],
   ["a typed purchase at another price", "type A 2 20 6; ship A - 20 5", "A 20 6"],
+  [
+    "a list that gets its dates and a correction at once",
+    "file A - 10 5, B - 5 3, C - 4 2; file A 1 10 5, B 2 5 3.20, C 3 4 2",
+    "A 10 5, B 5 3.2, C 4 2",
+  ],
+  [
+    "a typed purchase that its list has named, and then corrects",
+    "type B 2 5 3; file A 1 10 5, B 2 5 3; file A 1 10 5, B 2 5 3.20",
+    "A 10 5, B 5 3.2",
+  ],
+  [
+    "a deleted purchase whose supplier is written otherwise later",
+    "file A 1 10 5 Depot, B 2 5 3 Depot, C 3 4 2; remove B; file A 1 10 5 Depot-Inc, B 2 5 3 Depot-Inc, C 3 4 2",
+    "A 10 5, C 4 2",
+  ],
   ["a typed purchase in the next list", "type A 2 20 6; file A 2 20 6, B 2 5 3", "A 20 6, B 5 3"],
 ])("%s: each purchase counts once, at its last cost", async (_, history, purchases) => {
   await live(history);

@@ -39,6 +39,7 @@ const FACTS = {
 type Facts = readonly (keyof typeof FACTS)[];
 
 const ALL: Facts = ["sku", "day", "units", "cost"];
+const ALL_BUT_DAY: Facts = ["sku", "units", "cost"];
 const LEFT_BY_CORRECTIONS: readonly Facts[] = [
   ["sku", "day"],
   ["day", "units", "cost"],
@@ -145,14 +146,16 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     lots: lotsOf("lots"),
   };
   const days = open.rows.map(({ lot }) => FACTS.day(lot));
-  const isCovered = (held: Held) => FACTS.day(held) <= days[0]! && FACTS.day(held) >= days.at(-1)!;
+  const isCovered = (held: Held) => held.isDayGuessed || (held.day <= days[0]! && held.day >= days.at(-1)!);
 
-  const known = [...pair(open, ALL, mayShareSupplier), ...pair(open, ["sku", "units", "cost"], isWithoutDay)];
-  const deleted = lotsOf("removedLots");
-  const removed = [
-    ...pair(open, ALL, mayShareSupplier, deleted),
-    ...pair(open, ["sku", "units", "cost"], isWithoutDay, deleted),
+  const alike = (lots?: Set<Held>) => [
+    ...pair(open, ALL, mayShareSupplier, lots),
+    ...pair(open, ALL_BUT_DAY, isWithoutDay, lots),
+    ...pair(open, ALL_BUT_DAY, tellsDay, lots),
   ];
+  const known = alike();
+  const deleted = lotsOf("removedLots");
+  const removed = alike(deleted);
   const said = new Set([...known, ...removed].map(({ held }) => held).concat(correctedThroughout(open)));
   const earlier = earlierVersions(said, open, isCovered);
   const lastDay = [...earlier].reduce((last, { day }) => Math.max(last, day), 0);
@@ -160,11 +163,14 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   // and less than a week before.
   const isCorrection: Likeness = (lot, held) =>
     earlier.has(held) && FACTS.day(lot) < lastDay + (held.day === lastDay ? 7 : 1);
-  const corrected = LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection));
-  const dated = [
-    ...pair(open, ["sku", "units", "cost"], tellsDay),
-    ...pair(open, ["sku", "units"], (lot, held) => tellsDay(lot, held) && earlier.has(held)),
+  const tellsItsDay: Likeness = (lot, held) => earlier.has(held) && tellsDay(lot, held);
+  const corrected = [
+    ...LEFT_BY_CORRECTIONS.flatMap((facts) => pair(open, facts, isCorrection)),
+    ...pair(open, ["sku", "units"], tellsItsDay),
+    ...pair(open, ["sku", "cost"], tellsItsDay),
   ];
+  const lists = new Set([...earlier].map(listOf));
+  removed.push(...pair(open, ALL, (_, held) => lists.has(listOf(held)), deleted));
   const rest = { rows: open.rows, lots: new Set(open.lots) };
   const beside = [
     ...pair(rest, ["sku", "day"], (lot, held) => isOfItsDay(lot, held) || isEqual(lot, held)),
@@ -173,18 +179,22 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
 
   const [version] = earlier;
   const list = (version && listOf(version)) ?? randomUUID();
-  const pairs = [...known, ...corrected, ...dated];
+  const pairs = [...known, ...corrected];
   const corrections = pairs.flatMap((it) => {
     const now = correctionOf(it, list);
     return now ? [{ now, held: it.held }] : [];
   });
   return {
     lots: [...open.rows.map(({ lot }) => ({ ...lot, list })), ...corrections.map(({ now }) => now)],
+    // From now on its list may correct what was typed.
+    adopted: known.flatMap(({ lot, held }) =>
+      listOf(held) ? [] : { ...held, supplier: held.supplier ?? lot.supplier, list },
+    ),
     gone: corrections.flatMap(({ now, held }) => (now.sku === held.sku ? [] : held)),
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     repeated: pairs.filter(({ lot, held }) => lot.isDayGuessed && listOf(held)).length,
-    dated: dated.map(({ lot }) => lot.sku),
+    dated: pairs.filter(({ lot, held }) => tellsDay(lot, held)).map(({ lot }) => lot.sku),
     removed: removed.map(({ lot }) => lot.sku),
     omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
     beside: beside.map(({ lot }) => lot.sku),
