@@ -170,6 +170,9 @@ export const costLotRoutes = [
         });
         const { lots, gone, adopted, ...outcome } = sortedOut(account, purchases);
         const skus = [...lots, ...gone].map(({ sku }) => sku);
+        const toldElse = (sku: string) =>
+          sumOf(account.sku(sku)?.lots ?? [], (lot) => (isClaim(lot) ? lot.units : 0));
+        const before = new Map(lots.map(({ sku }) => [sku, toldElse(sku)]));
         notingLots(context, skus, () => {
           for (const { id } of gone) account.removeLot(id);
           if (lots.length + adopted.length > 0) account.addLots([...lots, ...adopted]);
@@ -179,12 +182,15 @@ export const costLotRoutes = [
           account
             .sku(sku)!
             .lots.some((it) => isClaim(it) && it.units === units && it.day < day && it.day > day - 7);
+        const replaced = lots
+          .filter(({ sku, isDayGuessed }) => isDayGuessed && toldElse(sku) < before.get(sku)!)
+          .map(({ sku }) => sku);
         const beside = [...outcome.beside, ...lots.filter(mayBeShipped).map(({ sku }) => sku)];
         const firstDay = Math.min(...lots.map((lot) => lot.day));
         const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);
         const isSoldOut = (sku: string) => account.stock(account.sku(sku)!).left.length === 0;
         const short = lots.flatMap(({ sku }) => (sold.get(sku)?.withoutCost && isSoldOut(sku) ? sku : []));
-        return { imported: lots.length, ...outcome, beside, short };
+        return { imported: lots.length, ...outcome, replaced, beside, short };
       },
     ),
   ),

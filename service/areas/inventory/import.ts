@@ -29,7 +29,7 @@ const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
 const listedIn = (workspace: Workspace) =>
   new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
 
-/** The person's other workspace that a file's SKUs are from. Abroad one may well sell the same under the same SKUs. */
+/** The person's other workspace that a file's SKUs are from. */
 export function otherSeller(
   { service, user, workspace }: Pick<Context, "service" | "user" | "workspace">,
   records: readonly TableRecord<"sku">[],
@@ -42,9 +42,11 @@ export function otherSeller(
     some.length > Math.max(skus.size - unlisted.length, skus.size / 5);
   if (!isMost(unlisted)) return;
   return workspacesOf(service, user).find((other) => {
-    if (other.marketplace.id !== workspace.marketplace.id) return false;
     settle(other);
     const theirs = listedIn(other);
+    // Abroad one may well sell the same under the same SKUs.
+    const isAbroad = other.marketplace.id !== workspace.marketplace.id;
+    if (isAbroad && (own.size === 0 || [...own].some((sku) => theirs.has(sku)))) return false;
     return isMost(unlisted.filter((sku) => theirs.has(sku)));
   });
 }

@@ -316,6 +316,12 @@ test("an invoice that is dated after its goods have left is told, one from befor
   expect(books()).toBe("A 10 5, A 10 6, B 10 6");
 });
 
+test("a purchase without a day that takes the place of a shipment's is told, and counts beside it once it has one", async () => {
+  expect(await live("send A - 10 5; file A - 30 8")).toMatchObject({ replaced: ["A"] });
+  expect(await live("file A 30 30 8")).toMatchObject({ replaced: [] });
+  expect(books()).toBe("A 10 5, A 30 8");
+});
+
 test("a row that somebody may have typed with the parcel's day is told, what is bought each week isn't", async () => {
   const outcome = await live("type A 8 10 5, B 8 10 5; file A 4 10 5, B 15 10 5");
   expect(outcome).toMatchObject({ imported: 2, beside: ["A"] } satisfies Partial<InventoryImportResult>);

@@ -11,7 +11,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { countOf } from "#ui/format.ts";
-import { findListing, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
+import { findListing, fixedPriceOf, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { adoptKeptPrice, demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { cautiousEconomicsOf, costsOf, limitsOf, lossAt } from "./pricing/limits.ts";
@@ -55,15 +55,18 @@ function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
 
 const MOST_NAMED = 20;
 
-const lossAtMin = (listing: Listing) => lossAt(cautiousEconomicsOf(listing), limitsOf(listing).min);
+const possibleLoss = (listing: Listing) =>
+  lossAt(cautiousEconomicsOf(listing), fixedPriceOf(listing) ?? limitsOf(listing).min);
 
 /** What whoever turns it on has to know: a cost that came or rose since changes no min but one that follows it. */
 export function lossesNote(workspace: Workspace): string | null {
-  const losing = listingsOf(workspace).filter((it) => it.settings.enabled && lossAtMin(it) > 0);
+  const losing = listingsOf(workspace).filter(
+    (it) => (it.settings.enabled || fixedPriceOf(it) !== null) && possibleLoss(it) > 0,
+  );
   if (losing.length === 0) return null;
-  const skus = sorted(losing, lossAtMin, "desc").map(({ settings }) => settings.sku);
+  const skus = sorted(losing, possibleLoss, "desc").map(({ settings }) => settings.sku);
   const others = skus.length > MOST_NAMED ? "…" : ".";
-  return `Going by their costs, ${countOf(skus.length, "repriced listing")} can sell at a loss, as the min allows it: ${skus.slice(0, MOST_NAMED).join(", ")}${others}`;
+  return `Going by their costs, ${countOf(skus.length, "repriced listing")} can sell at a loss, as the min or a fixed price allows it: ${skus.slice(0, MOST_NAMED).join(", ")}${others}`;
 }
 
 /** Of the workspace, or of a listing that isn't at Amazon. */

@@ -705,13 +705,17 @@ test("where repricing is turned on it is told which listings' min loses money, a
   expect(await told()).not.toContain("loss");
   const target = { min_kind: "roi", min_value: "5", max_kind: "none", reduced_kind: "breakeven" };
   await save({ min_price: null, limit_rule: { ...target, max_value: null }, buy_cost_override: "1" });
-  expect(await told(), "that goes by too low a cost").toContain(`as the min allows it: ${one!.sku}.`);
+  expect(await told(), "that goes by too low a cost").toContain(
+    `as the min or a fixed price allows it: ${one!.sku}.`,
+  );
   await save({ ...limits, buy_cost_override: "59.50" });
-  expect(await told()).toContain(`1 repriced listing can sell at a loss, as the min allows it: ${one!.sku}.`);
+  expect(await told()).toContain(
+    `1 repriced listing can sell at a loss, as the min or a fixed price allows it: ${one!.sku}.`,
+  );
 
   for (const [i, it] of others.entries()) await save({ ...limits, buy_cost_override: `${i + 1}00` }, it);
   const largestFirst = [one!, ...others].map(({ sku }) => sku).toReversed();
-  expect(await told()).toContain(`as the min allows it: ${largestFirst.join(", ")}.`);
+  expect(await told()).toContain(`as the min or a fixed price allows it: ${largestFirst.join(", ")}.`);
 });
 
 test("a file that would sell at a loss, lift a price or stop a listing's repricing says so, before the rows that are fine", async () => {

@@ -82,11 +82,11 @@ function fileLots(workspace: Workspace, lots: readonly (NewLot & { id: string })
   if (lots.length === 0) return;
   const account = accountOf(workspace);
   const shipped = lotsShipped(workspace);
-  for (const { id, sku: name, units, landed } of lots) {
+  for (const { id, sku: name, units } of lots) {
     const sku = account.sku(name)!;
     let added = units - (toldLot(sku, id)?.units ?? 0);
     for (const it of leftBehind(sku, shipped)) {
-      if (it.id === id || it.landed !== landed || it.units > added) continue;
+      if (it.id === id || it.units > added) continue;
       added -= it.units;
       account.removeLot(it.id);
     }

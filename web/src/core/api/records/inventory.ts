@@ -166,6 +166,8 @@ export interface InventoryImportResult {
   repeated?: number;
   /** SKUs of the corrected purchases that had been listed without a day. */
   dated?: string[];
+  /** SKUs of those without a day that count in place of what a shipment or an offer told. */
+  replaced?: string[];
   /** Of the imported purchases, those that name no day: they count from today. */
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */

@@ -102,6 +102,7 @@ function importNotes({
   known = 0,
   repeated = 0,
   dated = [],
+  replaced = [],
   undated = 0,
   early = 0,
   future = 0,
@@ -120,6 +121,8 @@ function importNotes({
       "If you bought the same again, add a purchase_date to this list and the earlier one, and import both once more.",
     dated.length > 0 &&
       `Dates added to purchases that were listed without one: ${named(dated)}. If you bought the same twice, add a purchase_date to that list, and import it once more.`,
+    replaced.length > 0 &&
+      `Without a purchase_date, these count in place of what your shipments or offers told: ${named(replaced)}. If they are other purchases, add it, and import the list once more.`,
     undated > 0 &&
       `${countOf(undated, "row")} dated today, for lack of a purchase_date: the cost counts from now on, once older purchases have sold out, and cash flow takes it as spent today.`,
     early > 0 &&

@@ -45,7 +45,9 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
       onConfirm={cancel}
       onClose={onClose}
     >
-      <p>{note}</p>
+      <p>
+        {note} {purchasesLeftBy(plan.items)}
+      </p>
       {windows.length > 0 && <p>Free void window: {windows.join("; ")}</p>}
     </StepConfirmDialog>
   );
