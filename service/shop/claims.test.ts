@@ -101,6 +101,11 @@ test.each([
   ["what was entered for the stock", "send 20; buy 20 5; claim 20 6; send 20 6", "20 at 5, 20 at 6"],
   ["a claim of what was entered for the stock", "send 30; claim 20 6; send 20 6; buy 50 5", "50 at 5"],
   ["what is left of goods that were offered from home", "fbm 20; fba; claim 18 5; send 18 5", "20 at 1"],
+  [
+    "an invoice of two parts, one of which was told at a wrong cost",
+    "claim 50 5; send 50 5; claim 40 50; send 40 50; correct 50 90 6 -9",
+    "90 at 6",
+  ],
   ["a year of old claims", "oldAndSend 24 5; oldAndSend 12 6; oldAndSend 30 7", "24 at 5, 12 at 6, 30 at 7"],
   [
     "an old claim told before the last had left",

@@ -35,8 +35,11 @@ export function openUnits(
   return new Map([...sent].flatMap(([sku, departures]) => openOf(sku, claimsOf.get(sku)!, departures)));
 }
 
-/** A shipment's, from before it was kept what it had left with: an offer's has the account's own id. */
-const isOld = ({ id, left }: Claim) => !left && !id.startsWith("added-");
+/** Made by the account, as those of offers and lists are. */
+const isOwnId = (id: string) => id.startsWith("added-");
+
+/** A shipment's, from before it was kept what it had left with. */
+const isOld = ({ id, left }: Claim) => !left && !isOwnId(id);
 
 /** Each claim with all that it left with. Old ones went with the next shipments that have none. */
 function joined(claims: readonly Claim[], sent: readonly Departure[]): Departure[] {
@@ -111,8 +114,13 @@ function arrivalsOf(sku: Sku, departures: readonly Departure[]): Arrival[] {
       const isCorrection = toldOn === claim.removedOn || (toldOn > claim.removedOn! && dayAtHome(lot) <= day);
       if (open <= 0 || !isCorrection) return [];
       lots.delete(lot);
-      open -= lot.units;
-      return { day, units: lot.units };
+      const units = Math.min(open, lot.units);
+      open -= units;
+      // An invoice may hold more than the part whose cost was wrong.
+      return [
+        { day, units },
+        { day: Math.min(day, dayAtHome(lot)), units: lot.units - units },
+      ];
     });
   });
   const others = [...lots].flatMap((lot) =>
@@ -134,9 +142,12 @@ function stockOf({ units, toldOn }: Lot, departures: readonly Departure[]): Arri
     });
 }
 
-/** One without a day is old. Forms propose the day in UTC, which may be the marketplace's tomorrow. */
-function dayAtHome({ isDayGuessed, day, toldOn }: Lot): Day {
-  if (isDayGuessed) return FIRST_DAY;
+/**
+ * One without a day is old, unless it has taken the place of an old claim, and its day. Forms propose the day in UTC, which
+ * may be the marketplace's tomorrow.
+ */
+function dayAtHome({ id, isDayGuessed, day, toldOn }: Lot): Day {
+  if (isDayGuessed && isOwnId(id)) return FIRST_DAY;
   return day - 1 === toldOn ? toldOn : day;
 }
 

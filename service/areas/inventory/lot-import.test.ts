@@ -251,6 +251,11 @@ test.each([
     "file A 1 10 5 Depot, B 2 5 3 Depot, C 3 4 2; remove B; file A 1 10 5 Depot-Inc, B 2 5 3 Depot-Inc, C 3 4 2",
     "A 10 5, C 4 2",
   ],
+  [
+    "an equal purchase of another year, whose list has dates, beside one that gets them later",
+    "file A - 10 5, B - 5 3, C - 4 2; file A 28 10 5, D 28 3 1; file A 1 10 5, B 2 5 3, C 3 4 2",
+    "A 10 5, A 10 5, B 5 3, C 4 2, D 3 1",
+  ],
   ["a typed purchase in the next list", "type A 2 20 6; file A 2 20 6, B 2 5 3", "A 20 6, B 5 3"],
 ])("%s: each purchase counts once, at its last cost", async (_, history, purchases) => {
   await live(history);

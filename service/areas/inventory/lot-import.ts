@@ -128,7 +128,8 @@ function correctionOf({ lot, namesExtras, held }: Pair, list: string): NewLot | 
     extra,
     supplier: lot.supplier ?? held.supplier,
     isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
-    list: listOf(held) ?? list,
+    // Without a day, it may have stood for a purchase of another list.
+    list: tellsDay(lot, held) ? list : (listOf(held) ?? list),
   };
   return STORED.some((fact) => now[fact] !== held[fact]) ? now : undefined;
 }
@@ -188,7 +189,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     lots: [...open.rows.map(({ lot }) => ({ ...lot, list })), ...corrections.map(({ now }) => now)],
     // From now on its list may correct what was typed.
     adopted: known.flatMap(({ lot, held }) =>
-      listOf(held) ? [] : { ...held, supplier: held.supplier ?? lot.supplier, list },
+      listOf(held) || lot.isDayGuessed ? [] : { ...held, supplier: held.supplier ?? lot.supplier, list },
     ),
     gone: corrections.flatMap(({ now, held }) => (now.sku === held.sku ? [] : held)),
     corrected: corrections.length,
@@ -198,7 +199,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     removed: removed.map(({ lot }) => lot.sku),
     omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
     beside: beside.map(({ lot }) => lot.sku),
-    undated: open.rows.filter(({ lot }) => lot.isDayGuessed && lot.day === account.today).length,
+    undated: open.rows.filter(({ lot }) => lot.isDayGuessed).length,
     early: open.rows.filter(({ lot }) => lot.day < FIRST_DAY).length,
     // The buyer's today may be the marketplace's tomorrow.
     future: open.rows.filter(({ lot }) => lot.day > account.today + 1).length,

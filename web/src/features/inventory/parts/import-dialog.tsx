@@ -124,7 +124,7 @@ function importNotes({
     replaced.length > 0 &&
       `Without a purchase_date, these count in place of what your shipments or offers told: ${named(replaced)}. If they are other purchases, add it, and import the list once more.`,
     undated > 0 &&
-      `${countOf(undated, "row")} dated today, for lack of a purchase_date: the cost counts from now on, once older purchases have sold out, and cash flow takes it as spent today.`,
+      `${countOf(undated, "row")} dated today, or like a purchase that a shipment told, for lack of a purchase_date: the cost counts from then on, once older purchases have sold out, and cash flow takes it as spent that day.`,
     early > 0 &&
       `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
     future > 0 && `${countOf(future, "row")} dated after today, which count only from then. Check the year.`,
