@@ -2,13 +2,15 @@
 import type {
   ListingIssue,
   ListingSubmission,
+  OfferLimits,
   OfferPayload,
   PriceChange,
 } from "#core/api/records/listings.ts";
+import { limitsInForce } from "#features/listings/offer-limits.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { centsOf } from "#service/shop/money.ts";
+import { centsOf, money } from "#service/shop/money.ts";
 import { eligibilityOf } from "../eligibility/eligibility.ts";
 import { showAgain, usualExtra } from "../inventory/settings.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
@@ -36,18 +38,11 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
   max: cents(max_price),
 });
 
-/** The brand's minimum stands for a SKU until another is named, also in a new offer. */
-const mapOf = (workspace: Workspace, sku: string, { map_price = null }: Partial<OfferPayload>) =>
-  cents(map_price) ?? accountOf(workspace).sku(sku)?.offer?.map ?? null;
-
-/** A SKU's limits stand in a new offer too, but for one that its price lies beyond. */
-function limitsOf(workspace: Workspace, sku: string, payload: OfferPayload) {
-  const { price, min, max } = pricesOf(payload);
-  const { min: least = null, max: most = null } = accountOf(workspace).sku(sku)?.offer ?? {};
-  return {
-    min: min ?? ((least ?? 0) > price ? null : least),
-    max: max ?? ((most ?? Infinity) < price ? null : most),
-  };
+/** Those of its offer, also once that was deleted. */
+export function limitsOf(workspace: Workspace, sku: string): OfferLimits | null {
+  const offer = accountOf(workspace).sku(sku)?.offer;
+  if (!offer) return null;
+  return { min_price: money(offer.min), max_price: money(offer.max), map_price: money(offer.map) };
 }
 
 /** The issues that Amazon finds. What it says about the right to sell is stored, unless its answer is lost. */
@@ -60,10 +55,11 @@ export function judge(
   const product = workspace.world.product(asin ?? "");
   if (!product) return [ISSUES.unknownAsin];
   const { price, min, max } = pricesOf(payload);
+  const { map_price } = limitsInForce({ map_price: null, ...payload }, limitsOf(workspace, sku));
   const issues = [
     (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
     price > centsOf(product.basePrice) * DEAREST && ISSUES.overpriced,
-    price < (mapOf(workspace, sku, payload) ?? price) && ISSUES.belowMap,
+    price < (cents(map_price) ?? price) && ISSUES.belowMap,
   ];
   if (kind === "create_offer") {
     const { atAmazon, check } = eligibilityOf(workspace);
@@ -86,14 +82,14 @@ export function carryOut(
   const account = accountOf(workspace);
   if (kind === "create_offer") {
     const { asin, condition, fulfillment: channel, quantity, cost, supplier } = payload;
+    const limits = limitsInForce(payload, limitsOf(workspace, sku));
     account.list({
       sku,
       asin,
       condition,
       channel,
-      price: centsOf(payload.price),
-      ...limitsOf(workspace, sku, payload),
-      map: mapOf(workspace, sku, payload),
+      ...pricesOf({ ...payload, ...limits }),
+      map: cents(limits.map_price),
       quantity: quantity ?? undefined,
     });
     // The units that the seller has are bought already; those for Amazon get their cost with their shipment.

@@ -8,6 +8,7 @@ import {
   type OfferDraft,
   validateOfferDraft,
 } from "#features/listings/offer-draft.ts";
+import { endedLimits, limitsInForce } from "#features/listings/offer-limits.ts";
 import {
   conditionLabel,
   OFFER_CONDITIONS,
@@ -25,6 +26,7 @@ import { centsOf } from "#service/shop/money.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { unitEconomics } from "../repricer/pricing/limits.ts";
+import { limitsOf } from "./amazon.ts";
 import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
 import { boughtSku, skuConflict, takenSkus } from "./submissions.ts";
 
@@ -222,19 +224,22 @@ export function checkRows(
     if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
-    if (Number(draft.map_price) > Number(draft.price) && !wrong.price)
-      warnings.push("The price is below this MAP.");
     const ownSku = sku ?? bought ?? "";
+    const { currency } = workspace.marketplace;
+    const before = limitsOf(workspace, ownSku);
+    const limits = limitsInForce(offer, before);
+    if (errors.length === 0) warnings.push(...Object.values(endedLimits(before, limits, currency)));
+    if (Number(limits.map_price) > Number(draft.price) && !wrong.price)
+      warnings.push(`The price is below its MAP of ${formatCurrency(limits.map_price, currency)}.`);
     const product = workspace.world.product(asin);
     if (product && offer.cost && errors.length === 0) {
       const costs = { buy: centsOf(offer.cost), additional: usualExtra(workspace, ownSku) };
       const { profit } = unitEconomics(product, offer.fulfillment, costs);
-      const loss = -profit(centsOf(offer.min_price ?? offer.price));
-      const where = offer.min_price ? "min" : "price";
-      if (loss > 0)
-        warnings.push(
-          `A sale at the ${where} loses ${formatCurrency(loss / 100, workspace.marketplace.currency)}.`,
-        );
+      const loss = -profit(centsOf(limits.min_price ?? offer.price));
+      const oldMin =
+        limits.min_price && `old min of ${formatCurrency(limits.min_price, currency)}, which still holds,`;
+      const where = offer.min_price ? "min" : (oldMin ?? "price");
+      if (loss > 0) warnings.push(`A sale at the ${where} loses ${formatCurrency(loss / 100, currency)}.`);
     }
     if (offer.cost && errors.length === 0 && account.sku(ownSku)?.lots.length)
       warnings.push(

@@ -450,6 +450,28 @@ test("a slipped price in a file is told beside its cost", async () => {
   ]);
 });
 
+test("a row without limits is warned of by those that its deleted listing leaves it", async () => {
+  const { sku } = await submit({ min_price: "20", max_price: "32", map_price: "28" });
+  accountOf(workspace()).remove(accountOf(workspace()).sku(sku)!);
+  const rows = ["27,,", "27,21,", "33,,", `33,,${sku}`].map((row) => `${OFFER.asin},14,${row}`);
+  const warnings = [];
+  for (const row of rows) {
+    const told = (await upload("asin,cost,price,min,sku", row)).rows[0]!.warnings;
+    warnings.push(
+      told.filter((it) => !it.startsWith("You deleted")).map((it) => it.replace(/loses .*/, "…")),
+    );
+  }
+  const belowMap = "The price is below its MAP of $28.00.";
+  const old = "A sale at the old min of $20.00, which still holds, …";
+  const ended = "No max is set: the price is above the old one of $32.00.";
+  expect(warnings).toEqual([
+    [belowMap, old],
+    [belowMap, "A sale at the min …"],
+    [ended, old],
+    [ended, old],
+  ]);
+});
+
 test("a row that offers a SKU with purchases again says that its cost isn't filed", async () => {
   const terms = { fulfillment: "FBM", quantity: 3, cost: "9.50" };
   await submit({ ...terms, sku: "OWN-1" });

@@ -6,6 +6,7 @@ import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
+import { limitsOf } from "./amazon.ts";
 import { formatFields, previewQuery } from "./fields.ts";
 import { importedAt } from "./listings.ts";
 import {
@@ -30,6 +31,7 @@ export const skuRoutes = [
       valid: !problem,
       taken: takenSkus(workspace).has(sku),
       keeps_buy_costs: own !== undefined && own.lots.length > 0 && !isListed(own),
+      limits: limitsOf(workspace, sku),
       problems: problem ? [problem] : [],
       listings_synced_at: at ? iso(at) : null,
     };
@@ -43,7 +45,8 @@ export const skuRoutes = [
     const sku = asin && boughtSku(workspace, { asin, condition, fulfillment }, { own: reserved });
     if (sku) {
       const keeps_buy_costs = accountOf(workspace).sku(sku)!.lots.length > 0;
-      return { ok: true, sku, length: sku.length, error: null, is_known: true, keeps_buy_costs };
+      const limits = limitsOf(workspace, sku);
+      return { ok: true, sku, length: sku.length, error: null, is_known: true, keeps_buy_costs, limits };
     }
     const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
     // The example of a real product shows what it would get; only without one do samples stand in.

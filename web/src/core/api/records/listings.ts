@@ -132,6 +132,12 @@ export interface SubmissionList extends ListPage<ListingSubmission> {
   counts?: Partial<Record<SubmissionStatus | "all", number>>;
 }
 
+export interface OfferLimits {
+  min_price: string | null;
+  max_price: string | null;
+  map_price: string | null;
+}
+
 export type OfferPayload = {
   asin: string;
   /** Without one a SKU format makes it. */
@@ -223,6 +229,8 @@ export interface SkuCheck {
   taken: boolean;
   /** It isn't listed, but has buy costs: an offer adds none, as its units may be bought already. */
   keeps_buy_costs?: boolean;
+  /** Of its offer, also once that was deleted. */
+  limits?: OfferLimits | null;
   problems: string[];
   listings_synced_at: string | null;
 }
@@ -262,6 +270,8 @@ export interface SkuPreview {
   is_known?: boolean;
   /** It has buy costs: an offer adds none. */
   keeps_buy_costs?: boolean;
+  /** Of its deleted offer. */
+  limits?: OfferLimits | null;
   error: string | null;
 }
 

@@ -125,6 +125,41 @@ test.each([
   },
 );
 
+test.each(LAYOUTS)(
+  "%s: the summary shows the limits that a deleted listing leaves its SKU, as they will hold",
+  async (layout) => {
+    const page = await openOffer({
+      layout,
+      async before({ ask }) {
+        const limits = { min_price: "20", max_price: "32", map_price: "22" };
+        const offer = { asin: ASIN, price: "24.99", sku: "OWN-1", ...limits };
+        await ask("POST /listings/offers", { ...offer, mode: "submit" });
+        const { items } = await ask<ListingList>("GET /listings?q=OWN-1");
+        await ask(`POST /listings/items/${items[0]!.id}/delete`, { confirm_sku: "OWN-1" });
+      },
+    });
+    const told = async (price: string, max: string) => {
+      await type(page, "Price", price);
+      await type(page, /^Maximum price/, max);
+      await page.pass(500);
+      const row = (label: string) => page.main.getByText(label, { selector: "dt" }).nextSibling!.textContent;
+      return [row("Min / max"), row("MAP")];
+    };
+    const map = "$22.00Kept from before.";
+    expect(await told("27", "")).toEqual(["$20.00 / $32.00Kept from before: min and max.", map]);
+    expect(await told("27", "30")).toEqual(["$20.00 / $30.00Kept from before: min.", map]);
+    const ended =
+      "$20.00 / UnknownKept from before: min. No max is set: the price is above the old one of $32.00.";
+    expect(await told("35", "")).toEqual([ended, map]);
+    // Beside a narrow form there is no summary.
+    page.main.getByText("Blank keeps $20.00 from before.");
+    await press(page, "Submit to Amazon");
+    expect((await page.ask<ListingList>("GET /listings?q=OWN-1")).items).toMatchObject([
+      { min_price: "20.00", max_price: null, map_price: "22.00" },
+    ]);
+  },
+);
+
 test("a form with errors shows them all, leads to the first and sends nothing", async () => {
   const page = await openPage("/listings/new");
   await press(page, "Validate with Amazon");

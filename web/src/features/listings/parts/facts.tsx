@@ -8,7 +8,7 @@ import { operationLabel } from "../amazon-names.ts";
 import { NotReported } from "./badges.tsx";
 import { listingSourceLabel, timestampAge } from "./words.ts";
 
-export type Fact = readonly [label: string, value: ReactNode];
+export type Fact = readonly [label: string, value: ReactNode, detail?: ReactNode];
 
 interface FactsProps {
   /** False stands for a row that doesn't apply. */
@@ -21,8 +21,14 @@ export const ListingFactsList = ({ rows, empty = <NotReported />, className }: F
   <KeyValueList className={className}>
     {rows
       .filter((row) => row !== false)
-      .map(([label, value]) => (
-        <KeyValueRow key={label} label={label} className="min-h-8" valueClassName="wrap-anywhere">
+      .map(([label, value, detail]) => (
+        <KeyValueRow
+          key={label}
+          label={label}
+          detail={detail}
+          className="min-h-8"
+          valueClassName="wrap-anywhere"
+        >
           {value === null || value === undefined || value === "" ? empty : value}
         </KeyValueRow>
       ))}

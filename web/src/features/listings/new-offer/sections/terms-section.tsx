@@ -1,4 +1,5 @@
 import { useId } from "react";
+import type { OfferLimits } from "#core/api/records/listings.ts";
 import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
@@ -9,6 +10,7 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
 import { useCatalogItem } from "../../data/queries.ts";
+import { endedLimits, limitsInForce } from "../../offer-limits.ts";
 import { OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "../../offer-terms.ts";
 import { ChoiceField } from "../../parts/choice-field.tsx";
 import { ListingErrorAlert, Note } from "../../parts/notices.tsx";
@@ -51,6 +53,12 @@ export function OfferTermsSection({ flow }: SectionProps) {
   const isSoldAsNew = product?.own_listings.some((it) => it.condition_type === "new_new");
   const mayBeReturned = form.condition !== "new_new" && isSoldAsNew;
   const leadCost = formatCurrency(lead?.acquisition_cost, currency);
+  const limits = limitsInForce(form, known?.limits);
+  const ended = endedLimits(known?.limits, limits, currency);
+  const limitHint = (name: keyof OfferLimits, usual?: string) =>
+    !form[name] && limits[name]
+      ? `Blank keeps ${formatCurrency(limits[name], currency)} from before.`
+      : (ended[name] ?? usual);
   const noteId = useId();
   return (
     <div className="@container grid gap-4">
@@ -111,14 +119,19 @@ export function OfferTermsSection({ flow }: SectionProps) {
           flow={flow}
           name="min_price"
           label="Minimum price"
-          hint="Amazon blocks prices below this."
+          hint={limitHint("min_price", "Amazon blocks prices below this.")}
         />
-        <AmountField flow={flow} name="max_price" label="Maximum price" hint={HINTS.max} />
+        <AmountField
+          flow={flow}
+          name="max_price"
+          label="Maximum price"
+          hint={limitHint("max_price", HINTS.max)}
+        />
         <AmountField
           flow={flow}
           name="map_price"
           label="MAP"
-          hint="Minimum advertised price, if the brand sets one."
+          hint={limitHint("map_price", "Minimum advertised price, if the brand sets one.")}
         />
       </div>
       {form.condition !== "new_new" && (
