@@ -80,7 +80,7 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
     can_enable_reason: reason,
     note:
       stoppedFor ??
-      "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off.",
+      "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off; what is offered again under its old SKU is repriced as before.",
     scheduled: schedule(workspace) === "running",
   };
 }

@@ -155,7 +155,7 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
   for (const fixed of [settings.fixed, ...(settings.displaced ?? [])]) if (fixed) fixed.price = price;
 }
 
-/** A new offer of a SKU begins without the prices that were fixed for the one before. */
+/** A new offer of a SKU begins without the prices that were fixed for the one before. Repricing stays on or off. */
 export function beginAnew(workspace: Workspace, sku: string): void {
   const settings = amazonSettings(workspace, sku);
   if (settings) Object.assign(settings, { fixed: null, displaced: [], usual: null, outcomeUnknown: false });
