@@ -65,7 +65,7 @@ function work({ account, workspace, pass }: ReturnType<typeof open>) {
   account.recall(account.send([{ sku: first!.sku, units: 7 }]));
   account.importLines([charge("a", account.today - 20)]);
   pass(5);
-  account.replaceLot(id!, lot("NEW-1", account.today - 5, 40, 410));
+  account.addLots([{ ...lot("NEW-1", account.today - 5, 40, 410), id }]);
   account.receive(sent, [{ sku: "NEW-1", units: 25 }], false);
   pass(2);
   account.receive(sent, [{ sku: "NEW-1", units: 38 }], true);
@@ -179,8 +179,7 @@ test("a year of random purchases, shipments, corrections and changes of way lose
         account.addLots([lot(name, account.today, bought, dice.int(100, 900))]);
         it.atHome += bought;
       },
-      () =>
-        purchase && account.replaceLot(purchase.id, { ...purchase, sku: name, landed: dice.int(100, 900) }),
+      () => purchase && account.addLots([{ ...purchase, sku: name, landed: dice.int(100, 900) }]),
       () => {
         account.list({ ...offer, channel: "FBM", quantity: offered + units });
         it.atHome -= units;

@@ -351,7 +351,7 @@ export class Account {
 
   // Changes. The caller has checked what people sent.
 
-  /** Gives their ids. */
+  /** Gives their ids. One with an id takes the place of the lot that has it. */
   addLots(lots: readonly NewLot[]): string[] {
     const batch = this.#newId("added");
     const named = lots.map((lot, i) => ({ ...lot, id: lot.id ?? `${batch}-${i + 1}` }));
@@ -367,12 +367,6 @@ export class Account {
     });
     const open = openUnits(this.#books, new Map(told));
     return claims.map((claim) => open.get(claim)!);
-  }
-
-  /** Puts another lot under the id. */
-  replaceLot(id: string, lot: NewLot): void {
-    this.removeLot(id);
-    this.#change({ type: "lots", lots: [{ ...lot, id }] });
   }
 
   removeLot(id: string): void {

@@ -204,7 +204,7 @@ test("the min rests on the purchase that sells next, and a corrected one reaches
   expect((await shown()).min).toBe(before.min);
 
   const [next] = account.stock(sku).left;
-  account.replaceLot(next!.id, { ...lot, day: next!.day, landed: sku.offer!.price * 2 });
+  account.addLots([{ ...lot, id: next!.id, day: next!.day, landed: sku.offer!.price * 2 }]);
   control.advance(5 * MINUTE);
   const { min, price } = await shown();
   expect(min).toBeGreaterThan(2 * before.price);
