@@ -42,7 +42,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
       isPending: integrations.isPending,
     },
     targets: { done: record.visited.includes(visitTo("targets")), isPending: !me },
-    research: { done: Boolean(leads.data?.total), isPending: leads.isPending },
+    research: { done: leads.isPending || Boolean(leads.data?.total), isPending: leads.isPending },
   };
   const steps = HOME_SETUP_STEPS.filter(({ id }) => !(demo && id === "amazon")).map((step) => ({
     ...step,

@@ -23,8 +23,9 @@ import { HomeEmptyNote, HomeTile, profitColor } from "../tile-kit.tsx";
 const TITLE = "Net profit, revenue, units and margin";
 const BAND =
   "grid grid-cols-3 gap-x-4 gap-y-2.5 @2xl:grid-cols-[minmax(min-content,1.3fr)_repeat(3,minmax(min-content,1fr))] @max-4xl:gap-x-3";
+/** As high as with its figures, whose notes take two lines in a window of usual width. */
 const CARD =
-  "flex min-h-34 flex-col gap-1 p-4 sm:p-4 first:@max-2xl:col-span-3 aura:min-h-40 @4xl:aura:py-5 @4xl:aura:pl-5 @4xl:aura:pr-3";
+  "flex min-h-34 @max-5xl:sleek:min-h-38 flex-col gap-1 p-4 sm:p-4 first:@max-2xl:col-span-3 aura:min-h-40 @4xl:aura:py-5 @4xl:aura:pl-5 @4xl:aura:pr-3";
 
 interface KeyFiguresProps {
   d: HomeDashboardData;
