@@ -29,10 +29,11 @@ const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
 const listedIn = (workspace: Workspace) =>
   new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
 
-/** The person's other workspace that a file's SKUs are from. */
+/** The person's other workspace that a file's SKUs are from. `atHome`: what sells abroad may go on sale here too. */
 export function otherSeller(
   { service, user, workspace }: Pick<Context, "service" | "user" | "workspace">,
   records: readonly TableRecord<"sku">[],
+  { atHome = false } = {},
 ) {
   const skus = new Set(records.map(({ written }) => written.sku ?? ""));
   const own = listedIn(workspace);
@@ -46,7 +47,7 @@ export function otherSeller(
     const theirs = listedIn(other);
     // Abroad one may well sell the same under the same SKUs.
     const isAbroad = other.marketplace.id !== workspace.marketplace.id;
-    if (isAbroad && (own.size === 0 || [...own].some((sku) => theirs.has(sku)))) return false;
+    if (isAbroad && (atHome || own.size === 0 || [...own].some((sku) => theirs.has(sku)))) return false;
     return isMost(unlisted.filter((sku) => theirs.has(sku)));
   });
 }

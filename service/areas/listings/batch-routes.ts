@@ -44,9 +44,8 @@ export const batchRoutes = [
       });
       const missing = (["asin", "price"] as const).filter((column) => !headings[column]);
       if (missing.length > 0) refuse(422, `The header row lacks the column ${missing.join(" and ")}.`);
-      const seller = otherSeller({ service, user, workspace }, records);
-      // Goods that sell here may go on sale abroad too.
-      if (seller?.marketplace.id === workspace.marketplace.id)
+      const seller = otherSeller({ service, user, workspace }, records, { atHome: true });
+      if (seller)
         refuse(422, `These are SKUs of ${seller.name}. Upload them there, or give them SKUs of their own.`);
       const batch = {
         id: randomUUID(),
