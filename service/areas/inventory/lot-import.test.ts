@@ -242,6 +242,16 @@ test.each([
     "A 10 5, B 5 3.2, C 4 2",
   ],
   [
+    "a list that gets its dates and final costs at once",
+    "file A - 10 5, B - 5 3, C - 4 2; file A 1 10 5.20, B 2 5 3.10, C 3 4 2.10",
+    "A 10 5.2, B 5 3.1, C 4 2.1",
+  ],
+  [
+    "last year's list, after this year's without dates, which then gets them",
+    "file A - 10 5, B - 5 3, C - 4 2; file A 1 10 5, B 2 5 3, D 3 6 4; file A 27 10 5, B 28 5 3, C 28 4 2",
+    "A 10 5, A 10 5, B 5 3, B 5 3, C 4 2, D 6 4",
+  ],
+  [
     "a typed purchase that its list has named, and then corrects",
     "type B 2 5 3; file A 1 10 5, B 2 5 3; file A 1 10 5, B 2 5 3.20",
     "A 10 5, B 5 3.2",

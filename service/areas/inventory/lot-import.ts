@@ -95,6 +95,7 @@ function correctedThroughout({ rows, lots }: Open): Held[] {
       ? lot.units === held.units || isPaidAlike(lot, held)
       : rows.length > 1 && isEqual(lot, held),
   );
+  pairs.push(...pair(rest, ["sku", "units"], tellsDay));
   const others = rows.length < MANY_ROWS ? 0 : rows.length / 3;
   // What was bought later has only been added.
   const last = pairs.length > 1 ? Math.max(...pairs.map(({ held }) => held.day)) : Infinity;
@@ -128,7 +129,7 @@ function correctionOf({ lot, namesExtras, held }: Pair, list: string): NewLot | 
     extra,
     supplier: lot.supplier ?? held.supplier,
     isDayGuessed: lot.isDayGuessed && held.isDayGuessed,
-    // Without a day, it may have stood for a purchase of another list.
+    // Without a day, it may have stood for a purchase of another list, which comes with its own later.
     list: tellsDay(lot, held) ? list : (listOf(held) ?? list),
   };
   return STORED.some((fact) => now[fact] !== held[fact]) ? now : undefined;
@@ -178,9 +179,10 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     ...pair(rest, ["sku", "units", "cost"], isPerhapsTyped),
   ];
 
-  const [version] = earlier;
-  const list = (version && listOf(version)) ?? randomUUID();
   const pairs = [...known, ...corrected];
+  const dated = pairs.filter(({ lot, held }) => tellsDay(lot, held));
+  const [version] = dated.length > 0 ? [] : earlier;
+  const list = (version && listOf(version)) ?? randomUUID();
   const corrections = pairs.flatMap((it) => {
     const now = correctionOf(it, list);
     return now ? [{ now, held: it.held }] : [];
@@ -195,7 +197,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     corrected: corrections.length,
     known: pairs.length - corrections.length,
     repeated: pairs.filter(({ lot, held }) => lot.isDayGuessed && listOf(held)).length,
-    dated: pairs.filter(({ lot, held }) => tellsDay(lot, held)).map(({ lot }) => lot.sku),
+    dated: dated.map(({ lot }) => lot.sku),
     removed: removed.map(({ lot }) => lot.sku),
     omitted: [...open.lots].filter((held) => earlier.has(held) && isCovered(held)).map(({ sku }) => sku),
     beside: beside.map(({ lot }) => lot.sku),
