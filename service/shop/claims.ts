@@ -64,12 +64,12 @@ function openOf(sku: Sku, claims: readonly Claim[], consigned: readonly Departur
   const left = new Set(sent.map(({ claim }) => claim));
   const isWaiting = (claim: Claim) => claim.removedOn === undefined && !left.has(claim);
   const departures = [
-    ...sent,
     // What hasn't left yet will, with all that is at home by then. What was offered from home stays there.
     ...claims.filter(isWaiting).map((claim) => {
       const isSent = claim.left || isOld(claim);
       return isSent ? { day: Infinity, units: claim.units, claim } : { day: claim.day, units: 0, claim };
     }),
+    ...sent,
   ];
   const steps = [
     ...arrivalsOf(sku, departures).map(({ day, units }) => ({ day, brings: units })),

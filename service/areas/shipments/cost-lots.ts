@@ -45,9 +45,6 @@ export function costLotState(account: Account, plan: Plan, item: Item): CostLotS
   return { status: differences.length > 0 && isOpen ? "diverged" : "in_sync", differences };
 }
 
-/** The same when a product is taken out of its shipment and put in again: its purchase is corrected, not made twice. */
-const lotIdOf = ({ id }: Plan, { seller_sku }: Item) => uuidOf(`cost lot of ${id} ${seller_sku}`);
-
 /** Whether nothing of an item went, or will go, with its plan. */
 export function isCalledOff(plan: Plan, { seller_sku }: Item): boolean {
   const carriers = plan.shipments.filter((it) => unitsBySku(boxesOf(plan, it)).has(seller_sku));
@@ -82,9 +79,9 @@ function fileLots(workspace: Workspace, lots: readonly (NewLot & { id: string })
   if (lots.length === 0) return;
   const account = accountOf(workspace);
   const shipped = lotsShipped(workspace);
-  for (const { id, sku: name, units } of lots) {
+  for (const { id, sku: name, units, left = [] } of lots) {
     const sku = account.sku(name)!;
-    let added = units - (toldLot(sku, id)?.units ?? 0);
+    let added = left.length > 0 ? 0 : units - (toldLot(sku, id)?.units ?? 0);
     for (const it of leftBehind(sku, shipped)) {
       if (it.id === id || it.units > added) continue;
       added -= it.units;
@@ -96,15 +93,18 @@ function fileLots(workspace: Workspace, lots: readonly (NewLot & { id: string })
 
 /** What an item tells of its purchase. */
 function claimOf({ workspace, plan }: Scene, item: Item, shipped: Shipped) {
-  const known = lotLeftBehind(accountOf(workspace).sku(item.seller_sku)!, item.quantity, shipped);
+  const left = plan.shipments.flatMap(({ consignment_id }) => consignment_id ?? []);
+  const sku = accountOf(workspace).sku(item.seller_sku)!;
+  // What has left had a purchase of its own.
+  const known = left.length > 0 ? undefined : lotLeftBehind(sku, item.quantity, shipped);
   const wanted = wantedLot(item, {
-    id: lotIdOf(plan, item),
+    id: uuidOf(`cost lot of ${item.id}`),
     // The costs may come late: what was sold meanwhile came from this purchase.
     day: calendarOf(workspace).dayAt(plan.created_at),
     extra: usualExtra(workspace, item.seller_sku),
     supplier: null,
     ...known,
-    left: plan.shipments.flatMap(({ consignment_id }) => consignment_id ?? []),
+    left,
   });
   // The rest of it may go with another shipment.
   return {
