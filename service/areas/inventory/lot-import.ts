@@ -4,7 +4,8 @@
  *
  * 1. Known: a row that is on record already is that purchase. If that was deleted, it stays so.
  * 2. Corrected: a list that says half of an earlier one again, be it at other costs throughout, is its newer version. A
- *    row that differs from the rest of that only in the SKU, only in the day, or only in units and cost, corrects it.
+ *    row that differs from the rest of that only in the SKU, only in the day, or only in units and cost, corrects it. So
+ *    does one that tells the day of a purchase which was listed without any.
  * 3. New: every other row.
  */
 import { randomUUID } from "node:crypto";
@@ -40,11 +41,7 @@ type Facts = readonly (keyof typeof FACTS)[];
 
 const ALL: Facts = ["sku", "day", "units", "cost"];
 const ALL_BUT_DAY: Facts = ["sku", "units", "cost"];
-const LEFT_BY_CORRECTIONS: readonly Facts[] = [
-  ["sku", "day"],
-  ["day", "units", "cost"],
-  ["sku", "units", "cost"],
-];
+const LEFT_BY_CORRECTIONS: readonly Facts[] = [["sku", "day"], ["day", "units", "cost"], ALL_BUT_DAY];
 
 const mayShareSupplier: Likeness = (lot, held) =>
   !lot.supplier || !held.supplier || lot.supplier.toLowerCase() === held.supplier.toLowerCase();
@@ -176,7 +173,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const rest = { rows: open.rows, lots: new Set(open.lots) };
   const beside = [
     ...pair(rest, ["sku", "day"], (lot, held) => isOfItsDay(lot, held) || isEqual(lot, held)),
-    ...pair(rest, ["sku", "units", "cost"], isPerhapsTyped),
+    ...pair(rest, ALL_BUT_DAY, isPerhapsTyped),
   ];
 
   const pairs = [...known, ...corrected];

@@ -168,7 +168,7 @@ export interface InventoryImportResult {
   dated?: string[];
   /** SKUs of those without a day that count in place of what a shipment or an offer told. */
   replaced?: string[];
-  /** Of the imported purchases, those that name no day: they count from today. */
+  /** Of the imported purchases, those that name no day: they count from today, or since a shipment told its purchase. */
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */
   early?: number;
