@@ -72,6 +72,8 @@ test("who is removed from a workspace goes on in another one", async () => {
   const { page } = await openSignedIn("/leads");
   const { id } = WORKSPACES.setup;
   const key = `zq.desktop.org.v1:${email}`;
+  // Only then is it kept as the last one.
+  await page.getByText(WORKSPACES.live.name).first().waitFor();
   await page.evaluate(([key, workspace]) => localStorage.setItem(key, workspace), [key, id] as const);
   await page.reload();
   await page.getByText(WORKSPACES.setup.name).first().waitFor();
