@@ -20,7 +20,8 @@ let failed = 0;
 function step(name: string, script: string, ...args: string[]): Promise<boolean> {
   const started = performance.now();
   return new Promise((done) => {
-    const options = { cwd: root, maxBuffer: 64 * 1024 * 1024, env: { ...process.env, NO_COLOR: "1" } };
+    const env = { ...process.env, NO_COLOR: "1", FORCE_COLOR: undefined };
+    const options = { cwd: root, maxBuffer: 64 * 1024 * 1024, env };
     execFile(process.execPath, [script, ...args], options, (failure, stdout, stderr) => {
       const seconds = ((performance.now() - started) / 1000).toFixed(1);
       console.log(`${failure ? "✗" : "✓"} ${name} (${seconds} s)`);
