@@ -3,7 +3,7 @@
 import { spawn, spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import module from "node:module";
-import { dirname, join } from "node:path";
+import { dirname, join, relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -32,17 +32,23 @@ function packagesInPlace() {
   );
 }
 
+/** It has a binary for each system, and npm leaves that out where the Node.js that runs npm is too old for it. */
+const hasBundler = () =>
+  existsSync(installed) && readFileSync(installed, "utf8").includes('"node_modules/@rolldown/binding-');
+
 function installPackages() {
   // Into existing packages with "install": it leaves alone what fits, and what runs from there.
   const how = existsSync(installed) ? "install --no-save" : "ci";
   console.log("Installing the npm packages …");
+  // On Windows "npm" takes the Node.js that it came with, whatever PATH says.
+  const cli = process.env.npm_execpath ?? "";
+  const npm = existsSync(node) && cli.endsWith("npm-cli.js") ? `"${relative(root, node)}" "${cli}"` : "npm";
   // Windows runs npm only through a shell, and there Node.js warns of arguments in a list.
-  const npm = spawnSync(`npm ${how} --no-audit --no-fund --loglevel=error`, {
-    cwd: root,
-    shell: true,
-    stdio: ["ignore", "inherit", "inherit"],
-  });
-  if (npm.status !== 0) {
+  const { status } = spawnSync(
+    `${npm} ${how} --include=dev --include=optional --no-audit --no-fund --loglevel=error`,
+    { cwd: root, shell: true, stdio: ["ignore", "inherit", "inherit"] },
+  );
+  if (status !== 0) {
     console.error(`npm ${how} failed; see above.`);
     process.exit(1);
   }
@@ -52,8 +58,16 @@ if (!existsSync(script)) {
   console.error(`There is no command "${command}".`);
   process.exit(1);
 }
+// It is set for other work, and would leave out what builds and tests.
+delete process.env.NODE_ENV;
+// No proxy knows the way to the service on this machine.
+const direct = process.env.no_proxy || process.env.NO_PROXY;
+process.env.no_proxy = process.env.NO_PROXY = `${direct ? `${direct},` : ""}127.0.0.1,localhost`;
+
 const isNew = Number.parseInt(process.versions.node, 10) >= 24;
-if (!packagesInPlace() || !(isNew || existsSync(node))) installPackages();
+const hasNode = () => isNew || existsSync(node);
+if (!packagesInPlace() || !hasNode()) installPackages();
+if (hasNode() && !hasBundler()) installPackages();
 
 // What Node.js has compiled once is kept, which halves the time until anything runs.
 process.env.NODE_COMPILE_CACHE ??= join(root, ".cache", "node");
@@ -63,8 +77,10 @@ if (isNew) {
   process.argv.splice(1, 2, script);
   await import(pathToFileURL(script).href);
 } else if (!existsSync(node)) {
+  const refused = process.env.npm_config_ignore_scripts === "true";
+  const why = refused ? " It isn't fetched, as npm's setting ignore-scripts is on." : "";
   console.error(
-    `Zanquill needs Node.js 24, and this is ${process.version}: install it from https://nodejs.org and start again.`,
+    `Zanquill needs Node.js 24, and this is ${process.version}.${why} Install it from https://nodejs.org and start again.`,
   );
   process.exit(1);
 } else {
