@@ -3,16 +3,15 @@ import { z } from "zod";
 import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { EXAMPLE_SKU } from "#features/inventory/csv-templates.ts";
-import { settle } from "#service/kernel/due.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { workspacesOf } from "#service/kernel/service.ts";
-import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
+import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { holdsPastDay, twoDays } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { skuDamage } from "#service/shop/damaged-skus.ts";
 import { dayText } from "#service/shop/days.ts";
+import { listedIn, otherSeller } from "#service/shop/sku-owner.ts";
 
 const MOST_ROWS = 20_000;
 
@@ -24,33 +23,6 @@ const OF_STOCK_OR_SALES = /^(exportedat|revenue)$/;
 
 /** What a spreadsheet's sums stand beside. */
 const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
-
-/** Not what is known from buy costs alone: after one wrong import the next would pass. */
-const listedIn = (workspace: Workspace) =>
-  new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
-
-/** The person's other workspace that a file's SKUs are from. `atHome`: what sells abroad may go on sale here too. */
-export function otherSeller(
-  { service, user, workspace }: Pick<Context, "service" | "user" | "workspace">,
-  records: readonly TableRecord<"sku">[],
-  { atHome = false } = {},
-) {
-  const skus = new Set(records.map(({ written }) => written.sku ?? ""));
-  const own = listedIn(workspace);
-  const unlisted = [...skus].filter((sku) => !own.has(sku));
-  // Of those that are listed anywhere, and not just a few of many new ones.
-  const isMost = (some: readonly string[]) =>
-    some.length > Math.max(skus.size - unlisted.length, skus.size / 5);
-  if (!isMost(unlisted)) return;
-  return workspacesOf(service, user).find((other) => {
-    settle(other);
-    const theirs = listedIn(other);
-    // Abroad one may well sell the same under the same SKUs.
-    const isAbroad = other.marketplace.id !== workspace.marketplace.id;
-    if (isAbroad && (atHome || own.size === 0 || [...own].some((sku) => theirs.has(sku)))) return false;
-    return isMost(unlisted.filter((sku) => theirs.has(sku)));
-  });
-}
 
 /** Why a row can't be about this SKU. One that nobody knows is taken. */
 function skuFault(workspace: Workspace) {

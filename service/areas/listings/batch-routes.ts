@@ -4,7 +4,7 @@ import { job } from "#service/kernel/jobs.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, get, post } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
-import { otherSeller } from "../inventory/import.ts";
+import { otherSeller } from "#service/shop/sku-owner.ts";
 import { BATCH_COLUMNS, checkRows } from "./batch-rows.ts";
 import { batchesOf, batchRecord, batchSummary, findBatch, runBatch, sentRows } from "./batches.ts";
 import { uploadFields } from "./fields.ts";

@@ -12,6 +12,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
+import { ownerConflict } from "#service/shop/sku-owner.ts";
 import { carryOut, judge, type Submission, type Wish } from "./amazon.ts";
 import { errorCount, ISSUES } from "./issues.ts";
 import { type ListingEntry, listingRecord, listingsOn, noteListing } from "./listings.ts";
@@ -50,14 +51,6 @@ export function takenSkus(workspace: Workspace): Set<string> {
 /** What a format never draws: the SKUs that the business has known, and those of all offers. */
 export const knownSkus = (workspace: Workspace) =>
   new Set([...accountOf(workspace).skus, ...offersSent(workspace)].map(({ sku }) => sku));
-
-/** A SKU that is no longer listed still belongs to its product and marketplace, and so do its sales. */
-function ownerConflict(workspace: Workspace, sku: string, asin: string | null): string | null {
-  const owner = accountOf(workspace).sku(sku);
-  if (owner?.asin && owner.asin !== asin) return `${sku} already belongs to ${owner.asin}.`;
-  if (!owner || owner.marketplace.id === workspace.marketplace.id) return null;
-  return `${sku} belongs to your listing at ${owner.marketplace.name}.`;
-}
 
 /** Why a typed SKU can't be given to this product. */
 export function skuConflict(
