@@ -1,5 +1,5 @@
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
-import { trackedSellerLink } from "#features/seller-tracking/links.ts";
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { deliver } from "#service/areas/alerts/delivery.ts";
 import { dayOf } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";

@@ -3,13 +3,12 @@ import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis, ProductCatalog } from "#core/api/records/research.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
 import { CreateAlertButton } from "#features/alerts/create-alert-button.tsx";
-import { competitionLink } from "#features/market/market-links.ts";
 import { parseCostInput } from "#features/profit/product-helpers.ts";
-import { brandLink } from "#features/sellers/entity-format.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
+import { brandLink, competitionLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import {

@@ -50,9 +50,6 @@ const LEGACY_AMAZON_TABS = new Map<unknown, SellerActivityView | "edit">([
   ["settings", "edit"],
 ]);
 
-export const trackedSellerLink = (id: string, tab?: SellerDetailTab) =>
-  `/competitors/${encodeURIComponent(id)}${tab ? `?tab=${tab}` : ""}`;
-
 /** Into the seller activity of the alerts page; "edit" is the alert's form. */
 export function sellerActivityLink(
   view: SellerActivityView | "edit",

@@ -1,5 +1,5 @@
 import { API_CONFIG } from "#core/api/config.ts";
-import type { DataPlane, Decimal } from "#core/api/records/common.ts";
+import type { Decimal } from "#core/api/records/common.ts";
 import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#ui/format.ts";
 
 export const UNKNOWN_TEXT = "Unknown";
@@ -44,9 +44,6 @@ const FULFILLMENT_LABELS = new Map<unknown, string>([
 
 export const fulfillmentLabel = (code: string | null | undefined) =>
   FULFILLMENT_LABELS.get(code) ?? UNKNOWN_TEXT;
-
-export const brandLink = (brand: string, source?: DataPlane) =>
-  `/brands/${encodeURIComponent(brand.toWellFormed())}${source ? `?source=${source}` : ""}`;
 
 /** Keepa names a picture by its id at the marketplace, others by its address. */
 export function productImageUrl(image: unknown): string | undefined {

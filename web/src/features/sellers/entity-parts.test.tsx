@@ -2,7 +2,6 @@ import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { buildBrandsCsv } from "./brands-csv.ts";
 import {
-  brandLink,
   formatDollarsOr,
   formatMoneyOrUnknown,
   formatPercentOrUnknown,
@@ -38,9 +37,7 @@ test("the level follows the raw score", () => {
   ]);
 });
 
-test("addresses survive what brands and pictures are called", () => {
-  expect(brandLink("A/B & C", "keepa")).toBe("/brands/A%2FB%20%26%20C?source=keepa");
-  expect(brandLink("Cut \ud83d")).toBe("/brands/Cut%20%EF%BF%BD");
+test("a picture is named by its id or its address", () => {
   expect(["41x.jpg", "data:image/png,x", ""].map(productImageUrl)).toEqual([
     "https://m.media-amazon.com/images/I/41x.jpg",
     "data:image/png,x",

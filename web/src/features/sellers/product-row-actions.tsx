@@ -1,14 +1,15 @@
 import { ChartLine, Check, Plus, ShoppingCart } from "lucide-react";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { useSaveLead } from "#features/sourcing/lead-saved.ts";
+import { competitionLink, keepaProductLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 
 /** Where a row's product is analysed, by where the row comes from. */
 const ANALYSES = {
-  amazon_research: { page: "/market", word: "Buy Box", label: "Buy Box analysis", Icon: ShoppingCart },
-  keepa_seller_tracking: { page: "/keepa", word: "Keepa", label: "Keepa research", Icon: ChartLine },
+  amazon_research: { link: competitionLink, word: "Buy Box", label: "Buy Box analysis", Icon: ShoppingCart },
+  keepa_seller_tracking: { link: keepaProductLink, word: "Keepa", label: "Keepa research", Icon: ChartLine },
 };
 
 interface ProductRowActionsProps {
@@ -27,7 +28,7 @@ export function ProductRowActions({
   const save = useSaveLead({ fails: "Couldn't save the lead" });
   const isWide = useMediaQuery("(min-width: 96rem)");
   const LeadIcon = save.answer ? Check : Plus;
-  const { page, word, label, Icon } = ANALYSES[origin];
+  const { link, word, label, Icon } = ANALYSES[origin];
   return (
     <div className="flex items-center justify-end gap-0.5">
       <Button
@@ -55,7 +56,7 @@ export function ProductRowActions({
       </Button>
       <AddToWatchlistPopover asin={asin} source={origin} compact iconOnly={!isWide} />
       <LinkButton
-        href={`${page}?asin=${encodeURIComponent(asin)}`}
+        href={link(asin)}
         aria-label={`${label} for ${asin}`}
         title={label}
         variant="plain"

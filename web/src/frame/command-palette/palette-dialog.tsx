@@ -7,6 +7,7 @@ import { closeToPage } from "../keyboard/focus-page.ts";
 import { GO_TO_KEY_OF } from "../keyboard/go-to-keys.ts";
 import { useLayoutSwitchGuard } from "../layout-switch-guard.tsx";
 import { type CatalogPage, PAGE_GROUPS, pageGroupLabel, SEARCHABLE_PAGES } from "../navigation/catalog.ts";
+import { productPageLink } from "../navigation/page-links.ts";
 import { readRecentPages } from "../navigation/recent-pages.ts";
 import {
   CommandDialog,
@@ -187,7 +188,7 @@ function ProductRows({ query, choose }: Pick<EntriesProps, "query" | "choose">) 
   return (
     <CommandGroup heading="Products">
       {isAsin(query) && (
-        <CommandItem value={`open-asin ${query}`} onSelect={() => choose({ goTo: `/research/${asin}` })}>
+        <CommandItem value={`open-asin ${query}`} onSelect={() => choose({ goTo: productPageLink(asin) })}>
           <PRODUCT_ICON aria-hidden="true" />
           <span>Open ASIN {asin}</span>
         </CommandItem>

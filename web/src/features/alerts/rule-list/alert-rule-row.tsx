@@ -1,6 +1,6 @@
 import { Copy, Pencil, Trash2 } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { researchLink } from "#features/research/product-links.ts";
+import { researchLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";

@@ -1,7 +1,7 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { qk } from "#core/api/endpoints.ts";
-import { brandLink } from "#features/sellers/entity-format.ts";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { openPage } from "#testing/open-page.tsx";
 
 const BRAND = "Kitchen/Craft Co.";

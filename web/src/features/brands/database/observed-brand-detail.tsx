@@ -1,12 +1,12 @@
 import type { BrandRow } from "#core/api/records/brands.ts";
 import {
-  brandLink,
   formatCountOrUnknown,
   formatPercentOrUnknown,
   formatRankOrUnknown,
 } from "#features/sellers/entity-format.ts";
 import { EntityImage } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, ChevronsLeft, ChevronsRight, Search } from "lucide-react";
 import { useId, useState } from "react";
 import type { BrandListPage } from "#core/api/records/brands.ts";
-import { brandLink } from "#features/sellers/entity-format.ts";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
 import { formatInteger } from "#ui/format.ts";

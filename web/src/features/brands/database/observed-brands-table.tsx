@@ -1,7 +1,6 @@
 import { PanelRight } from "lucide-react";
 import type { BrandRow } from "#core/api/records/brands.ts";
 import {
-  brandLink,
   formatCountOrUnknown,
   formatMoneyOrUnknown,
   formatPercentOrUnknown,
@@ -10,6 +9,7 @@ import {
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";

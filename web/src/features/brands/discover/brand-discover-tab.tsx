@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { brandLink } from "#features/sellers/entity-format.ts";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { SplitView } from "#ui/page/split-view.tsx";
 import { Surface } from "#ui/page/surface.tsx";

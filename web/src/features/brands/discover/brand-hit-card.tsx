@@ -1,7 +1,8 @@
 import { Search, Star } from "lucide-react";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
-import { brandLink, formatCountOrUnknown, productImageUrl } from "#features/sellers/entity-format.ts";
+import { formatCountOrUnknown, productImageUrl } from "#features/sellers/entity-format.ts";
 import { EntityThumb, ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";

@@ -1,8 +1,9 @@
 import { PanelRight, Star } from "lucide-react";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
-import { brandLink, formatCountOrUnknown, productImageUrl } from "#features/sellers/entity-format.ts";
+import { formatCountOrUnknown, productImageUrl } from "#features/sellers/entity-format.ts";
 import { EntityThumb } from "#features/sellers/entity-parts.tsx";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { formatInteger } from "#ui/format.ts";

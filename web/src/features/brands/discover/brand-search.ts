@@ -1,8 +1,10 @@
 /** A search for brands: what it is, where it goes, how its answers become rows, and how it is saved. */
+
 import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import type { SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
 import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
+import { keepaProductLink, productPageLink } from "#frame/navigation/page-links.ts";
 
 export type BrandSearchMode = "name" | "category";
 
@@ -69,7 +71,7 @@ export function mergeHits(
 }
 
 export const brandSampleLink = (asin: string, source: DataPlane) =>
-  (source === "keepa" ? "/keepa?asin=" : "/research/") + encodeURIComponent(asin);
+  source === "keepa" ? keepaProductLink(asin) : productPageLink(asin);
 
 export function savedBrandSearch(search: LastBrandSearch): SavedItemInput {
   const { source, query, category } = search;

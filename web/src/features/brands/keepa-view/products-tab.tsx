@@ -12,6 +12,7 @@ import {
   productImageUrl,
   UNKNOWN_TEXT,
 } from "#features/sellers/entity-format.ts";
+import { keepaProductLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
@@ -33,7 +34,7 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
       <PicturedName
         name={title || asin}
         lines={2}
-        href={`/keepa?asin=${encodeURIComponent(asin)}`}
+        href={keepaProductLink(asin)}
         image={productImageUrl(image)}
         sub={category ? `${asin} · ${category}` : asin}
       />

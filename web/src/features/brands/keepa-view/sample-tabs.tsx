@@ -1,6 +1,6 @@
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
-import { sellerLink } from "#features/sellers/seller-links.ts";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { formatInteger } from "#ui/format.ts";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";

@@ -1,12 +1,12 @@
 import { PanelRight, StarOff } from "lucide-react";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
 import {
-  brandLink,
   formatCountOrUnknown,
   formatPercentOrUnknown,
   UNKNOWN_TEXT,
 } from "#features/sellers/entity-format.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { Panel } from "#ui/page/panel.tsx";

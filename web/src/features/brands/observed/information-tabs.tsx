@@ -2,10 +2,10 @@
 
 import type { ReactNode } from "react";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
-import { competitionLink } from "#features/market/market-links.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
+import { competitionLink } from "#frame/navigation/page-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { dotted, formatCurrency } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";

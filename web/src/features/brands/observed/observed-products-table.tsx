@@ -1,8 +1,6 @@
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
 import { observedEligibilityTone } from "#features/eligibility/vocabulary.ts";
-import { competitionLink } from "#features/market/market-links.ts";
-import { productPageLink } from "#features/research/product-links.ts";
 import {
   fbaText,
   formatCountOrUnknown,
@@ -13,6 +11,7 @@ import {
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { competitionLink, productPageLink } from "#frame/navigation/page-links.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { humanizeLabel } from "#ui/format.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";

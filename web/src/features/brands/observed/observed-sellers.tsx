@@ -1,7 +1,7 @@
 import type { ObservedBrand, ObservedBrandSeller } from "#core/api/records/brands.ts";
 import { EntityBarChart } from "#features/sellers/entity-charts.tsx";
 import { formatCountOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
-import { sellerLink } from "#features/sellers/seller-links.ts";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useMemo, useState } from "react";
 import type { AgingRow } from "#core/api/records/inventory.ts";
-import { productPageLink } from "#features/research/product-links.ts";
+import { productPageLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { formatInteger } from "#ui/format.ts";

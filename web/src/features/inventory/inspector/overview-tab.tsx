@@ -1,6 +1,6 @@
 import { Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { productPageLink } from "#features/research/product-links.ts";
+import { productPageLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";

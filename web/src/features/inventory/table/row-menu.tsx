@@ -1,6 +1,6 @@
 import { Copy, Eye, EyeOff, PanelRight, Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { productPageLink } from "#features/research/product-links.ts";
+import { productPageLink } from "#frame/navigation/page-links.ts";
 import { copyToClipboard } from "#ui/clipboard.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import type { RowAction, RowActionSet } from "#ui/table/row-actions.tsx";

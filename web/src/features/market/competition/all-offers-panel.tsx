@@ -1,7 +1,7 @@
 import { RefreshCw } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
-import { sellerLink } from "#features/sellers/seller-links.ts";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";

@@ -1,6 +1,6 @@
 import type { CompetitionResult } from "#core/api/records/market.ts";
 import { EntityStat } from "#features/sellers/entity-parts.tsx";
-import { sellerLink } from "#features/sellers/seller-links.ts";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";

@@ -1,7 +1,7 @@
 import type { CompetitionOffer, CompetitionResult } from "#core/api/records/market.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
-import { sellerLink } from "#features/sellers/seller-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";

@@ -1,7 +1,7 @@
 import { ArrowUpRight } from "lucide-react";
 import type { ObservedGroupRow } from "#core/api/records/market.ts";
-import { brandLink } from "#features/sellers/entity-format.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";

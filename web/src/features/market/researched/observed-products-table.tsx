@@ -1,8 +1,8 @@
 import type { ObservedProductRow, SubcategoryResearch } from "#core/api/records/market.ts";
 import { observedEligibilityTone } from "#features/eligibility/vocabulary.ts";
-import { researchLink } from "#features/research/product-links.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { ProductRowActions } from "#features/sellers/product-row-actions.tsx";
+import { researchLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";

@@ -2,7 +2,7 @@ import { toast } from "sonner";
 import type { CatalogItem } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { COMPARE_BASKET_LIMIT, compareBasket } from "#frame/compare/compare-basket.ts";
-import { researchLink } from "../product-links.ts";
+import { researchLink } from "#frame/navigation/page-links.ts";
 
 const SOURCE = "amazon_research";
 

@@ -1,6 +1,7 @@
 import { Store } from "lucide-react";
 import { useMemo } from "react";
 import type { StorefrontEvent } from "#core/api/records/seller-tracking.ts";
+import { keepaProductLink, trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -12,7 +13,6 @@ import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { type RowMarks, RowsInView } from "#ui/table/rows-in-view.tsx";
-import { trackedSellerLink } from "../links.ts";
 import { catchUpText, eventKindOf, storefrontEventDetail } from "./event-words.ts";
 
 const MOST_DRAWN = 60;
@@ -154,7 +154,7 @@ function CatchUpBadge({ event }: { event: StorefrontEvent }) {
 const EventSubject = ({ event: { asin, title } }: { event: StorefrontEvent }) =>
   asin ? (
     <Link
-      href={`/keepa?asin=${encodeURIComponent(asin)}`}
+      href={keepaProductLink(asin)}
       title={title ?? undefined}
       className="min-w-0 truncate font-medium text-copy text-ink hover:underline"
     >

@@ -1,8 +1,8 @@
 import { Check, Plus } from "lucide-react";
 import { useState } from "react";
 import type { StorefrontCompare } from "#core/api/records/seller-tracking.ts";
-import { researchLink } from "#features/research/product-links.ts";
 import { useSaveLead } from "#features/sourcing/lead-saved.ts";
+import { researchLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";

@@ -1,6 +1,6 @@
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { tintedBox } from "#ui/status/callout.tsx";
-import { trackedSellerLink } from "../links.ts";
 import { importStatusOf } from "./review-rows.ts";
 import type { ImportOutcome } from "./use-seller-import.ts";
 

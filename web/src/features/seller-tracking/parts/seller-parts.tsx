@@ -1,6 +1,7 @@
 import { ArrowRight, RefreshCw } from "lucide-react";
 import type { ReactNode } from "react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
@@ -8,7 +9,7 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { ExplainText, PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
-import { ensureFullStop, sellerActivityLink, trackedSellerLink } from "../links.ts";
+import { ensureFullStop, sellerActivityLink } from "../links.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { storefrontSize } from "./seller-facts.ts";
 import { useCheckStorefront } from "./use-tracking.ts";

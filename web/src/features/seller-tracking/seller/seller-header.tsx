@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { TrackedSellerDetail } from "#core/api/records/seller-tracking.ts";
-import { sellerLink } from "#features/sellers/seller-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { Age } from "#ui/display/relative-time.tsx";

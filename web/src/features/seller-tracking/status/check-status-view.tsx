@@ -1,3 +1,4 @@
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Age, RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
@@ -7,7 +8,6 @@ import { Muted } from "#ui/status/quiet-line.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { trackedSellerLink } from "../links.ts";
 import { nextCheckText, storefrontCheckStatus } from "../parts/check-state.ts";
 import { tokensPerDayText } from "../parts/seller-facts.ts";
 import { type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-parts.tsx";

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { sellerLink } from "#features/sellers/seller-links.ts";
+import { sellerLink, trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
@@ -8,7 +8,6 @@ import { dotted, formatDate, formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";
-import { trackedSellerLink } from "../links.ts";
 import { nextCheckText } from "../parts/check-state.ts";
 import { marketplaceNameOf, storefrontSize, tokensPerDayText } from "../parts/seller-facts.ts";
 import {

@@ -1,6 +1,7 @@
 import { ArrowUpRight, Bell, Ellipsis, Pause, Play, Trash2 } from "lucide-react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { SaveToFolderSubmenu } from "#features/sourcing/save-to-folder.tsx";
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import {
@@ -10,7 +11,6 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from "#ui/overlay/dropdown-menu.tsx";
-import { trackedSellerLink } from "../links.ts";
 import { savedSeller } from "../parts/seller-facts.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { ListToolbar } from "#ui/table/bulk-action-bar.tsx";
 import { withKeys } from "#ui/with-keys.ts";
-import { trackedSellerLink } from "../links.ts";
 import { useDueChecks, useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";

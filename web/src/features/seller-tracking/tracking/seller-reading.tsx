@@ -1,8 +1,7 @@
-import { sellerLink } from "#features/sellers/seller-links.ts";
+import { sellerLink, trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
-import { trackedSellerLink } from "../links.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import type { TrackSellerForm } from "./use-track-seller.ts";
 

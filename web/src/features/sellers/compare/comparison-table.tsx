@@ -1,4 +1,5 @@
 import { X } from "lucide-react";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
@@ -14,7 +15,6 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { SecondLine } from "../parts/cells.tsx";
-import { sellerLink } from "../seller-links.ts";
 import { idAndCountry } from "../table/profile-row.ts";
 import {
   type ComparedSeller,

@@ -1,7 +1,7 @@
 import type { KeepaSellerProfile, SellerComparison } from "#core/api/records/sellers.ts";
+import { compareSellersLink } from "#frame/navigation/page-links.ts";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { fbaText } from "../entity-format.ts";
-import { compareSellersLink } from "../seller-links.ts";
 import { isSellerIdOrLink, sellerIdFromInput, splitEntries } from "../seller-search.ts";
 
 export const MAX_COMPARED_SELLERS = 5;

@@ -1,5 +1,6 @@
 import { Radar } from "lucide-react";
 import type { BuyBoxHolderSellers, CurrentOfferSellers } from "#core/api/records/sellers.ts";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
@@ -11,7 +12,6 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { countOrUnknown } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 import { Dollars, figureColumn, LIST_LINE, SecondLine } from "../parts/cells.tsx";
-import { sellerLink } from "../seller-links.ts";
 import { useTrackSellers } from "../use-track-sellers.ts";
 
 export function BuyBoxHolderList({ answer: { sellers, coverage_note } }: { answer: BuyBoxHolderSellers }) {

@@ -1,5 +1,6 @@
 import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -9,7 +10,6 @@ import { ACTIONS_COLUMN, RowButtons } from "#ui/table/row-actions.tsx";
 import { formatPercentOrUnknown, percentAsSent, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 import { Dollars, figureColumn, SecondLine } from "../parts/cells.tsx";
-import { sellerLink } from "../seller-links.ts";
 import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
 
 export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [

@@ -1,4 +1,5 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
+import { keepaProductLink } from "#frame/navigation/page-links.ts";
 import { TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -12,7 +13,6 @@ import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { LIST_LINE, SecondLine } from "../parts/cells.tsx";
 import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
 import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
-import { keepaProductLink } from "./seller-profile.ts";
 import type { SellerProfile } from "./use-seller-profile.tsx";
 
 interface ChangesViewProps {

@@ -1,9 +1,10 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { brandLink, countOrUnknown, formatRankOrUnknown } from "../entity-format.ts";
+import { countOrUnknown, formatRankOrUnknown } from "../entity-format.ts";
 import { figureColumn } from "../parts/cells.tsx";
 import { KeepaPanel } from "./plane-panel.tsx";
 

@@ -1,4 +1,5 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
@@ -15,7 +16,6 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { fbaText, percentAsSent } from "../entity-format.ts";
-import { sellerLink } from "../seller-links.ts";
 import { KnownFigures } from "./known-figures.tsx";
 import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";
 

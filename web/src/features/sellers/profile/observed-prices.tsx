@@ -1,4 +1,5 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
+import { keepaProductLink } from "#frame/navigation/page-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -9,7 +10,7 @@ import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { Dollars } from "../parts/cells.tsx";
-import { keepaProductLink, priceChangeMark } from "./seller-profile.ts";
+import { priceChangeMark } from "./seller-profile.ts";
 
 const FIRST_ROWS = 10;
 const ROWS_AT_ONCE = 60;

@@ -1,7 +1,6 @@
 import { ScanSearch, ShoppingCart, Tag } from "lucide-react";
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
-import { competitionLink } from "#features/market/market-links.ts";
-import { researchLink } from "#features/research/product-links.ts";
+import { brandLink, competitionLink, researchLink } from "#frame/navigation/page-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
@@ -13,7 +12,7 @@ import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
-import { brandLink, fulfillmentLabel } from "../entity-format.ts";
+import { fulfillmentLabel } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 import { Dollars, figureColumn, SecondLine } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";

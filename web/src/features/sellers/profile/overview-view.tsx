@@ -1,5 +1,5 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
-import { brandLink } from "../entity-format.ts";
+import { brandLink } from "#frame/navigation/page-links.ts";
 import { KeepaBrandsPanel, KeepaCategoriesPanel } from "./keepa-statistics.tsx";
 import { MarketplaceProfile } from "./marketplace-profile.tsx";
 import { ObservedSummary, RankedNameList } from "./observed-parts.tsx";

@@ -1,4 +1,5 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
+import { keepaProductLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
@@ -10,7 +11,6 @@ import { LIST_LINE } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
 import { KeepaPanel, ObservedPanel } from "./plane-panel.tsx";
-import { keepaProductLink } from "./seller-profile.ts";
 import type { SellerProfile, StorefrontList } from "./use-seller-profile.tsx";
 
 const MOST_ASINS = 1000;

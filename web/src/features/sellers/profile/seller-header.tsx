@@ -1,6 +1,7 @@
 import { Columns3, ExternalLink, RefreshCw, Store } from "lucide-react";
 import type { SellerResearch } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { compareSellersLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
@@ -12,7 +13,6 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MetricLine } from "#ui/money/metric-line.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { profileInitials } from "../parts/initials.ts";
-import { compareSellersLink } from "../seller-links.ts";
 import { CHIEF_FIGURES } from "./plane-panel.tsx";
 import { keepaMetrics, observedMetric, profileSentence, SELLER_TABS } from "./seller-profile.ts";
 import type { SellerProfile } from "./use-seller-profile.tsx";

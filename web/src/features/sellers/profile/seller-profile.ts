@@ -1,5 +1,4 @@
 import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/api/records/sellers.ts";
-import { researchLink } from "#features/research/product-links.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { formatInteger, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import type { MetricItem } from "#ui/money/metric-line.tsx";
@@ -11,8 +10,6 @@ export type SellerTab = (typeof SELLER_TABS)[number];
 /** Older links name a section. */
 export const normalizeSellerTab = (text: string | null): SellerTab =>
   oneOf(SELLER_TABS, text) ?? (text === "history" ? "changes" : "overview");
-
-export const keepaProductLink = (asin: string) => researchLink(asin, "keepa_seller_tracking");
 
 export function profileSentence(profile: KeepaSellerProfile | null | undefined): string {
   if (!profile)

@@ -1,6 +1,6 @@
 import { Radar } from "lucide-react";
 import type { SellerResearch } from "#core/api/records/sellers.ts";
-import { trackedSellerLink } from "#features/seller-tracking/links.ts";
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";

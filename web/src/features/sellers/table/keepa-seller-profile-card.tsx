@@ -1,15 +1,15 @@
 import { Radar } from "lucide-react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
+import { brandLink, sellerLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
-import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
+import { countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
-import { sellerLink } from "../seller-links.ts";
 import { idAndCountry, nameOf, trackingLinkOf } from "./profile-row.ts";
 
 export function KeepaSellerProfileCard({ row, onTrack }: { row: KeepaSellerProfile; onTrack: () => void }) {

@@ -1,15 +1,15 @@
 import { Fragment } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
+import { brandLink, sellerLink } from "#frame/navigation/page-links.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
-import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
+import { countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 import { figureColumn, SecondLine } from "../parts/cells.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
-import { sellerLink } from "../seller-links.ts";
 import { nameOf } from "./profile-row.ts";
 
 export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [

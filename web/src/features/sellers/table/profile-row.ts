@@ -1,5 +1,5 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { trackedSellerLink } from "#features/seller-tracking/links.ts";
+import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import type { TrackedSellers } from "../use-track-sellers.ts";
 
 export const nameOf = ({ name, seller_id }: KeepaSellerProfile) => name || seller_id;

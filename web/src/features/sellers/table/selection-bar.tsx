@@ -1,10 +1,10 @@
 import { Columns3, Radar } from "lucide-react";
+import { compareSellersLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { floatingFootBar } from "#ui/page/window-foot.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { canCompare } from "../compare/comparison.ts";
-import { compareSellersLink } from "../seller-links.ts";
 
 interface SelectionBarProps {
   /** In the order in which they were picked. */

@@ -1,6 +1,7 @@
 import { ListChecks, PanelRight, Radar, Store } from "lucide-react";
 import { type ReactNode, use, useState } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
+import { sellerLink } from "#frame/navigation/page-links.ts";
 import { countOf } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
@@ -8,7 +9,6 @@ import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { withKeys } from "#ui/with-keys.ts";
-import { sellerLink } from "../seller-links.ts";
 import { TrackedHere, useTrackSellers } from "../use-track-sellers.ts";
 import { KeepaSellerProfileCard } from "./keepa-seller-profile-card.tsx";
 import { PROFILE_COLUMNS } from "./profile-columns.tsx";

@@ -1,7 +1,7 @@
 import { isApiError } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, PlaneLead, SavedItemInput } from "#core/api/records/sourcing.ts";
-import { isKeepaOrigin, originOf, productLinkFor } from "#features/research/product-links.ts";
+import { isKeepaOrigin, originOf, productLinkFor } from "#frame/navigation/page-links.ts";
 import { parseServerTime } from "#ui/format.ts";
 
 export type LeadRef = Pick<PlaneLead, "id" | "plane">;

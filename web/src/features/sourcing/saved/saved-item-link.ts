@@ -1,10 +1,14 @@
 import { isRecord, textOf } from "#core/api/api-error.ts";
 import type { SavedItem } from "#core/api/records/sourcing.ts";
 import { reportUrl } from "#features/business/report-definition.ts";
-import { isKeepaOrigin, isResearchOrigin, researchLink } from "#features/research/product-links.ts";
-import { brandLink } from "#features/sellers/entity-format.ts";
-import { sellerLink } from "#features/sellers/seller-links.ts";
 import { readSellerFinderQuery, sellerFinderLink } from "#features/sellers/seller-search.ts";
+import {
+  brandLink,
+  isKeepaOrigin,
+  isResearchOrigin,
+  researchLink,
+  sellerLink,
+} from "#frame/navigation/page-links.ts";
 
 type Data = Record<string, unknown>;
 

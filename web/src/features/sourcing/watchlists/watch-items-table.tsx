@@ -4,7 +4,7 @@ import type { WatchItem } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { TARGET_BUY_COST_LABEL, watchItemFacts } from "#features/alerts/item-facts.ts";
 import { useAlertRules } from "#features/alerts/use-alert-rules.ts";
-import { isKeepaOrigin, researchLink } from "#features/research/product-links.ts";
+import { isKeepaOrigin, researchLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
 import { formatCurrency, formatDate } from "#ui/format.ts";

@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { SavedItemInput, WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
-import { isKeepaOrigin } from "#features/research/product-links.ts";
+import { isKeepaOrigin } from "#frame/navigation/page-links.ts";
 import { numberText, ONE_MEANING } from "#ui/form/number-text.ts";
 import { countOf } from "#ui/format.ts";
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
-import { researchLink } from "#features/research/product-links.ts";
+import { researchLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";

@@ -1,5 +1,5 @@
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
-import { researchLink } from "#features/research/product-links.ts";
+import { researchLink } from "#frame/navigation/page-links.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger } from "#ui/format.ts";

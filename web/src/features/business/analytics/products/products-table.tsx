@@ -1,7 +1,7 @@
 import { Copy, Search } from "lucide-react";
 import { useDeferredValue, useMemo, useState } from "react";
 import type { ProductProfitRow } from "#core/api/records/business.ts";
-import { productPageLink } from "#features/research/product-links.ts";
+import { productPageLink } from "#frame/navigation/page-links.ts";
 import { copyToClipboard } from "#ui/clipboard.ts";
 import { matching } from "#ui/controls/typed-text.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";

@@ -3,7 +3,7 @@ import { type FormEvent, useState } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { firstNameOf } from "#core/session/display-name.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { productPageLink } from "#features/research/product-links.ts";
+import { productPageLink } from "#frame/navigation/page-links.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";

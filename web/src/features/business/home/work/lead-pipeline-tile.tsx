@@ -1,4 +1,4 @@
-import { productLinkFor } from "#features/research/product-links.ts";
+import { productLinkFor } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { countOf, formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";

@@ -1,7 +1,7 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.tsx";
-import { productLinkFor } from "#features/research/product-links.ts";
+import { productLinkFor } from "#frame/navigation/page-links.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";

@@ -1,6 +1,6 @@
 import type { Decimal } from "#core/api/records/common.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { productLinkFor } from "#features/research/product-links.ts";
+import { productLinkFor } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Tag } from "#ui/display/badge.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";

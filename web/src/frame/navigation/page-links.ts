@@ -1,3 +1,6 @@
+/** Links to pages that several areas link to. */
+import type { DataPlane } from "#core/api/records/common.ts";
+
 /** Where a stored product record came from decides which page it opens in. */
 type Origin = string | null | undefined;
 
@@ -15,8 +18,12 @@ export function isResearchOrigin(origin: Origin): boolean {
 
 export const productPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
 
+export const keepaProductLink = (asin: string) => `/keepa?asin=${encodeURIComponent(asin)}`;
+
+export const competitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
+
 export function researchLink(asin: string, origin?: Origin): string {
-  if (isKeepaOrigin(origin)) return `/keepa?asin=${encodeURIComponent(asin)}`;
+  if (isKeepaOrigin(origin)) return keepaProductLink(asin);
   return isResearchOrigin(origin) ? productPageLink(asin) : `${productPageLink(asin)}?run=ask`;
 }
 
@@ -35,3 +42,14 @@ export function productLinkFor(lead: OriginRecord & { asin: string }): string {
   if (isKeepaOrigin(origin)) return link;
   return `${link}${link.includes("?") ? "&" : "?"}from=lead`;
 }
+
+export const brandLink = (brand: string, source?: DataPlane) =>
+  `/brands/${encodeURIComponent(brand.toWellFormed())}${source ? `?source=${source}` : ""}`;
+
+export const sellerLink = (sellerId: string) => `/sellers/${encodeURIComponent(sellerId)}`;
+
+export const compareSellersLink = (sellerIds: readonly string[]) =>
+  `/sellers/compare?ids=${sellerIds.map(encodeURIComponent).join(",")}`;
+
+export const trackedSellerLink = (id: string, tab?: "alerts" | "history") =>
+  `/competitors/${encodeURIComponent(id)}${tab ? `?tab=${tab}` : ""}`;

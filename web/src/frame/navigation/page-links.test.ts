@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { productLinkFor, researchLink } from "./product-links.ts";
+import { brandLink, productLinkFor, researchLink } from "./page-links.ts";
 
 test.each([
   [" Keepa_Research ", "/keepa?asin=B0SB000001"],
@@ -17,4 +17,9 @@ test.each([
   [{ data_source: "keepa" }, "/keepa?asin=A%2F1"],
 ])("the lead %j opens at %s", (lead, link) => {
   expect(productLinkFor({ asin: "A/1", ...lead })).toBe(link);
+});
+
+test("a brand's name is no part of the path, and half a character ends no page", () => {
+  expect(brandLink("A/B & C", "keepa")).toBe("/brands/A%2FB%20%26%20C?source=keepa");
+  expect(brandLink("Cut \ud83d")).toBe("/brands/Cut%20%EF%BF%BD");
 });

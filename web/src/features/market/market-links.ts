@@ -1,1 +1,0 @@
-export const competitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
