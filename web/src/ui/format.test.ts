@@ -34,6 +34,10 @@ const cases: [run: (...args: never[]) => unknown, args: unknown[], expected: unk
   [format.isAsin, [" b0abc12345 "], true],
   [format.isAsin, ["1234567890"], false],
   [format.isAsin, ["B0ABC1234"], false],
+  [format.ensureFullStop, [" a "], "a."],
+  [format.ensureFullStop, ["a!"], "a!"],
+  [format.ensureFullStop, [" "], ""],
+  [format.ensureFullStop, [null], ""],
 ];
 
 for (const [run, args, expected] of cases) {

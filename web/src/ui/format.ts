@@ -183,3 +183,8 @@ export const dotted = (...parts: (string | false | null | undefined)[]) => parts
 export const yesNo = (answer: boolean | null | undefined) => (answer == null ? null : answer ? "Yes" : "No");
 
 export const MONTH_NAMES = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
+
+export function ensureFullStop(text?: string | null): string {
+  const trimmed = text?.trim() ?? "";
+  return /(^|[.!?])$/.test(trimmed) ? trimmed : `${trimmed}.`;
+}

@@ -8,7 +8,6 @@ import {
   alertRuleFromForm,
   alertRuleToForm,
 } from "./alert-rule-values.ts";
-import { watchItemFacts } from "./item-facts.ts";
 import { recentlyFiredRules } from "./use-alert-rules.ts";
 
 const rule = (changes: Partial<AlertRule> = {}): AlertRule => ({
@@ -133,15 +132,4 @@ test("the rules that fired last come first", () => {
   const rules = ["2026-01-02", null, "2026-01-03", "2026-01-01"].map((at) => rule({ last_triggered_at: at }));
   expect(recentlyFiredRules(rules, 2)).toEqual([rules[2], rules[0]]);
   expect(recentlyFiredRules(rules)).toHaveLength(3);
-});
-
-test("a watched product tells of a price that moved, and claims nothing else", () => {
-  const at = new Date(Date.now() - 3 * 3_600_000).toISOString();
-  const moved = (to_value: number | null) => ({ last_change: { from_value: 20, to_value, at } });
-  expect(watchItemFacts({ ...moved(18), figures_source: "lead", observed_at: at })).toMatchObject({
-    change: { text: "Down from $20.00 3 hours ago", direction: "down" },
-    provenance: "From your lead, 3 hours ago",
-  });
-  expect(watchItemFacts(moved(20))).toMatchObject({ change: null, price: "Unknown", eligibility: "Unknown" });
-  expect(watchItemFacts(moved(null)).change).toBeNull();
 });

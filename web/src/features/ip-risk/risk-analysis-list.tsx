@@ -1,8 +1,8 @@
 import type { RiskAnalysisSection } from "#core/api/records/research.ts";
-import { FINDING_PERIODS, findingPeriodLabel, sectionToFinding } from "#features/eligibility/findings.ts";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { FindingsList } from "#ui/product/findings.tsx";
+import { FINDING_PERIODS, findingPeriodLabel, sectionToFinding } from "./findings.ts";
 import type { SellerHistoryPeriod } from "./use-seller-history-period.ts";
 
 interface RiskAnalysisListProps {

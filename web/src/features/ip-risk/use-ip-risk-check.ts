@@ -1,12 +1,12 @@
 import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useState } from "react";
 import { needsConnection } from "#core/api/api-error.ts";
+import { keepaErrorText, keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { fetchIpRiskAssessment, ipRiskKeys } from "#core/api/operations/ip-risk.ts";
 import { keepaKeys } from "#core/api/operations/keepa.ts";
 import type { IpRiskAssessment, IpRiskQuery } from "#core/api/records/ip-risk.ts";
 import type { KeepaTokenStatus } from "#core/api/records/keepa.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
-import { keepaErrorText, keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
 import { usePlaneStatus } from "#ui/product/data-plane.tsx";
 import { tellFailure } from "#ui/status/failure-toasts.ts";
 import { ipRiskMatchesSettings, isIpRiskAssessment } from "./settings.ts";

@@ -1,6 +1,6 @@
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
-import { ipBrandsParam } from "#features/eligibility/findings.ts";
 import { useStoredSettings } from "./check/use-stored-settings.ts";
+import { ipBrandsParam } from "./findings.ts";
 
 export type SellerHistoryPeriod = SourcingSettings["seller_history_days"];
 

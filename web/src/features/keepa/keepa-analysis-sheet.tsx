@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
+import { keepaErrorText, keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -16,7 +17,6 @@ import {
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState, TryAgainButton } from "#ui/status/states.tsx";
-import { keepaErrorText, keepaTokenEstimate } from "./keepa-errors.ts";
 import { keepaSavedEntity } from "./rows/keepa-saved.ts";
 import { ActionNotice, LoadButton } from "./sheet/action-notice.tsx";
 import { DemandTab } from "./sheet/demand-tab.tsx";

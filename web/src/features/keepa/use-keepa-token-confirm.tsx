@@ -2,6 +2,7 @@ import type { MutationKey } from "@tanstack/react-query";
 import { Play } from "lucide-react";
 import { useCallback, useRef, useState } from "react";
 import { isAbort } from "#core/api/api-error.ts";
+import { keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Figure } from "#ui/display/figure.tsx";
 import { isSame } from "#ui/form/values.ts";
@@ -10,7 +11,6 @@ import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
-import { keepaTokenEstimate } from "./keepa-errors.ts";
 
 interface Run<Args> {
   args: Args;

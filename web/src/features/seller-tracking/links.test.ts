@@ -1,6 +1,5 @@
 import { expect, it } from "vitest";
 import {
-  ensureFullStop,
   legacyTrackingRedirect,
   normalizeSellerDetailTab,
   readTrackingTab,
@@ -39,5 +38,4 @@ it("leaves what is empty out of a link, and takes a tab only to the letter", () 
     "history",
     "products",
   ]);
-  expect([" a ", "a!", " ", null].map(ensureFullStop)).toEqual(["a.", "a!", "", ""]);
 });

@@ -85,8 +85,3 @@ export function legacyTrackingRedirect(query?: Query): string | null {
   if (query?.get("source") !== "amazon") return null;
   return sellerActivityLink(tab === "changes" ? changeOf(query) : (LEGACY_AMAZON_TABS.get(tab) ?? "sellers"));
 }
-
-export function ensureFullStop(text?: string | null): string {
-  const trimmed = text?.trim() ?? "";
-  return /(^|[.!?])$/.test(trimmed) ? trimmed : `${trimmed}.`;
-}

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { keepaErrorText } from "#features/keepa/keepa-errors.ts";
+import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
 import { tellFailure, withdrawFailures } from "#ui/status/failure-toasts.ts";
 

@@ -1,5 +1,4 @@
 /** A search for brands: what it is, where it goes, how its answers become rows, and how it is saved. */
-
 import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import type { SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";

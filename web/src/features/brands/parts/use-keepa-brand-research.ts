@@ -1,7 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { keepaErrorText, keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
-import { keepaErrorText, keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
 import { storeAnswer } from "#ui/hooks/use-write.ts";
 import { normalizeBrandKey } from "../brand-key.ts";

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
+import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
-import { keepaErrorText } from "../keepa-errors.ts";
 
 /** Searches as one types. Each name costs a token, so the last one is never searched twice in a row. */
 export function useCategorySearch(initial?: KeepaCategoryMatch) {

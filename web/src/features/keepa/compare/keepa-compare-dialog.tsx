@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
+import { keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
@@ -14,7 +15,6 @@ import {
 } from "#ui/overlay/sheet.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
-import { keepaTokenEstimate } from "../keepa-errors.ts";
 import { KeepaDisclaimer } from "../keepa-notices.tsx";
 import { keepaComparisonEntity } from "../rows/keepa-saved.ts";
 import { ActionNotice, LoadButton } from "../sheet/action-notice.tsx";

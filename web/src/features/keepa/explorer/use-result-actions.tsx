@@ -1,13 +1,13 @@
 import { Columns3, ListPlus } from "lucide-react";
 import { useMemo, useState } from "react";
 import { after } from "#core/api/endpoints.ts";
+import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaLeadsSaved, KeepaRow } from "#core/api/records/keepa.ts";
 import { BulkSaveToFolderButton } from "#features/sourcing/bulk-save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { KeepaCompareDialog } from "../compare/keepa-compare-dialog.tsx";
-import { keepaErrorText } from "../keepa-errors.ts";
 import { keepaSavedEntity } from "../rows/keepa-saved.ts";
 
 const NONE: ReadonlySet<string> = new Set();

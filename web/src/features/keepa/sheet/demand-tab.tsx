@@ -1,5 +1,5 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
-import { noticeFinding } from "#features/eligibility/findings.ts";
+import { noticeFinding } from "#features/ip-risk/findings.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { FindingsList } from "#ui/product/findings.tsx";
 import { KeepaFactsGrid, KeepaUnknownMark, ScoreBreakdown } from "../rows/keepa-facts.tsx";

@@ -1,5 +1,6 @@
 import { Calculator } from "lucide-react";
 import { useId, useState } from "react";
+import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type {
   KeepaProductAnalysis,
@@ -13,7 +14,6 @@ import { blankToNull } from "#ui/controls/typed-text.ts";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { keepaErrorText } from "../keepa-errors.ts";
 import { formatKeepaValue, percentInputValue, referralFeeLabel } from "../keepa-values.ts";
 import { KeepaPanel } from "./keepa-panel.tsx";
 import { SimulationResult } from "./simulation-result.tsx";

@@ -1,5 +1,5 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
-import { mergeFindingSections } from "#features/eligibility/findings.ts";
+import { mergeFindingSections } from "#features/ip-risk/findings.ts";
 import { IpRiskPanel } from "#features/ip-risk/ip-risk-panel.tsx";
 import { RiskAnalysisList } from "#features/ip-risk/risk-analysis-list.tsx";
 import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-period.ts";

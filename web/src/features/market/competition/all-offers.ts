@@ -1,6 +1,6 @@
 import { needsConnection } from "#core/api/api-error.ts";
+import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
-import { keepaErrorText } from "#features/keepa/keepa-errors.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 
 export type AllOffersState =

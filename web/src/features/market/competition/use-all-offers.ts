@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
-import { keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { type AllOffersState, failedState, liveNewOffers, offersLimit } from "./all-offers.ts";
 

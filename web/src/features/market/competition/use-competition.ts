@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
+import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 
 /** The ASIN field, and the check of the last complete ASIN in it. One that came with a link is only read. */
 export function useCompetition(initialAsin: string) {

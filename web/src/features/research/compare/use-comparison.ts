@@ -5,9 +5,9 @@ import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { useReachedHere } from "#core/session/reached-here.ts";
 import { createSeatStore } from "#core/session/seat-store.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
+import { nullIfNotRun } from "#ui/hooks/use-amazon-research.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { refusalOf } from "../refused-amount.ts";
-import { nullIfNotRun } from "../use-amazon-research.ts";
 import { useTypedHere } from "../use-typed-here.ts";
 
 const TYPING_PAUSE_MS = 450;

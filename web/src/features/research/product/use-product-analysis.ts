@@ -5,10 +5,10 @@ import type { AnalyzeInput } from "#core/api/records/research.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { useReachedHere } from "#core/session/reached-here.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { refresh } from "#ui/hooks/use-write.ts";
 import { refusalOf } from "../refused-amount.ts";
-import { useAmazonResearch } from "../use-amazon-research.ts";
 import { useDecisionInputs } from "./decision/use-decision-inputs.ts";
 import { isFeeQuoteKey, useExactFeeQuote } from "./decision/use-exact-fee-quote.ts";
 

@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
+import { nullIfNotRun } from "#ui/hooks/use-amazon-research.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { nullIfNotRun } from "../use-amazon-research.ts";
 import type { ProductSearch } from "./lookup.ts";
 
 export type SearchState =

@@ -1,6 +1,5 @@
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
-import { formatRelativeTime, parseServerTime } from "#ui/format.ts";
-import { ensureFullStop } from "../links.ts";
+import { ensureFullStop, formatRelativeTime, parseServerTime } from "#ui/format.ts";
 
 type StorefrontCheckState =
   | { kind: "paused" | "off" | "baseline" }

@@ -6,7 +6,6 @@ import { after, endpoints, planeOf } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
 import { inSteps } from "#core/api/write-line.ts";
-import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
 import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
@@ -26,6 +25,7 @@ import {
 } from "#ui/overlay/dialog.tsx";
 import { useOpening } from "#ui/overlay/use-opening.ts";
 import { unlessForbidden } from "#ui/status/failure-toasts.ts";
+import { TARGET_BUY_COST_LABEL } from "../item-facts.ts";
 
 const NEW_LIST = "new";
 

@@ -2,7 +2,6 @@ import { BellPlus, X } from "lucide-react";
 import { after, endpoints } from "#core/api/endpoints.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { TARGET_BUY_COST_LABEL, watchItemFacts } from "#features/alerts/item-facts.ts";
 import { useAlertRules } from "#features/alerts/use-alert-rules.ts";
 import { isKeepaOrigin, researchLink } from "#frame/navigation/page-links.ts";
 import { Link } from "#ui/controls/link.tsx";
@@ -17,6 +16,7 @@ import { Muted } from "#ui/status/quiet-line.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
+import { TARGET_BUY_COST_LABEL, watchItemFacts } from "../item-facts.ts";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "../save-to-folder.tsx";
 import {
   newAlertLink,

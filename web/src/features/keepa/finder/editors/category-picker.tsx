@@ -1,5 +1,6 @@
 import { Search, X } from "lucide-react";
 import { useState } from "react";
+import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaCategoryMatch, KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -8,7 +9,6 @@ import { Badge } from "#ui/display/badge.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { RAIL_LABEL } from "../../explorer/explorer-layout.tsx";
 import { simpleFilterText } from "../../finder-simple-filters.ts";
-import { keepaErrorText } from "../../keepa-errors.ts";
 
 const LABEL_ID = "finder-category-label";
 const MOST_HITS = 8;

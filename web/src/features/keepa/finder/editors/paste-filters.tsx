@@ -1,5 +1,6 @@
 import { ClipboardPaste } from "lucide-react";
 import { Fragment, useState } from "react";
+import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaFinderQuery, KeepaParsedFilters } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -14,7 +15,6 @@ import {
   PopoverTitle,
   PopoverTrigger,
 } from "#ui/overlay/popover.tsx";
-import { keepaErrorText } from "../../keepa-errors.ts";
 
 const TITLE = "Paste Keepa filters";
 

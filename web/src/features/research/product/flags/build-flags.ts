@@ -1,5 +1,5 @@
 import type { ProductAnalysis, ProductCheck, RiskAnalysisSection } from "#core/api/records/research.ts";
-import { mergeFindingSections, splitFirstSentence } from "#features/eligibility/findings.ts";
+import { mergeFindingSections, splitFirstSentence } from "#features/ip-risk/findings.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
 import { humanizeLabel } from "#ui/format.ts";
 import { readRiskFlags } from "../../risk-flags.ts";

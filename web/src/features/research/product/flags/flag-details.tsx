@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { findingPeriodLabel, sectionToFinding } from "#features/eligibility/findings.ts";
+import { findingPeriodLabel, sectionToFinding } from "#features/ip-risk/findings.ts";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { ApprovalLinks } from "./approval-links.tsx";

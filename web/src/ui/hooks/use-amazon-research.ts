@@ -1,7 +1,7 @@
 import { hashKey, type QueryKey, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { isNotRun } from "#core/api/api-error.ts";
-import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
+import { useWrite, type Write, type WriteOptions } from "./use-write.ts";
 
 export interface AmazonResearchOptions<Kept, Vars> {
   queryKey: QueryKey;

@@ -1,4 +1,4 @@
-import { isApiError, isRecord, textOf, textsIn } from "#core/api/api-error.ts";
+import { isApiError, isRecord, textOf, textsIn } from "./api-error.ts";
 
 /** The tokens that the service asks about, or null when the failure is no such question. */
 export function keepaTokenEstimate(error: unknown): number | null {

@@ -1,7 +1,7 @@
 /** The key figures of a finding, from the service's keys and raw values. */
-import { IP_RISK_CATEGORIES } from "#features/ip-risk/vocabulary.ts";
 import { capitalize, formatDecimal } from "#ui/format.ts";
 import type { Finding } from "#ui/product/finding-model.ts";
+import { IP_RISK_CATEGORIES } from "./vocabulary.ts";
 
 type MetricValue = number | boolean | string | null | undefined;
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ApiError } from "#core/api/api-error.ts";
+import { ApiError } from "./api-error.ts";
 import { keepaErrorText, keepaTokenEstimate } from "./keepa-errors.ts";
 
 const failure = (status: number, detail?: unknown) => new ApiError("unknown", status, "Refused", { detail });
