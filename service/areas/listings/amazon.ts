@@ -39,7 +39,7 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
 });
 
 /** Those of its offer, also once that was deleted. */
-export function limitsOf(workspace: Workspace, sku: string): OfferLimits | null {
+export function offerLimitsOf(workspace: Workspace, sku: string): OfferLimits | null {
   const offer = accountOf(workspace).sku(sku)?.offer;
   if (!offer) return null;
   return { min_price: money(offer.min), max_price: money(offer.max), map_price: money(offer.map) };
@@ -55,7 +55,7 @@ export function judge(
   const product = workspace.world.product(asin ?? "");
   if (!product) return [ISSUES.unknownAsin];
   const { price, min, max } = pricesOf(payload);
-  const { map_price } = limitsInForce({ map_price: null, ...payload }, limitsOf(workspace, sku));
+  const { map_price } = limitsInForce({ map_price: null, ...payload }, offerLimitsOf(workspace, sku));
   const issues = [
     (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
     price > centsOf(product.basePrice) * DEAREST && ISSUES.overpriced,
@@ -82,7 +82,7 @@ export function carryOut(
   const account = accountOf(workspace);
   if (kind === "create_offer") {
     const { asin, condition, fulfillment: channel, quantity, cost, supplier } = payload;
-    const limits = limitsInForce(payload, limitsOf(workspace, sku));
+    const limits = limitsInForce(payload, offerLimitsOf(workspace, sku));
     account.list({
       sku,
       asin,

@@ -26,9 +26,9 @@ import { centsOf } from "#service/shop/money.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { unitEconomics } from "../repricer/pricing/limits.ts";
-import { limitsOf } from "./amazon.ts";
+import { offerLimitsOf } from "./amazon.ts";
 import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
-import { boughtSku, skuConflict, takenSkus } from "./submissions.ts";
+import { skuConflict, skuOnRecord, takenSkus } from "./submissions.ts";
 
 export interface BatchRow {
   /** Its line in the file. */
@@ -205,7 +205,7 @@ export function checkRows(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );
     else if (errors.length === 0) {
-      bought = boughtSku(workspace, offer, { named });
+      bought = skuOnRecord(workspace, offer, { named });
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       const lacking = lackedBy(format, offer);
       if (bought) named.add(bought);
@@ -226,7 +226,7 @@ export function checkRows(
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
     const ownSku = sku ?? bought ?? "";
     const { currency } = workspace.marketplace;
-    const before = limitsOf(workspace, ownSku);
+    const before = offerLimitsOf(workspace, ownSku);
     const limits = limitsInForce(offer, before);
     if (errors.length === 0) warnings.push(...Object.values(endedLimits(before, limits, currency)));
     if (Number(limits.map_price) > Number(draft.price) && !wrong.price)

@@ -6,7 +6,7 @@ import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
-import { limitsOf } from "./amazon.ts";
+import { offerLimitsOf } from "./amazon.ts";
 import { formatFields, previewQuery } from "./fields.ts";
 import { importedAt } from "./listings.ts";
 import {
@@ -18,7 +18,7 @@ import {
   saveFormat,
   skuProblem,
 } from "./sku-formats.ts";
-import { boughtSku, takenSkus } from "./submissions.ts";
+import { skuOnRecord, takenSkus } from "./submissions.ts";
 
 export const skuRoutes = [
   get("/listings/sku-check", "listings.see", ({ workspace, query }): SkuCheck => {
@@ -31,7 +31,7 @@ export const skuRoutes = [
       valid: !problem,
       taken: takenSkus(workspace).has(sku),
       keeps_buy_costs: own !== undefined && own.lots.length > 0 && !isListed(own),
-      limits: limitsOf(workspace, sku),
+      limits: offerLimitsOf(workspace, sku),
       problems: problem ? [problem] : [],
       listings_synced_at: at ? iso(at) : null,
     };
@@ -42,10 +42,10 @@ export const skuRoutes = [
   get("/listings/sku-templates/preview", "listings.preview_template", ({ workspace, query }): SkuPreview => {
     const { pattern, template_id, reserved, asin, condition, fulfillment, cost, supplier } =
       query(previewQuery);
-    const sku = asin && boughtSku(workspace, { asin, condition, fulfillment }, { own: reserved });
+    const sku = asin && skuOnRecord(workspace, { asin, condition, fulfillment }, { own: reserved });
     if (sku) {
       const keeps_buy_costs = accountOf(workspace).sku(sku)!.lots.length > 0;
-      const limits = limitsOf(workspace, sku);
+      const limits = offerLimitsOf(workspace, sku);
       return { ok: true, sku, length: sku.length, error: null, is_known: true, keeps_buy_costs, limits };
     }
     const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;

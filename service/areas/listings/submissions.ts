@@ -87,7 +87,7 @@ const fits = (workspace: Workspace, sku: Sku, { condition, fulfillment }: Goods)
     (sku.channel === fulfillment || accountOf(workspace).stock(sku).held === 0));
 
 /** The SKU under which the goods of an offer are on record already. `own` is its draft's, `named` are kept for others. */
-export function boughtSku(
+export function skuOnRecord(
   workspace: Workspace,
   goods: Goods,
   { own, named }: { own?: string; named?: ReadonlySet<string> } = {},
@@ -116,7 +116,7 @@ export function boughtSku(
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
   if (!offer.sku)
     return (
-      boughtSku(workspace, offer) ??
+      skuOnRecord(workspace, offer) ??
       drawSku(
         formatFor(workspace, offer.template_id),
         offer,
@@ -184,7 +184,7 @@ export function reviseOffer(
 ): Submission {
   const before = offerOf(submission).payload;
   if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
-  const known = payload.sku ?? boughtSku(workspace, payload, { own: submission.sku });
+  const known = payload.sku ?? skuOnRecord(workspace, payload, { own: submission.sku });
   // The listing of these goods may have ended since.
   if (isDeepStrictEqual(before, payload)) return Object.assign(submission, { sku: known ?? submission.sku });
   const keepsSku = known
