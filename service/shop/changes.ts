@@ -175,6 +175,7 @@ function fileTold(sku: Sku, lot: Lot, day: Day): void {
       sku.channel === "FBA" &&
       sku.lots.every(isClaim) &&
       lot.units > sumOf(sku.claims, ({ units }) => units) &&
+      // Many count it some days before.
       countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
   fileLot(sku, { ...lot, toldOn: before?.toldOn ?? day, ...(isOfStock && { isOfStock }) });
 }

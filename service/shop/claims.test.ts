@@ -98,6 +98,11 @@ test.each([
     "20 at 5, 20 at 7",
   ],
   ["the rest of a short delivery", "buy 22 5; send 20; claim 20 6; send 20 6", "22 at 5, 20 at 6"],
+  [
+    "what came along from an earlier purchase",
+    "buy 30 5 -2; send 20; claim 30 6; send 30 6",
+    "30 at 5, 20 at 6",
+  ],
   ["what was entered for the stock", "send 20; buy 20 5; claim 20 6; send 20 6", "20 at 5, 20 at 6"],
   ["a claim of what was entered for the stock", "send 30; claim 20 6; send 20 6; buy 50 5", "50 at 5"],
   ["what is left of goods that were offered from home", "fbm 20; fba; claim 18 5; send 18 5", "20 at 1"],

@@ -16,7 +16,10 @@ interface Departure extends Arrival {
   claim: Claim | undefined;
 }
 
-/** What a shipment leaves at home comes along with the next one, unless it is no more than this share of either. */
+/**
+ * What a shipment leaves at home comes along with the next one, unless it is no more than this share of either. With none,
+ * what a short delivery lacked is taken off the next purchase; with half, goods that do come along count twice.
+ */
 const REST = 1 / 5;
 
 /** What claims add: those that were told, or would be. */

@@ -93,6 +93,7 @@ function correctedThroughout({ rows, lots }: Open): Held[] {
       : rows.length > 1 && isEqual(lot, held),
   );
   pairs.push(...pair(rest, ["sku", "units"], tellsDay));
+  // With none, a long list counts twice once a count is changed; with half, another receipt may replace it.
   const others = rows.length < MANY_ROWS ? 0 : rows.length / 3;
   // What was bought later has only been added.
   const last = pairs.length > 1 ? Math.max(...pairs.map(({ held }) => held.day)) : Infinity;
