@@ -165,11 +165,13 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   }
   if (schedule(workspace) === "running") {
     const terms = new Map<string, string>();
+    const since = Math.max(state.lookedAt, state.enabledAt);
+    const minutesMissed = Math.max(0, at - since - TICK) / MINUTE;
     for (const listing of listingsOf(workspace)) {
       const { id } = listing.settings;
       // Other terms are news, however old all else is.
       const isChanged = state.terms?.has(id) && state.terms.get(id) !== termsOf(listing);
-      reprice(listing, isChanged ? 0 : state.lookedAt, at);
+      reprice({ ...listing, minutesMissed }, isChanged ? 0 : state.lookedAt, at);
       renewStaleOffers(listing, at);
       // The price that was just sent is no news.
       terms.set(id, termsOf(listing));

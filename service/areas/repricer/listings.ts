@@ -23,6 +23,8 @@ export interface Listing {
   currency: string;
   fulfillment: "FBA" | "FBM";
   quantity: number | null;
+  /** For how long automatic repricing should have looked at it, but didn't run. */
+  minutesMissed?: number;
 }
 
 /** Nothing once the offer has been removed. */

@@ -39,6 +39,20 @@ async function losing() {
   )!;
 }
 
+/** A listing whose price has won the Buy Box this far below the next offer, and may rise again. */
+async function afterWar(gap: number) {
+  const { settings_id: id } = await losing();
+  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(5 * MINUTE);
+  const usual = Number((await detailOf(id)).settings.current_price);
+  await ask(`PATCH /repricer/listings/${id}`, { max_price: (usual - gap).toFixed(2) });
+  control.advance(5 * MINUTE);
+  await ask(`PATCH /repricer/listings/${id}`, { max_price: "999" });
+  return { id, usual };
+}
+
 test("a fixed price is sent once, and is then the account's", async () => {
   const { settings_id: id, sku } = await losing();
   await ask(`PATCH /repricer/listings/${id}`, { map_price: "77.00" });
@@ -258,15 +272,7 @@ test("automatic repricing reads offers again that have gone stale", async () => 
 });
 
 test("after a sale the price rises at each interval up to the next offer, and keeps the Buy Box", async () => {
-  const { settings_id: id } = await losing();
-  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
-  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
-  await ask("PUT /repricer/automation", { enabled: true });
-  control.advance(5 * MINUTE);
-  const usual = Number((await detailOf(id)).settings.current_price);
-  await ask(`PATCH /repricer/listings/${id}`, { max_price: (usual - 0.25).toFixed(2) });
-  control.advance(5 * MINUTE);
-  await ask(`PATCH /repricer/listings/${id}`, { max_price: "999" });
+  const { id, usual } = await afterWar(0.25);
   const below = new Set<number>();
   for (let tick = 0; tick < 60; tick++) {
     const { settings, buy_box_status } = await detailOf(id);
@@ -393,6 +399,27 @@ describe("while the application is closed", () => {
     control.advance(3 * DAY);
     await table();
     expect(shownPrice(sku, 2)).toBeLessThan(90 * Number(current_price));
+  });
+
+  test.each([
+    ["with a look every half hour", 48],
+    ["without a look", 1],
+  ])("a day %s raises the price after a war by a step an hour", async (_, looks) => {
+    const { id, usual } = await afterWar(4);
+    for (let look = 0; look < looks; look++) {
+      control.advance(DAY / looks);
+      await ask("GET /repricer/automation");
+    }
+    expect((await detailOf(id)).settings.current_price).toBe((usual - 4 + 2.4).toFixed(2));
+  });
+
+  test("but not one in which automatic repricing was off", async () => {
+    const { id, usual } = await afterWar(4);
+    await ask("PUT /repricer/automation", { enabled: false });
+    control.advance(DAY);
+    await ask("PUT /repricer/automation", { enabled: true });
+    control.advance(5 * MINUTE);
+    expect((await detailOf(id)).settings.current_price).toBe((usual - 4 + 0.1).toFixed(2));
   });
 
   test("each workflow's last run is made up for at its own time", async () => {

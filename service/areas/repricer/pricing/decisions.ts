@@ -66,6 +66,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     newPrice: newPriceOf(listing),
     ageDays: ageOf(listing),
     minutesSinceChange: isReturning ? Infinity : Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
+    minutesMissed: listing.minutesMissed ?? 0,
     profit: economics?.profit ?? null,
   });
   const ended = isReturning

@@ -27,6 +27,7 @@ const USUAL = {
   isFba: true,
   ageDays: 45,
   minutesSinceChange: 600,
+  minutesMissed: 0,
   profit: (price: number) => price - 1200,
 };
 
@@ -96,6 +97,20 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["and goes back below them", {}, { ...SPOILT, status: "not_winning" }, 999, "held_by_fees"],
   ["but not below MAP", {}, { ...SPOILT, status: "not_winning", map: 1020 }, 1020, "held_at_map"],
   ["raises by its whole step", {}, { status: "winning", rivals: [rival(2015)] }, 2010, "raise_while_winning"],
+  [
+    "and by those of the intervals that were missed",
+    {},
+    { status: "winning", rivals: [rival(2100)], minutesMissed: 179 },
+    2030,
+    "raise_while_winning",
+  ],
+  [
+    "since its last change",
+    {},
+    { status: "winning", rivals: [rival(2100)], minutesMissed: 179, minutesSinceChange: 130 },
+    2020,
+    "raise_while_winning",
+  ],
   [
     "but not past the next offer",
     {},

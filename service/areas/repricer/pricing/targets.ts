@@ -31,6 +31,8 @@ export interface Situation extends Competition {
   /** Of the oldest units; null where there are none, or nobody tells. */
   ageDays: number | null;
   minutesSinceChange: number;
+  /** For how long no look at the price was possible, though due. */
+  minutesMissed: number;
   /** Of a unit; null while its costs are unknown. */
   profit: ((price: Cents) => Cents) | null;
 }
@@ -219,7 +221,7 @@ function whileSuppressed(situation: Situation, counted: Rival[]): Verdict {
 }
 
 function whileWinning(situation: Situation, counted: Rival[]): Verdict {
-  const { config, price, minutesSinceChange, ceiling } = situation;
+  const { config, price, minutesSinceChange, minutesMissed, ceiling } = situation;
   const { maintain } = config.buy_box;
   const next = counted[0]!;
   const aim = towards(situation, counted, config.target, config.adjustment).price ?? 0;
@@ -228,10 +230,16 @@ function whileWinning(situation: Situation, counted: Rival[]): Verdict {
   // Who wants to be above the others gets there from here too.
   const beside = gap === null && aim > next.price ? aim : next.price - centsOf(gap ?? "0.01");
   const highest = Math.min(beside, ceiling - 1);
-  if (!maintain.enabled || !step || highest <= price || minutesSinceChange < maintain.interval_minutes)
+  const interval = Math.max(maintain.interval_minutes, 1);
+  // One, and one more for each interval that was missed.
+  const steps = Math.floor(Math.min(minutesSinceChange, interval + minutesMissed) / interval);
+  if (!maintain.enabled || !step || highest <= price || steps === 0)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   const sentence = `You hold the Buy Box, and the next offer is ${priceOf(situation, next)}.`;
-  return { ...verdict(Math.min(price + step, highest), "raise_while_winning", sentence), upTo: highest };
+  return {
+    ...verdict(Math.min(price + steps * step, highest), "raise_while_winning", sentence),
+    upTo: highest,
+  };
 }
 
 function byRules(situation: Situation, counted: Rival[]): Verdict {
