@@ -620,6 +620,7 @@ describe("a fixed price", () => {
       filters: { skus: [sku] },
       actions: prices.map(([price, minutes]) => ({ type: "pause", price, minutes })),
     });
+    await ask(`PATCH /repricer/listings/${id}`, { min_price: "1" });
     const { id: workflow } = await ask<Workflow>("POST /repricer/workflows", pauses(["2.49", 120]));
     const run = () => ask(`POST /repricer/workflows/${workflow}/run`);
     await run();
@@ -1207,6 +1208,26 @@ test("the log of a run begins with what was refused", async () => {
   const [run] = await ask<WorkflowRun[]>(`GET /repricer/workflows/${id}/runs`);
   expect([run!.status, run!.matched - run!.changed]).toEqual(["partial", expect.toSatisfy((it) => it > 50)]);
   expect(run!.log.filter(({ log }) => log.length > 0)).toHaveLength(50);
+});
+
+test("a pause stops at the min and says so in its run's log, unless the workflow lowers the min before", async () => {
+  const { settings_id: id, sku } = await losing();
+  await ask(`PATCH /repricer/listings/${id}`, { min_price: "21.69", max_price: "60" });
+  const pause = { type: "pause", price: "15", minutes: 60 };
+  const pausedBy = async (...actions: object[]) => {
+    const workflow = await ask<Workflow>("POST /repricer/workflows", {
+      name: "Sale",
+      enabled: true,
+      trigger: { type: "new_listing", schedule: null },
+      filters: { skus: [sku] },
+      actions,
+    });
+    await ask(`POST /repricer/workflows/${workflow.id}/run`);
+    const [run] = await ask<WorkflowRun[]>(`GET /repricer/workflows/${workflow.id}/runs`);
+    return [(await detailOf(id)).settings.manual_price, run!.log[0]!.log];
+  };
+  expect(await pausedBy(pause)).toEqual(["21.69", ["$15.00 is below its min"]]);
+  expect(await pausedBy({ type: "set_limits", min_price: "14" }, pause)).toEqual(["15.00", []]);
 });
 
 test("a weekly time keeps its hour when the clocks change", () => {

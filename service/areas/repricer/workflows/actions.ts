@@ -6,7 +6,7 @@ import { centsOf } from "#service/shop/money.ts";
 import { type Changes, change, fixPrice, type NotedChange, notedChange, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
 import { weigh } from "../pricing/decisions.ts";
-import { centsOrNull, costsOf } from "../pricing/limits.ts";
+import { centsOrNull, costsOf, limitsOf } from "../pricing/limits.ts";
 import { explanationOf } from "../pricing/log.ts";
 import { written } from "../pricing/targets.ts";
 import type { FixedPrice } from "../settings.ts";
@@ -108,9 +108,11 @@ export function act(
   const log: string[] = [];
   for (const action of actions) {
     if (action.type === "pause") {
-      const price = centsOf(action.price!);
+      const asked = centsOf(action.price!);
+      const price = Math.max(asked, limitsOf(listing).min ?? 0);
       fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE, run }, at, "workflow");
       changes.push(`paused at ${written(listing, price)} for ${action.minutes} min`);
+      if (price > asked) log.push(`${written(listing, asked)} is below its min`);
       continue;
     }
     const wanted = changesBy(action, listing);
