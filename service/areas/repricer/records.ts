@@ -25,6 +25,7 @@ import {
   explanationOf,
   lastPricedAt,
   latestDecision,
+  MOST_KEPT,
   priceHistoryOf,
 } from "./pricing/log.ts";
 import {
@@ -188,7 +189,8 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
   const competition = competitionOf(listing);
   const observed = observedAt(listing, now);
   const strategy = strategyOf(listing);
-  const decisions = decisionsOf(listing);
+  // A full log drops rows, and the seeded past after it would hide the gap.
+  const decisions = decisionsOf(listing).slice(0, MOST_KEPT);
   const optimised = decisions.find(({ kind }) => kind === "maven");
   const { inventory, ...rank } = standing(listing);
   const age = listing.fulfillment === "FBA" ? ageOf(listing) : null;

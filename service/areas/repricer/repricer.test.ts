@@ -1129,6 +1129,16 @@ test("the past stays as it was, however much is decided and sold since", async (
   expect({ days, shares }).toEqual({ days: before.days, shares: before.shares });
 });
 
+test("a log that has dropped rows doesn't go on with the seeded past", async () => {
+  const { settings_id: id } = await losing();
+  const agesAfter = async (rows: number) => {
+    for (let i = 0; i < rows; i++) await ask(`POST /repricer/listings/${id}/recompute`);
+    return (await detailOf(id)).activity.map((it) => workspace().clock.now() - Date.parse(it.created_at));
+  };
+  expect(Math.max(...(await agesAfter(1)))).toBeGreaterThan(30 * DAY);
+  expect(Math.max(...(await agesAfter(100)))).toBe(0);
+});
+
 test("the default strategy holds the Buy Box most of the time", async () => {
   const { settings_id: id } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");

@@ -68,7 +68,7 @@ function readRow(line: string): Row {
   };
 }
 
-const MOST_KEPT = 100;
+export const MOST_KEPT = 100;
 
 interface Kept {
   forms: Form[];
