@@ -3,17 +3,25 @@ import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import { type DataPlane, planeOf } from "#core/api/plane.ts";
 import type { Lead, LeadCreated, NewLead } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 
 export const leadLink = (lead: Pick<Lead, "id" | "origin">, plane: DataPlane = planeOf(lead.origin)) =>
   `/leads?lead=${encodeURIComponent(lead.id)}${plane === "keepa" ? "&plane=keepa" : ""}`;
 
+/** What a lead that exists keeps, in place of what was typed. */
+function keptCost({ acquisition_cost: kept }: Lead, { acquisition_cost: typed }: NewLead): string {
+  if (!typed || toNumberOrNull(kept) === Number(typed)) return "";
+  return kept ? ` Its cost stays ${formatCurrency(kept)}.` : " It has no cost yet.";
+}
+
 /** Says what became of a product that was saved as a lead, and offers the way to it. */
-function notifyLeadSaved(lead: LeadCreated, navigate: (to: string) => void, plane: DataPlane): void {
+function notifyLeadSaved(lead: LeadCreated, sent: NewLead, navigate: (to: string) => void): void {
+  const plane = planeOf(sent.source);
   const onClick = () => navigate(leadLink(lead, plane));
   if (lead.existing) {
     toast.info("Already in your leads", {
-      description: `${lead.asin} was saved before; nothing new was added.${lead.status === "rejected" ? " Its stage is Rejected." : ""}`,
+      description: `${lead.asin} was saved before; nothing new was added.${lead.status === "rejected" ? " Its stage is Rejected." : ""}${keptCost(lead, sent)}`,
       action: { label: "Open existing", onClick },
     });
     return;
@@ -33,6 +41,6 @@ export function useSaveLead(options?: Pick<WriteOptions<NewLead, LeadCreated>, "
     send: endpoints.createLead,
     refreshes: ({ analyze, asin }) =>
       analyze ? [...after.lead, ...after.analysis, qk.productAll(asin)] : after.lead,
-    onSuccess: (lead, { source }) => notifyLeadSaved(lead, navigate, planeOf(source)),
+    onSuccess: (lead, sent) => notifyLeadSaved(lead, sent, navigate),
   });
 }

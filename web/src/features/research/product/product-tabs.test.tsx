@@ -122,11 +122,16 @@ test("saving as a lead sends the typed cost, and the overview links to the lead"
   );
 });
 
-test("a product that was rejected as a lead says so when it is saved again", async () => {
-  const page = await open("", { workspace: "europe" });
-  await page.ask("POST /leads", { asin, status: "rejected" });
+test.each([
+  ["", { status: "rejected", acquisition_cost: "7" }, "Its stage is Rejected."],
+  ["?cost=19.25", { acquisition_cost: "27.97" }, "Its cost stays $27.97."],
+  ["?cost=19.25", {}, "It has no cost yet."],
+  ["?cost=7", { status: "rejected", acquisition_cost: "7.00" }, "Its stage is Rejected."],
+])("a product saved again with %j beside %j says what its lead keeps", async (query, lead, kept) => {
+  const page = await open(query, { workspace: "europe" });
+  await page.ask("POST /leads", { asin, ...lead });
   await page.user.click(button("Save as lead"));
-  await screen.findByText(/nothing new was added\. Its stage is Rejected\.$/);
+  await screen.findByText(`${asin} was saved before; nothing new was added. ${kept}`);
 });
 
 test("without Keepa the report is a way to Integrations, and Keepa is asked nothing", async () => {
