@@ -2,22 +2,30 @@ import { useState } from "react";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 
-/** Below this share of what it is held against, a price is likelier a slipped decimal point than a sale. */
-const LOW = 1 / 4;
+const isBelow = (amount: unknown, limit: unknown, share = 1) =>
+  (toNumberOrNull(amount) ?? Infinity) < share * (toNumberOrNull(limit) ?? 0);
 
 /**
- * Asks before a price is set that looks like a slip. It is held against one that stands, named such as "current price";
- * nothing asks without that. The caller places `dialog` once.
+ * What to ask about an amount below a quarter of one that stands, named such as "current price": it is likelier a
+ * slipped decimal point than meant.
  */
-export function useLowPriceConfirm(name: string, currency?: string | null) {
-  const [question, setQuestion] = useState<{ price: number; standing: unknown; send: () => void } | null>(
-    null,
-  );
+export const slipText = (amount: unknown, name: string, standing: unknown, currency?: string | null) =>
+  isBelow(amount, standing, 1 / 4) &&
+  `The ${name} is ${formatCurrency(standing, currency)}, more than four times as much. Check the decimal point.`;
 
-  function confirm(wanted: unknown, standing: unknown, send: () => void): void {
-    const price = toNumberOrNull(wanted);
-    if (price !== null && price < LOW * (toNumberOrNull(standing) ?? 0))
-      setQuestion({ price, standing, send });
+/**
+ * Asks before a price is set that looks like a slip beside one that stands, or that is below a `min` which doesn't hold
+ * it. Nothing asks without these. The caller places `dialog` once.
+ */
+export function useLowPriceConfirm(name: string, currency?: string | null, min?: unknown) {
+  const [question, setQuestion] = useState<{ price: unknown; reason: string; send: () => void } | null>(null);
+
+  function confirm(price: unknown, standing: unknown, send: () => void): void {
+    const reason =
+      slipText(price, name, standing, currency) ||
+      (isBelow(price, min) &&
+        `The min is ${formatCurrency(min, currency)}. It holds for the strategy, not for a fixed price.`);
+    if (reason) setQuestion({ price, reason, send });
     else send();
   }
 
@@ -25,7 +33,7 @@ export function useLowPriceConfirm(name: string, currency?: string | null) {
   const dialog = question && (
     <ConfirmDialog
       title={`Set the price to ${written}?`}
-      description={`The ${name} is ${formatCurrency(question.standing, currency)}, more than four times as much. Check the decimal point.`}
+      description={question.reason}
       confirmLabel={`Set ${written}`}
       onClose={() => setQuestion(null)}
       onConfirm={question.send}

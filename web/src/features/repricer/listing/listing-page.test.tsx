@@ -1,6 +1,6 @@
 import { screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import type { RepricerDashboard, RepricerListingSettings } from "#core/api/records/repricer.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
 import { HOUR_MS, MINUTE_MS } from "#ui/durations.ts";
 
@@ -40,6 +40,22 @@ test("a fixed price with a slipped decimal point is asked about first", async ()
   await page.user.click(screen.getByRole("button", { name: "Set $0.50" }));
   await page.settled();
   page.main.getByText(/Fixed at \$0.50 until you resume/);
+});
+
+test("so is one below the min of a profit target", async () => {
+  const { page, press } = await openListing("Competition");
+  const target = { min_kind: "profit", min_value: 5, max_kind: "none", max_value: null };
+  const { computed_limits } = await page.ask<RepricerListingSettings>(`PATCH ${page.address()}`, {
+    min_price: null,
+    limit_rule: { ...target, reduced_kind: "breakeven" },
+  });
+  await press("Replay");
+  await press("Settings");
+  const min = computed_limits?.min_price;
+  await page.user.type(page.main.getByLabelText("Price"), `${(Number(min) - 0.01).toFixed(2)}{Enter}`);
+  await page.settled();
+  screen.getByText(`The min is $${min}. It holds for the strategy, not for a fixed price.`);
+  expect(page.sent("POST */manual-price")).toEqual([]);
 });
 
 test.each([

@@ -166,7 +166,8 @@ function FixPrice({ detail: { settings, automation } }: { detail: RepricerListin
       : "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
-  const lowPrice = useLowPriceConfirm("current price", settings.currency);
+  const { currency, computed_limits } = settings;
+  const lowPrice = useLowPriceConfirm("current price", currency, computed_limits?.min_price);
   const form = useForm({
     unsaved: UNSAVED.fixedPrice,
     record: settings.id,
