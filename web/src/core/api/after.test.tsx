@@ -40,7 +40,7 @@ test("whatever is changed on one page, no other goes on showing what was", async
 
   const changes: [address: string, fields: Record<string, string>, button: string, says: RegExp][] = [
     [`/listings?listing=${listing!.id}`, { Price: "31.49" }, "Change price on Amazon", /^Amazon accepted/],
-    [`/inventory?sku=${sku}&tab=costs`, { Units: "5", "Unit cost": "3.33" }, "Add buy cost", /added$/],
+    [`/inventory?sku=${sku}&tab=costs`, { Units: "5", "Unit cost": "11.11" }, "Add buy cost", /added$/],
     [`/research/${lead!.asin}`, {}, "Save as lead", /^Saved/],
     ["/watchlists", { ASIN: watched!.asin }, "Add product", /^Watching/],
     [`/competitors/${seller!.id}?tab=settings`, { "Your name for this seller": "Rival" }, "Save", /^Saved/],

@@ -64,5 +64,5 @@ export function landedCost(
   const amountOf = (text: string) => toNumberOrNull(typedMoney(currency).safeParse(text).data);
   const extras = sumOf(Object.values(extra_costs), (text) => amountOf(text) ?? 0);
   const unit = amountOf(unit_cost);
-  return { extras, landed: unit === null ? null : unit + extras };
+  return { unit, extras, landed: unit === null ? null : unit + extras };
 }

@@ -1,5 +1,6 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useId, useState } from "react";
+import { slipText } from "#features/listings/use-low-price-confirm.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { dayFromNow } from "#ui/filter/date-range.ts";
@@ -10,6 +11,7 @@ import { editsOf } from "#ui/form/values.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useCurrency, useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { useSkuCostLots } from "../data/use-inventory.ts";
@@ -59,6 +61,8 @@ function AddBuyCostForm({
   const currency = useCurrency();
   const schema = buyCostSchema(currency);
   const money = useMoneyFormatter();
+  const newest = useSkuCostLots(row.seller_sku).data?.[0]?.unit_cost;
+  const [asked, setAsked] = useState<number | null>(null);
   const form = useForm({
     unsaved: "this SKU",
     record: row.seller_sku,
@@ -66,12 +70,18 @@ function AddBuyCostForm({
     defaults: newBuyCost(row, boughtOn),
     checks: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
+    maySend() {
+      if (unit === asked || !slip) return true;
+      setAsked(unit);
+      return false;
+    },
     fails: false,
     // The day, the supplier and the extra costs stay for the next purchase.
     empties: (lot) => ({ ...lot, units: "", unit_cost: "" }),
   });
   const values = form.watch();
-  const { extras, landed } = landedCost(values, currency);
+  const { unit, extras, landed } = landedCost(values, currency);
+  const slip = slipText(unit, "newest buy cost", newest, currency);
 
   return (
     <Form id={formId} form={form} className="grid gap-4">
@@ -118,6 +128,15 @@ function AddBuyCostForm({
           <Plus aria-hidden="true" />
           Add buy cost
         </SubmitButton>,
+      )}
+      {asked !== null && (
+        <ConfirmDialog
+          title={`Add a buy cost of ${money(asked)}?`}
+          description={slip}
+          confirmLabel={`Add ${money(asked)}`}
+          onConfirm={form.submit}
+          onClose={() => setAsked(null)}
+        />
       )}
     </Form>
   );

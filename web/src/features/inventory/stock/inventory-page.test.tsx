@@ -138,6 +138,26 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   within(screen.getByRole("tabpanel")).getByText("$206.40");
 });
 
+test("a buy cost with a slipped decimal point is asked about first", async () => {
+  const page = await openInventory(`?sku=${SKU}&tab=costs`, {
+    before: ({ ask }) =>
+      ask("POST /finance/cost-lots", {
+        seller_sku: SKU,
+        units: 6,
+        unit_cost: "10.85",
+        acquired_on: "2026-03-01",
+      }),
+  });
+  await page.user.type(screen.getByLabelText("Units"), "6");
+  await page.user.type(screen.getByLabelText("Unit cost"), "$1.08");
+  await page.press("Add buy cost");
+  expect(page.sent("POST /finance/cost-lots")).toEqual([]);
+  screen.getByText(/^The newest buy cost is \$10\.85, more than four times as much/);
+  await page.press("Add $1.08");
+  expect(page.sent("POST /finance/cost-lots")).toHaveLength(1);
+  expect(screen.queryByRole("alertdialog")).toBeNull();
+});
+
 test("a buy cost that is removed leaves its day to the one that corrects it", async () => {
   const wrong = { seller_sku: SKU, units: 6, unit_cost: "85", acquired_on: "2026-01-05" };
   const page = await openInventory(`?sku=${SKU}&tab=costs`, {
