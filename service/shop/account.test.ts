@@ -316,6 +316,22 @@ test("what was sold stays as it was sent when a SKU changes its way, and so do i
   expect([refunded(true), refunded(false) > 0]).toEqual([0, true]);
 });
 
+test("a unit's fees are those since its SKU changed its way, also once its listing was made again", () => {
+  const { account, workspace, pass } = open();
+  workspace.postingLagDays = 0;
+  const sku = bestSellers(account)[0]!;
+  const offer = { sku: sku.sku, asin: sku.asin!, condition: "new_new", price: sku.offer!.price } as const;
+  const fees = () => account.pace(sku).feesPerUnit;
+  const asFba = fees();
+  account.list({ ...offer, channel: "FBM", quantity: 50 });
+  expect([asFba, fees()]).toEqual([expect.any(Number), null]);
+  pass(9);
+  const asFbm = fees();
+  account.remove(sku);
+  account.list({ ...offer, channel: "FBM", quantity: 50 });
+  expect([asFbm, fees()]).toEqual([expect.any(Number), asFbm]);
+});
+
 test.each([0, 5])(
   "of 5 units that the seller offers himself by now, those beyond %i at home have left Amazon",
   (atHome) => {

@@ -89,7 +89,7 @@ export class Books {
       condition: "new_new",
       channel: "FBA",
       formerly: [],
-      soldFromHome: 0,
+      homeMoves: [],
       marketplace: this.home,
       offer: null,
       available: 0,
@@ -124,10 +124,7 @@ export class Books {
   /** A SKU that wasn't offered yet had no other way. */
   setChannel(sku: Sku, channel: Sku["channel"], day: Day): void {
     this.uncounted.add(sku);
-    if (sku.offer && sku.channel !== channel) {
-      sku.formerly.push({ until: day, channel: sku.channel, soldFromHome: sku.soldFromHome });
-      sku.soldFromHome = 0;
-    }
+    if (sku.offer && sku.channel !== channel) sku.formerly.push({ until: day, channel: sku.channel });
     sku.channel = channel;
     sku.fnsku = channel === "FBA" ? `X00${random(`${this.seed} ${sku.sku}`).text(7, FNSKU_SIGNS)}` : null;
   }

@@ -209,6 +209,7 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   }
   changeShelf(sku, listing.channel, keepsApart);
   if (sku.atAmazon) sku.atAmazon.available -= back;
+  if (back > 0) sku.homeMoves.push({ day, units: back });
   books.setAsin(sku, listing.asin);
   books.setChannel(sku, listing.channel, day);
   sku.condition = listing.condition;

@@ -14,6 +14,8 @@ const lot = (day: number, units: number, cents: number) => {
   return { sku: "A", day: account().today + day, units, landed: cents, extra: 0, supplier: null };
 };
 
+const sent = () => account().consignments.flatMap(({ due, id }) => (due === null ? id : []));
+
 /** Purchases are named by their costs, claims too; a step a day. */
 const STEPS: Record<string, (...numbers: number[]) => unknown> = {
   buy: (units, cents, day = 0) => account().addLots([lot(day, units!, cents!)]),
@@ -29,12 +31,11 @@ const STEPS: Record<string, (...numbers: number[]) => unknown> = {
   },
   /** The cost of what had left in that many shipments. */
   late: (units, cents, shipments) => {
-    const left = account()
-      .consignments.filter(({ due }) => due === null)
-      .slice(-shipments!);
-    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, left: left.map(({ id }) => id) }]);
+    const left = sent().slice(-shipments!);
+    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, left }]);
   },
-  recall: () => account().recall(account().consignments.at(-1)!.id),
+  arrive: () => account().receive(sent().at(-1)!, [{ sku: "A", units: 20 }], true),
+  recall: () => account().recall(sent().at(-1)!),
   remove: (cents) =>
     account().removeLot(
       account()
@@ -45,11 +46,16 @@ const STEPS: Record<string, (...numbers: number[]) => unknown> = {
     STEPS.remove!(cents!);
     STEPS.buy!(...purchase);
   },
-  fbm(quantity) {
+  fbm(quantity, cents = 1) {
     list("FBM", quantity);
-    account().addLots([{ ...lot(0, quantity!, 1), isDayGuessed: true }]);
+    account().addLots([{ ...lot(0, quantity!, cents), isDayGuessed: true }]);
   },
+  offer: (quantity) => list("FBM", quantity),
   fba: () => list("FBA"),
+  sellOut() {
+    for (let days = 0; days < 200 && account().sku("A")!.available > 0; days++) control.advance(DAY);
+  },
+  end: () => account().remove(account().sku("A")!),
 };
 
 function live(history: string): string {
@@ -105,6 +111,7 @@ test.each([
   ],
   ["what was entered for the stock", "send 20; buy 20 5; claim 20 6; send 20 6", "20 at 5, 20 at 6"],
   ["a claim of what was entered for the stock", "send 30; claim 20 6; send 20 6; buy 50 5", "50 at 5"],
+  ["what was sold from home", "fbm 20; sellOut; fba; claim 20 5; send 20 5", "20 at 1, 20 at 5"],
   ["what is left of goods that were offered from home", "fbm 20; fba; claim 18 5; send 18 5", "20 at 1"],
   [
     "an invoice of two parts, one of which was told at a wrong cost",
@@ -119,15 +126,22 @@ test.each([
   ],
   ["an old claim that a list names", "oldAndSend 24 5; buy 24 6 -9; old 12 7", "24 at 6, 12 at 7"],
   ["an offer's cost that a list names", "fbm 20; buy 20 5 -3", "20 at 5"],
+  [
+    "a purchase whose goods are offered anew, once the last were sold",
+    "fbm 5 5; sellOut; end; fbm 5 14",
+    "5 at 5, 5 at 14",
+  ],
+  ["one that was typed too", "offer 5; sellOut; buy 9 14; end; fbm 9 14", "9 at 14"],
+  ["what is at home when new goods are offered", "fbm 20 5; end; fbm 15 14", "20 at 5"],
+  [
+    "what shipments have left at home when new goods are offered",
+    "buy 103 5; send 100; end; fbm 203 14",
+    "103 at 5, 200 at 14",
+  ],
+  ["what has come back from Amazon", "buy 20 5; send 20; arrive; end; fbm 9 14", "20 at 5"],
 ])("%s counts once", (_, history, counted) => {
   list("FBA");
   expect(live(history)).toBe(counted);
-});
-
-test("what was sold from home doesn't cover what is sent later", () => {
-  live("fbm 20");
-  for (let days = 0; days < 200 && account().sku("A")!.available > 0; days++) control.advance(DAY);
-  expect(live("fba; claim 20 5; send 20 5")).toBe("20 at 1, 20 at 5");
 });
 
 test("what was told is kept as it was, whatever counts of it, also over a restart", () => {

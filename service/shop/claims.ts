@@ -1,6 +1,7 @@
 /**
  * What was typed or imported always counts. What was told with a shipment or an offer is a claim: it counts for the units
- * that weren't at home without it when they left. Purchases bring units home, shipments take them.
+ * that weren't at home without it when they left, or were offered from there. Purchases bring units home, shipments and
+ * buyers take them.
  */
 import { type Books, fileLot } from "./books.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
@@ -75,30 +76,35 @@ function openOf(sku: Sku, claims: readonly Claim[], consigned: readonly Departur
     ...sent,
   ];
   const steps = [
-    ...arrivalsOf(sku, departures).map(({ day, units }) => ({ day, brings: units })),
-    ...sku.formerly.map(({ until, soldFromHome }) => ({ day: until, brings: -soldFromHome })),
+    ...[...sku.homeMoves, ...arrivalsOf(sku, departures)].map(({ day, units }) => ({ day, brings: units })),
     ...departures.map((departure) => ({ day: departure.day, departure })),
   ].sort((a, b) => a.day - b.day);
 
   const open: [Claim, number][] = [];
   let home = 0;
   let rest = 0;
+  /** The rests that no shipment takes along. */
+  let spare = 0;
   for (const step of steps) {
     if ("brings" in step) {
       home = Math.max(0, home + step.brings);
+      rest = Math.min(rest, home);
+      spare = Math.min(spare, home);
       continue;
     }
     const { units, claim } = step.departure;
     const wanted = wantedOf(step.departure);
-    if (rest <= REST * wanted) home = Math.max(0, home - rest);
+    // What is offered from home may be any of it.
+    if (units === 0) spare = Math.min(spare, Math.max(0, home - wanted));
+    else if (rest <= REST * wanted) spare = Math.min(home, spare + rest);
     if (claim && claim.removedOn === undefined) {
-      const added = Math.min(claim.units, Math.max(0, wanted - home));
+      const added = Math.min(claim.units, Math.max(0, wanted - (home - spare)));
       open.push([claim, added]);
       home += added;
     }
-    home = Math.max(0, home - units);
-    if (home <= REST * wanted) home = 0;
-    rest = home;
+    home = Math.max(spare, home - units);
+    if (home - spare <= REST * wanted) spare = home;
+    rest = home - spare;
   }
   return open;
 }

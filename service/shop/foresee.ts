@@ -12,7 +12,8 @@ export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   draft.handedOver = books.handedOver;
   for (const sku of books.skus) {
     const atAmazon = sku.atAmazon && { ...sku.atAmazon, arrivals: [] };
-    draft.skus.push({ ...sku, offer: sku.offer && { ...sku.offer }, atAmazon, lots: [], arrivals: [] });
+    const own = { offer: sku.offer && { ...sku.offer }, atAmazon, lots: [], arrivals: [], homeMoves: [] };
+    draft.skus.push({ ...sku, ...own });
     draft.habits.push({ ...books.habits[sku.index]! });
     draft.shown.push({ days: [], prices: [], latest: 0 });
   }

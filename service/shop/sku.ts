@@ -35,10 +35,10 @@ export interface Sku extends Shelf {
   /** Amazon's word, such as "new_new". */
   condition: string;
   channel: "FBA" | "FBM";
-  /** How it was sent before, each until the day it changed, and how many units sold from home then. Oldest first. */
-  formerly: { until: Day; channel: Sku["channel"]; soldFromHome: number }[];
-  /** Since it is sent as it is now. */
-  soldFromHome: number;
+  /** How it was sent before, each until the day it changed. Oldest first. */
+  formerly: { until: Day; channel: Sku["channel"] }[];
+  /** What came home from Amazon to be offered. What was sold from home until that morning is negative. */
+  homeMoves: { day: Day; units: number }[];
   marketplace: Marketplace;
   /** Null for a SKU that is known from its buy costs alone. */
   offer: OwnOffer | null;

@@ -172,6 +172,7 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
   const isFba = sku.channel === "FBA";
   const { price } = sku.offer;
   const fees = feesOf(sku.product, price);
+  const before = sku.available;
   for (let i = 0; i < count && sku.available > 0; i++) {
     const luck = (of: number) => dice(chance + i * 8 + of, BUYER, day);
     const units = Math.min(sku.available, luck(0) < 0.92 ? 1 : 2);
@@ -197,7 +198,6 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
       lines.push({ ...charge("other", -units * postageOf(sku.product), sku.index), order: sale.order });
     today.lastSale = { sku, order: sale.order };
     sku.available -= units;
-    if (!isFba) sku.soldFromHome += units;
     if (luck(4) < habit.refundShare)
       planRefund(books, sale, day + 4 + Math.floor(dice(chance, RETURN, day) * 20));
   }
@@ -205,6 +205,8 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
     // For orders that aren't paid yet.
     sku.reserved = Math.min(count, Math.floor(sku.available / 2));
     sku.available -= sku.reserved;
+  } else if (sku.available < before) {
+    sku.homeMoves.push({ day: day + 1, units: sku.available - before });
   }
 }
 

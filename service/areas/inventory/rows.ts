@@ -27,7 +27,10 @@ function broughtHome(account: Account, sku: Sku): Sku {
   if (since.some(({ condition }) => condition === sku.condition)) return sku;
   // In another condition, what has a purchase of its own isn't from these units.
   const unbought = since.filter(({ lots }) => lots.length === 0);
-  const taken = sumOf(unbought, ({ available, soldFromHome }) => available + soldFromHome);
+  const taken = sumOf(
+    unbought,
+    ({ available, homeMoves }) => available - sumOf(homeMoves, ({ units }) => units),
+  );
   return { ...sku, available: sku.available + Math.max(0, account.unitsAtHome(sku) - taken) };
 }
 

@@ -8,6 +8,7 @@ import type {
 } from "#core/api/records/listings.ts";
 import { limitsInForce } from "#features/listings/offer-limits.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
+import type { Context } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { centsOf, money } from "#service/shop/money.ts";
@@ -74,11 +75,10 @@ export function judge(
   return issues.filter((issue) => !!issue);
 }
 
-export function carryOut(
-  workspace: Workspace,
-  { kind, payload, sku }: Submission,
-  issues: ListingIssue[],
-): void {
+export type Sender = Pick<Context, "workspace" | "user" | "now">;
+
+export function carryOut(sender: Sender, { kind, payload, sku }: Submission, issues: ListingIssue[]): void {
+  const { workspace } = sender;
   const account = accountOf(workspace);
   if (kind === "create_offer") {
     const { asin, condition, fulfillment: channel, quantity, cost, supplier } = payload;
@@ -92,10 +92,10 @@ export function carryOut(
       map: cents(limits.map_price),
       quantity: quantity ?? undefined,
     });
-    // The units that the seller has are bought already; those for Amazon get their cost with their shipment.
-    if (channel === "FBM" && cost && quantity && account.sku(sku)?.lots.length === 0) {
+    // Units for Amazon get their cost with their shipment.
+    if (channel === "FBM" && cost && quantity) {
       const extra = usualExtra(workspace, sku);
-      account.addLots([
+      const [id] = account.addLots([
         {
           sku,
           day: account.today,
@@ -106,11 +106,12 @@ export function carryOut(
           isDayGuessed: true,
         },
       ]);
-      const details = { units: quantity, unit_cost: cost, supplier };
-      recordEvent({ workspace, user: null, now: workspace.clock.now() }, "cost_lot.create", {
-        target: sku,
-        details,
-      });
+      const units = account.sku(sku)!.lots.find((lot) => lot.id === id)?.units;
+      if (units)
+        recordEvent(sender, "cost_lot.create", {
+          target: sku,
+          details: { units, unit_cost: cost, supplier },
+        });
     }
     beginAnew(workspace, sku);
     showAgain(workspace, sku);

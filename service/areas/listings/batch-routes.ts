@@ -15,10 +15,10 @@ const MOST_ROWS = 5000;
 const runJob = job(
   "listings.run",
   4 * SECOND,
-  ({ workspace, now }, { id, which }: { id: string; which: "new" | "failed" }) => {
-    const batch = findBatch(workspace, id);
-    runBatch(workspace, batch, which, now);
-    return batchRecord(workspace, batch);
+  (starter, { id, which }: { id: string; which: "new" | "failed" }) => {
+    const batch = findBatch(starter.workspace, id);
+    runBatch(starter, batch, which);
+    return batchRecord(starter.workspace, batch);
   },
 );
 

@@ -241,10 +241,9 @@ export function checkRows(
       const where = offer.min_price ? "min" : (oldMin ?? "price");
       if (loss > 0) warnings.push(`A sale at the ${where} loses ${formatCurrency(loss / 100, currency)}.`);
     }
-    if (offer.cost && errors.length === 0 && account.sku(ownSku)?.lots.length)
-      warnings.push(
-        `The cost isn't filed: ${ownSku} has buy costs on record. Add new purchases in Inventory.`,
-      );
+    const known = account.sku(ownSku);
+    if (offer.cost && errors.length === 0 && known && account.unitsAtHome(known) > 0)
+      warnings.push("Units at home keep their buy cost.");
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 

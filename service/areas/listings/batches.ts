@@ -6,7 +6,7 @@ import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { calendarOf } from "#service/shop/days.ts";
-import type { Submission } from "./amazon.ts";
+import type { Sender, Submission } from "./amazon.ts";
 import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
@@ -140,7 +140,8 @@ export function sentRows(workspace: Workspace, except?: Batch): Map<string, stri
 }
 
 /** Sends in order the valid rows that never were, or again those that failed. Amazon's first "not now" ends it. */
-export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "failed", now: number): void {
+export function runBatch(sender: Sender, batch: Batch, which: "new" | "failed"): void {
+  const { workspace, now } = sender;
   const submissions = submissionsOf(workspace);
   // Another file may have been sent since this one was read.
   const sent = sentRows(workspace, batch);
@@ -177,7 +178,7 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
       );
       taken.add(submission.sku);
       if (isStopped) Object.assign(submission, { status: "not_sent", error: null });
-      else send(workspace, submission, now);
+      else send(sender, submission);
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       if (!submission.sku) fail(submission, "no_sku", error.message);

@@ -14,7 +14,9 @@ import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { brandVerdict, verdictOf } from "#service/areas/eligibility/restrictions.ts";
 import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { changeSkuSettings } from "#service/areas/inventory/settings.ts";
+import { auditEvents } from "#service/kernel/audit.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
+import { PEOPLE } from "#service/kernel/samples.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
@@ -472,19 +474,27 @@ test("a row without limits is warned of by those that its deleted listing leaves
   ]);
 });
 
-test("a row that offers a SKU with purchases again says that its cost isn't filed", async () => {
+test("units at home keep their buy cost in an upload, which says so, and the log names who has bought the others", async () => {
   const terms = { fulfillment: "FBM", quantity: 3, cost: "9.50" };
   await submit({ ...terms, sku: "OWN-1" });
   const account = accountOf(workspace());
   account.remove(account.sku("OWN-1")!);
-  const { rows } = await upload(
+  const { id, rows } = await upload(
     "asin,price,sku,fulfillment,quantity,cost",
     ...["OWN-1,FBM,8,11", "OWN-1-B,FBM,8,11"].map((it) => `${OFFER.asin},20,${it}`),
   );
-  const told = rows.map(({ warnings }) =>
-    warnings.some((it) => it.startsWith("The cost isn't filed: OWN-1 ")),
-  );
+  const told = rows.map(({ warnings }) => warnings.includes("Units at home keep their buy cost."));
   expect(told).toEqual([true, false]);
+
+  await ask(`POST /listings/batches/${id}/submit`);
+  account.remove(account.sku("OWN-1")!);
+  await submit({ ...terms, sku: "OWN-1" });
+  const events = auditEvents(workspace()).filter(({ action }) => action === "cost_lot.create");
+  expect(events.map(({ actor, target, details }) => [actor, target, details?.units])).toEqual([
+    [PEOPLE.owner.email, "OWN-1", 3],
+    [PEOPLE.owner.email, "OWN-1", 5],
+    [PEOPLE.owner.email, "OWN-1-B", 8],
+  ]);
 });
 
 test("a row without the supplier or cost that its SKU is made of says what SKU it will get", async () => {

@@ -117,7 +117,7 @@ const storedListingRoutes = [
       demand(context, "listings.submit");
       need(workspace, "real");
       context.note({ details: overwrites(listingRecord(workspace, listing), payload) });
-      return noted(context, sendOne(workspace, change, now));
+      return noted(context, sendOne(context, change));
     },
   ),
   post("/listings/items/:id/delete", { ...SENDS, audit: "listing.delete" }, (context) => {
@@ -129,7 +129,7 @@ const storedListingRoutes = [
     );
     if (context.body(z.object({ confirm_sku: z.string() })).confirm_sku !== removal.sku)
       refuseField("body", "confirm_sku", "Type the listing's SKU to confirm.");
-    return noted(context, sendOne(workspace, removal, now));
+    return noted(context, sendOne(context, removal));
   }),
 ];
 
@@ -186,7 +186,7 @@ const submissionRoutes = [
       const draft = draft_id ? findSubmission(workspace, draft_id) : null;
       if (draft && isWithAmazon(draft)) return noted(context, draft);
       const offer = draft ? reviseOffer(workspace, draft, payload, now) : addOffer(workspace, payload, now);
-      return noted(context, (mode === "submit" ? sendOne : validate)(workspace, offer, now));
+      return noted(context, mode === "submit" ? sendOne(context, offer) : validate(workspace, offer, now));
     },
   ),
   post(
@@ -198,7 +198,7 @@ const submissionRoutes = [
     const { workspace, params, now } = context;
     const offer = offerOf(findSubmission(workspace, params.id));
     const due = isWithAmazon(offer) ? offer : reviseOffer(workspace, offer, offer.payload, now);
-    return noted(context, sendOne(workspace, due, now));
+    return noted(context, sendOne(context, due));
   }),
   post("/listings/submissions/:id/check", READS_AMAZON, ({ workspace, params, now }) =>
     check(workspace, findSubmission(workspace, params.id), now),

@@ -25,12 +25,13 @@ export const skuRoutes = [
     const { sku } = query(z.object({ sku: z.string() }));
     const problem = skuProblem(sku);
     const at = importedAt(workspace);
-    const own = accountOf(workspace).sku(sku);
+    const account = accountOf(workspace);
+    const own = account.sku(sku);
     return {
       sku,
       valid: !problem,
       taken: takenSkus(workspace).has(sku),
-      keeps_buy_costs: own !== undefined && own.lots.length > 0 && !isListed(own),
+      keeps_buy_costs: own !== undefined && !isListed(own) && account.unitsAtHome(own) > 0,
       limits: offerLimitsOf(workspace, sku),
       problems: problem ? [problem] : [],
       listings_synced_at: at ? iso(at) : null,
@@ -44,7 +45,8 @@ export const skuRoutes = [
       query(previewQuery);
     const sku = asin && skuOnRecord(workspace, { asin, condition, fulfillment }, { own: reserved });
     if (sku) {
-      const keeps_buy_costs = accountOf(workspace).sku(sku)!.lots.length > 0;
+      const account = accountOf(workspace);
+      const keeps_buy_costs = account.unitsAtHome(account.sku(sku)!) > 0;
       const limits = offerLimitsOf(workspace, sku);
       return { ok: true, sku, length: sku.length, error: null, is_known: true, keeps_buy_costs, limits };
     }

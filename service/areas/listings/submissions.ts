@@ -13,7 +13,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
 import { ownerConflict } from "#service/shop/sku-owner.ts";
-import { carryOut, judge, type Submission, type Wish } from "./amazon.ts";
+import { carryOut, judge, type Sender, type Submission, type Wish } from "./amazon.ts";
 import { errorCount, ISSUES } from "./issues.ts";
 import { type ListingEntry, listingRecord, listingsOn, noteListing } from "./listings.ts";
 import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
@@ -276,7 +276,8 @@ export function offeredSince(
 }
 
 /** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
-export function send(workspace: Workspace, submission: Submission, now: number): Submission {
+export function send(sender: Sender, submission: Submission): Submission {
+  const { workspace, now } = sender;
   if (isWithAmazon(submission)) return submission;
   keep(
     workspace,
@@ -290,7 +291,7 @@ export function send(workspace: Workspace, submission: Submission, now: number):
     const isAgain = status === "failed" || status === "not_sent";
     const reason = kind === "create_offer" && isAgain && offeredSince(workspace, payload, created_at!);
     if (reason) refuse(409, { code: "offered_since", reason });
-    record(workspace, submission, present(workspace, submission), now);
+    record(sender, submission, present(workspace, submission));
   } catch (error) {
     if (error instanceof Refusal && isRecord(error.detail))
       fail(submission, String(error.detail.code), String(error.detail.reason));
@@ -300,14 +301,14 @@ export function send(workspace: Workspace, submission: Submission, now: number):
 }
 
 function record(
-  workspace: Workspace,
+  sender: Sender,
   submission: Submission,
   { outcome, issues }: ReturnType<typeof present>,
-  now: number,
 ): void {
+  const { workspace, now } = sender;
   const isLost = outcome === "unknown";
   const isApplied = errorCount(issues) === 0 && !(isLost && lostRequest(workspace) === "dropped");
-  if (isApplied) carryOut(workspace, submission, issues);
+  if (isApplied) carryOut(sender, submission, issues);
   submission.submitted_at = iso(now);
   if (isLost) {
     submission.status = "unknown";
@@ -323,9 +324,9 @@ function record(
 }
 
 /** The answer to one request sent by itself. */
-export function sendOne(workspace: Workspace, submission: Submission, now: number): Submission {
+export function sendOne(sender: Sender, submission: Submission): Submission {
   const isNew = !isWithAmazon(submission);
-  if (send(workspace, submission, now).status === "unknown" && isNew && lostAs(workspace) === "error")
+  if (send(sender, submission).status === "unknown" && isNew && lostAs(sender.workspace) === "error")
     refuse(502, {
       code: "outcome_unknown",
       reason: "Amazon's answer never arrived.",

@@ -227,7 +227,7 @@ export interface SkuCheck {
   sku: string;
   valid: boolean;
   taken: boolean;
-  /** It isn't listed, but has buy costs: an offer adds none, as its units may be bought already. */
+  /** It isn't listed, but has units at home: an offer adds no buy cost for these. */
   keeps_buy_costs?: boolean;
   /** Of its offer, also once that was deleted. */
   limits?: OfferLimits | null;
@@ -268,7 +268,7 @@ export interface SkuPreview {
   taken?: boolean;
   /** These goods are on record under it: they were bought, or offered until their listing was deleted. */
   is_known?: boolean;
-  /** It has buy costs: an offer adds none. */
+  /** It has units at home: an offer adds no buy cost for these. */
   keeps_buy_costs?: boolean;
   /** Of its deleted offer. */
   limits?: OfferLimits | null;

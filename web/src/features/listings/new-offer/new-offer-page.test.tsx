@@ -75,13 +75,15 @@ test.each(LAYOUTS)(
   },
 );
 
-test("a cost says that it isn't filed where its SKU has purchases on record, and not once it is", async () => {
+const KEPT = "Units at home keep their buy cost.";
+
+test("a cost says that units at home keep theirs, and not once it is filed", async () => {
   const page = await openOffer();
   const lot = { seller_sku: "OWN-1", units: 3, unit_cost: "9.50", acquired_on: "2026-01-05" };
   await page.ask("POST /finance/cost-lots", lot);
   await type(page, /^SKU/, "OWN-1");
   await page.pass(500);
-  page.main.getByText(/^Not filed: OWN-1 has buy costs on record/);
+  page.main.getByText(KEPT);
 
   await type(page, /^SKU/, "OWN-2");
   await page.user.click(page.main.getByText("FBM (you ship)"));
@@ -90,14 +92,12 @@ test("a cost says that it isn't filed where its SKU has purchases on record, and
   await press(page, "Submit to Amazon");
   await page.pass(500);
   expect(await page.ask("GET /finance/cost-lots?seller_sku=OWN-2")).toHaveLength(1);
-  expect(page.main.queryByText(/^Not filed/)).toBeNull();
+  expect(page.main.queryByText(KEPT)).toBeNull();
 });
 
-const NOT_FILED = "Not filed: OWN-1 has buy costs on record. Add new purchases in Inventory.";
-
 test.each([
-  ["sleek", "9", [NOT_FILED, "The SKU and buy cost of your purchase. Type another SKU to keep them apart."]],
-  ["aura", "9", [NOT_FILED, "The SKU and buy cost of your purchase. Type another SKU to keep them apart."]],
+  ["sleek", "9", [KEPT, "The SKU and buy cost of your purchase. Type another SKU to keep them apart."]],
+  ["aura", "9", [KEPT, "The SKU and buy cost of your purchase. Type another SKU to keep them apart."]],
   ["aura", null, ["The SKU of your deleted listing. Type another SKU to keep them apart."]],
 ] as const)(
   "%s: the form tells of goods that go on under the SKU of their deleted listing with the cost %s, also from a draft",
@@ -113,7 +113,7 @@ test.each([
     });
     const told = async () => {
       await page.pass(500);
-      return page.main.queryAllByText(/^Not filed|^The SKU (and|of)/).map((it) => it.textContent);
+      return page.main.queryAllByText(/^Units at home|^The SKU (and|of)/).map((it) => it.textContent);
     };
     expect(await told()).toEqual(words);
     expect(page.main.queryByText(/^Made from your SKU format/)).toBeNull();

@@ -158,7 +158,7 @@ export function OfferTermsSection({ flow }: SectionProps) {
           label="Unit cost"
           hint={
             known?.keeps_buy_costs
-              ? `Not filed: ${known.sku} has buy costs on record. Add new purchases in Inventory.`
+              ? "Units at home keep their buy cost."
               : mayBeReturned
                 ? "Of a returned unit, enter 0: its cost counted with its first sale."
                 : inLead(leadCost) || HINTS.cost
