@@ -164,7 +164,7 @@ function fileTold(sku: Sku, lot: Lot, day: Day): void {
   sku.lots = sku.lots.filter(isOther);
   sku.claims = sku.claims.filter(isOther);
   if (isClaim(lot)) {
-    sku.claims.push(lot);
+    sku.claims.push({ ...lot, toldOn: before?.toldOn ?? day });
     return;
   }
   // Forms propose the day in UTC, which may be tomorrow.

@@ -129,6 +129,12 @@ export const isClaim = (lot: Omit<Lot, "id">) =>
 export const toldLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
   claims.find((it) => it.id === id && it.removedOn === undefined) ?? lots.find((it) => it.id === id);
 
+/** Whether a purchase was told on this day or later. */
+export const isBoughtSince = ({ claims, lots }: Sku, since: Day) =>
+  [...claims.filter(({ removedOn }) => removedOn === undefined), ...lots].some(
+    ({ day, toldOn = day }) => toldOn >= since,
+  );
+
 export const channelOn = ({ formerly, channel }: Sku, day: Day) =>
   formerly.find(({ until }) => day < until)?.channel ?? channel;
 

@@ -11,7 +11,7 @@ import { checkBox, isError } from "#features/shipments/box-checks.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
-import { isListed, type Sku } from "#service/shop/sku.ts";
+import { isListed, type ListedSku, type Sku } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { capitalize, toNumberOrNull } from "#ui/format.ts";
 import { type Item, isCancellable, locksOf, poundsA, type Scene } from "./plan.ts";
@@ -24,7 +24,7 @@ const MOST_NAMED = 3;
 const someOf = (all: readonly (string | number | null | undefined)[], most: number) =>
   all.slice(0, most).join(", ") + (all.length > most ? ` and ${all.length - most} more` : "");
 
-export const isShippable = (sku: Sku) => isListed(sku) && sku.channel === "FBA";
+export const isShippable = (sku: Sku): sku is ListedSku => isListed(sku) && sku.channel === "FBA";
 
 export function validate(scene: Scene): PlanValidation {
   const { plan } = scene;
