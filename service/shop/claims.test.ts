@@ -103,6 +103,11 @@ test.each([
     "claim 20 5; send 20 5; claim 20 6; send 20 6; correct 6 20 7 -9",
     "20 at 5, 20 at 7",
   ],
+  [
+    "an invoice dated after its goods had left, whose double was deleted the next day",
+    "claim 20 5; send 20 5; buy 20 6; remove 5; claim 20 7; send 20 7",
+    "20 at 6, 20 at 7",
+  ],
   ["the rest of a short delivery", "buy 22 5; send 20; claim 20 6; send 20 6", "22 at 5, 20 at 6"],
   [
     "what came along from an earlier purchase",

@@ -120,7 +120,12 @@ function arrivalsOf(sku: Sku, departures: readonly Departure[]): Arrival[] {
     let open = claim.units;
     return [...lots].reverse().flatMap((lot) => {
       const { toldOn = 0 } = lot;
-      const isCorrection = toldOn === claim.removedOn || (toldOn > claim.removedOn! && dayAtHome(lot) <= day);
+      const late = dayAtHome(lot) - day;
+      const isCorrection =
+        toldOn === claim.removedOn ||
+        (toldOn > claim.removedOn! && late <= 0) ||
+        // An invoice may be dated after its goods had left. The claim was its double then, maybe for days.
+        (lot.units === claim.units && late > 0 && late < 7);
       if (open <= 0 || !isCorrection) return [];
       lots.delete(lot);
       const units = Math.min(open, lot.units);
