@@ -51,7 +51,8 @@ export function stockOf(sku: Sku, taken: number, today: Day): Stock {
   };
 }
 
-function leftOf(lots: readonly Lot[], taken: number): Lot[] {
+/** What is left of purchases once so many units have been taken, the oldest first. */
+export function leftOf(lots: readonly Lot[], taken: number): Lot[] {
   let open = taken;
   return lots.flatMap((lot) => {
     const units = Math.min(open, lot.units);

@@ -8,6 +8,8 @@ import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import { type Lot, listOf, type Sku, toldLot } from "#service/shop/sku.ts";
+import { leftOf } from "#service/shop/stock.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
 import { keptPlans } from "./plans.ts";
 
@@ -113,6 +115,12 @@ function claimOf({ workspace, plan }: Scene, item: Item, shipped: Shipped) {
   };
 }
 
+/** The newest purchases, as far as they cover all that is at home, or at least so many units. */
+function atHome(account: Account, sku: Sku, least: number): Lot[] {
+  const units = Math.max(least, account.unitsAtHome(sku));
+  return leftOf(sku.lots, sumOf(sku.lots, (lot) => lot.units) - units);
+}
+
 /** What the items without a lot tell of their purchases, how many units of each are new, and what is left out. */
 function unfiledOf(scene: Scene) {
   const account = accountOf(scene.workspace);
@@ -133,7 +141,7 @@ function unfiledOf(scene: Scene) {
     if (recorded === 0) return [];
     if (open > 0) return `${seller_sku}: ${recorded} of its ${quantity} units are on record already`;
     const isAtCost = ({ landed, extra }: Omit<Lot, "id">) => landed - extra === claim.landed - claim.extra;
-    return account.sku(seller_sku)!.lots.some(isAtCost)
+    return atHome(account, account.sku(seller_sku)!, quantity).some(isAtCost)
       ? `${seller_sku}: its purchase is on record already`
       : `${seller_sku}: its purchase is on record at another cost, so ${money(centsOf(unit_cost))} isn't filed. If this is another purchase, add it in Inventory`;
   });

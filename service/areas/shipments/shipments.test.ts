@@ -726,6 +726,17 @@ test.each([
   },
 );
 
+test("a cost that only an earlier purchase had, which has left, is named too", async () => {
+  const one = await draftOf(20);
+  await buy(one.seller_sku, 20);
+  const account = accountOf(workspace());
+  account.send([{ sku: one.seller_sku, units: 20 }]);
+  const lot = { day: account.today, units: 20, landed: 800, extra: 0, supplier: null };
+  account.addLots([{ sku: one.seller_sku, ...lot }]);
+  const { created, skipped } = await one.file();
+  expect([created, skipped]).toEqual([0, [expect.stringContaining("1234.50 isn't filed")]]);
+});
+
 test("a purchase that was typed after its goods had left isn't booked again either", async () => {
   const { path, plan } = await booked("SPD");
   const { id, seller_sku, quantity } = plan.items[0]!;
