@@ -45,13 +45,10 @@ export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
 /** A buy cost counts from its date in UTC, which may still be the day before. */
 const latestDayThatCounts = () => [dayFromNow(), new Date().toISOString().slice(0, 10)].sort()[0]!;
 
-export const newBuyCost = (
-  row: InventoryRow,
-  boughtOn = latestDayThatCounts(),
-): z.input<ReturnType<typeof buyCostSchema>> => ({
+export const newBuyCost = (row: InventoryRow): z.input<ReturnType<typeof buyCostSchema>> => ({
   units: "",
   unit_cost: "",
-  acquired_on: boughtOn,
+  acquired_on: latestDayThatCounts(),
   supplier: row.source_name ?? "",
   extra_costs: defaultExtraCosts(row),
 });

@@ -39,7 +39,7 @@ export function SkuBuyCostsTab({ onImport, ...tab }: FormTabProps & { onImport: 
           </Button>
         }
       >
-        <AddBuyCostForm {...tab} boughtOn={removedDay} />
+        <AddBuyCostForm {...tab} removedDay={removedDay} />
       </SkuSection>
       <SkuSection title="Buy costs" aside="Newest first">
         <BuyCostList {...tab} onRemove={setRemovedDay} />
@@ -55,8 +55,8 @@ function AddBuyCostForm({
   row,
   mutations: { addLot },
   inFooter,
-  boughtOn,
-}: FormTabProps & { boughtOn?: string }) {
+  removedDay,
+}: FormTabProps & { removedDay?: string }) {
   const formId = useId();
   const currency = useCurrency();
   const schema = buyCostSchema(currency);
@@ -67,7 +67,7 @@ function AddBuyCostForm({
     unsaved: "this SKU",
     record: row.seller_sku,
     schema,
-    defaults: newBuyCost(row, boughtOn),
+    defaults: newBuyCost(row),
     checks: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
     maySend() {
@@ -93,9 +93,26 @@ function AddBuyCostForm({
           name="acquired_on"
           label="Bought on"
           hint={
-            values.acquired_on > dayFromNow()
-              ? "The cost counts only from this day on. Check the year."
-              : "Earlier sales stay without this cost."
+            values.acquired_on > dayFromNow() ? (
+              "The cost counts only from this day on. Check the year."
+            ) : removedDay && removedDay !== values.acquired_on ? (
+              <>
+                In the removed one{" "}
+                <span className="whitespace-nowrap">
+                  {formatDate(removedDay)} ·{" "}
+                  <Button
+                    type="button"
+                    variant="link"
+                    className="text-label aura:text-label"
+                    onClick={() => form.setValue("acquired_on", removedDay, { shouldDirty: true })}
+                  >
+                    use
+                  </Button>
+                </span>
+              </>
+            ) : (
+              "Earlier sales stay without this cost."
+            )
           }
         />
       </div>
@@ -183,8 +200,7 @@ function BuyCostList({
             // The second click of a double click would meet the line that has moved up.
             onClick={({ detail }) => {
               if (detail > 1) return;
-              onRemove(lot.acquired_on);
-              deleteLot.run(lot.id);
+              deleteLot.run(lot.id, { onSuccess: () => onRemove(lot.acquired_on) });
             }}
           >
             <Trash2 aria-hidden="true" />

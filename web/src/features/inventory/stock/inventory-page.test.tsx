@@ -158,13 +158,16 @@ test("a buy cost with a slipped decimal point is asked about first", async () =>
   expect(screen.queryByRole("alertdialog")).toBeNull();
 });
 
-test("a buy cost that is removed leaves its day to the one that corrects it", async () => {
+test("a buy cost that is removed offers its day to the one that corrects it", async () => {
   const wrong = { seller_sku: SKU, units: 6, unit_cost: "85", acquired_on: "2026-01-05" };
   const page = await openInventory(`?sku=${SKU}&tab=costs`, {
     before: ({ ask }) => ask("POST /finance/cost-lots", wrong),
   });
+  const day = () => screen.getByLabelText<HTMLInputElement>("Bought on").value;
   await page.press("Remove the Jan 5, 2026 buy cost");
-  expect(screen.getByLabelText("Bought on")).toHaveProperty("value", "2026-01-05");
+  expect(day()).toBe("2026-03-11");
+  await page.press("use");
+  expect(day()).toBe("2026-01-05");
 });
 
 test("the next buy cost takes the default extra costs that were just saved below it", async () => {
