@@ -42,8 +42,11 @@ export function openUnits(
 /** Made by the account, as those of offers and lists are. */
 const isOwnId = (id: string) => id.startsWith("added-");
 
+/** Told with a shipment, not with an offer. */
+export const isOfShipment = ({ id, left }: Lot) => left !== undefined || !isOwnId(id);
+
 /** A shipment's, from before it was kept what it had left with. */
-const isOld = ({ id, left }: Claim) => !left && !isOwnId(id);
+const isOld = (claim: Claim) => !claim.left && isOfShipment(claim);
 
 /** Each claim with all that it left with. Old ones went with the next shipments that have none. */
 function joined(claims: readonly Claim[], sent: readonly Departure[]): Departure[] {
@@ -70,8 +73,8 @@ function openOf(sku: Sku, claims: readonly Claim[], consigned: readonly Departur
   const departures = [
     // What hasn't left yet will, with all that is at home by then. What was offered from home stays there.
     ...claims.filter(isWaiting).map((claim) => {
-      const isSent = claim.left || isOld(claim);
-      return isSent ? { day: Infinity, units: claim.units, claim } : { day: claim.day, units: 0, claim };
+      const { day, units } = claim;
+      return isOfShipment(claim) ? { day: Infinity, units, claim } : { day, units: 0, claim };
     }),
     ...sent,
   ];

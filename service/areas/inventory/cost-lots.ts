@@ -1,7 +1,7 @@
 /** Buy costs. */
 
 import { z } from "zod";
-import type { CostLot } from "#core/api/records/inventory.ts";
+import type { CostLot, CostLotRemoval } from "#core/api/records/inventory.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
@@ -10,6 +10,7 @@ import type { Column } from "#service/kernel/tables.ts";
 import { withoutTime } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
+import { isOfShipment } from "#service/shop/claims.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import { isClaim, type Lot } from "#service/shop/sku.ts";
@@ -139,9 +140,15 @@ export const costLotRoutes = [
   del("/finance/cost-lots/:id", { right: "inventory.edit", audit: "cost_lot.delete" }, (context) => {
     const account = accountOf(context.workspace);
     const { id } = context.params;
-    const { sku } = found(account.lot(id), "This buy cost no longer exists.").sku;
-    notingLots(context, [sku], () => account.removeLot(id));
-    context.note({ target: sku });
+    const { sku } = found(account.lot(id), "This buy cost no longer exists.");
+    const before = new Map(sku.lots.map((lot) => [lot.id, lot.units]));
+    notingLots(context, [sku.sku], () => account.removeLot(id));
+    context.note({ target: sku.sku });
+    const instead = sku.lots.filter((lot) => lot.units > (before.get(lot.id) ?? 0));
+    const toldWith = (lot: Lot) => (isOfShipment(lot) ? "shipment" : "offer");
+    return {
+      instead: instead.map((lot) => ({ ...lotAnswer(lot), told_with: toldWith(lot) })),
+    } satisfies CostLotRemoval;
   }),
 
   post("/finance/cost-lots/import", { right: "inventory.edit", audit: "cost_lot.import" }, (context) =>

@@ -11,6 +11,11 @@ export interface CostLot {
   supplier: string | null;
 }
 
+export interface CostLotRemoval {
+  /** What was told of the same goods elsewhere, and counts now. */
+  instead?: (CostLot & { told_with: "shipment" | "offer" })[];
+}
+
 export interface CostLotInput {
   seller_sku: string;
   asin: string | null;

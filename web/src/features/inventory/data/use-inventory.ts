@@ -2,12 +2,18 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
-import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
+import type {
+  Bundle,
+  BundleInput,
+  CostLotRemoval,
+  RestockPlanSettings,
+} from "#core/api/records/inventory.ts";
 import { isMade, saveListed } from "#ui/form/create-once.ts";
 import { type Edit, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
-import { plural } from "#ui/format.ts";
+import { formatInteger, plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
@@ -52,11 +58,26 @@ function tellListings(status: string, quiet: boolean): void {
   else if (!quiet) toast("Amazon is still preparing the listings report. Try again shortly.");
 }
 
+/** One purchase may have covered what several shipments told. */
+function tellRemoval(instead: CostLotRemoval["instead"] = [], money: (amount: unknown) => string | null) {
+  if (instead.length === 0) return void toast.success("Buy cost removed");
+  const told = instead.map(
+    ({ units, landed_unit_cost, told_with }) =>
+      `${formatInteger(units)} × ${money(landed_unit_cost)} told with ${told_with === "offer" ? "an offer" : "a shipment"}`,
+  );
+  const advice =
+    told.length === 1
+      ? "counts now. Remove it too if it was never bought."
+      : "count now. Remove them too if they were never bought.";
+  toast.info("Buy cost removed", { description: `${told.join(" and ")} ${advice}`, duration: 15_000 });
+}
+
 export type InventoryMutations = ReturnType<typeof useInventoryMutations>;
 
 /** A page makes these once and hands them to its parts, which so know what is running. */
 export function useInventoryMutations() {
   const cache = useQueryClient();
+  const money = useMoneyFormatter();
   const sync = useWrite({
     key: ["inventory", "sync"],
     send: () => endpoints.syncInventory(),
@@ -112,7 +133,7 @@ export function useInventoryMutations() {
       send: endpoints.deleteCostLot,
       refreshes,
       waitsForRefresh: true,
-      says: "Buy cost removed",
+      onSuccess: (removal) => tellRemoval(removal?.instead, money),
       fails: "Couldn't remove the buy cost",
     }),
     saveBundle: useWrite({
