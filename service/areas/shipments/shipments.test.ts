@@ -328,6 +328,25 @@ test("a plan that is with Amazon gets through, though an offer was deleted since
   expect(sent.stage).toBe("placement");
 });
 
+test("a shortage that is found when Amazon has the quantities names the way out", async () => {
+  const { path, plan, step } = await open("Best sellers");
+  const [sku, units] = Object.entries(plan.boxes[0]!.contents)[0]!;
+  const lose = async () => {
+    const { boxes, boxes_revision: expected_revision } = await ask<ShipmentPlan>(`GET ${path}`);
+    boxes[0]!.contents = { [sku]: units - 1 };
+    return (await ask<ShipmentPlan>(`PUT ${path}/boxes`, { boxes, expected_revision })).validation.errors;
+  };
+  const short = expect.stringMatching(new RegExp(`^${sku}: \\d+ packed, \\d+ planned`));
+  expect(await lose()).toEqual([short]);
+  await ask(`PUT ${path}/boxes`, { boxes: plan.boxes, expected_revision: plan.boxes_revision! + 1 });
+  const { packing_options } = await step("create");
+  expect(await lose()).toEqual([short, expect.stringContaining("cancel this plan, clone it")]);
+  const { body } = await call(`POST ${path}/amazon/packing`, {
+    option_id: packing_options[0]!.packingOptionId,
+  });
+  expect(JSON.stringify(body)).toContain("cancel this plan, clone it");
+});
+
 test("a plan for another marketplace names what isn't offered there", async () => {
   const defaults = await ask<ShipmentDefaults>("GET /shipments/defaults");
   await ask("PUT /shipments/defaults", { ...defaults, marketplace_id: "A2EUQ1WTGCTBG2" });

@@ -88,6 +88,9 @@ function planIssues(scene: Scene): PlanIssue[] {
   const add = (severity: PlanIssue["severity"], code: string, message: string, sku: string | null = null) =>
     issues.push({ code, severity, message, sku, box: null });
   const packed = unitsBySku(boxes);
+  const { editable_items } = locksOf(scene.plan);
+  /** Amazon has the products, but the goods are still here. */
+  const onlyCopyChanges = !editable_items && isCancellable(scene.plan);
 
   if (items.length === 0) add("error", "no_items", "Add at least one product.");
   if (!ship_from) add("error", "no_address", "Add the address that the boxes ship from.");
@@ -112,13 +115,18 @@ function planIssues(scene: Scene): PlanIssue[] {
     for (const { seller_sku: sku, quantity } of unmatched)
       add("error", "not_packed", `${sku}: ${packed.get(sku) ?? 0} packed, ${quantity} planned.`, sku);
   }
+  if (unmatched.length > 0 && onlyCopyChanges)
+    add(
+      "error",
+      "quantities_locked",
+      "Amazon has the planned quantities already. To correct one, cancel this plan, clone it and change the copy.",
+    );
 
   for (const item of items) {
     const { seller_sku: sku } = item;
     const [code, message] = refusalOf(scene, item) ?? [];
-    if (code && locksOf(scene.plan).editable_items) add("error", code, message!, sku);
-    // Nobody can take it out any more, but the goods are still here.
-    else if (code === "not_listed" && isCancellable(scene.plan))
+    if (code && editable_items) add("error", code, message!, sku);
+    else if (code === "not_listed" && onlyCopyChanges)
       add(
         "warning",
         code,
