@@ -195,6 +195,9 @@ export const SHIPPING_STEPS = {
         refuse(422, "A partnered carrier reports its tracking itself.");
       if (isFreight(shipment) ? !freight_bill_number : spd.length === 0)
         refuse(422, "Enter a tracking number.");
+      const entered = [freight_bill_number, ...spd.map(({ tracking_id }) => tracking_id)];
+      const own = scene.plan.boxes.find(({ amazon_box_id: id }) => id && entered.includes(id));
+      if (own) refuse(422, `${own.amazon_box_id} is Amazon's number of a box. Enter the carrier's.`);
       const numbers = spd.map(({ box_id, tracking_id }) => ({
         box:
           boxes.find((box) => box.amazon_box_id === box_id) ?? refuse(422, "A box isn't in this shipment."),

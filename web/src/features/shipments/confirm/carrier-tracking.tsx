@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId } from "react";
+import { type KeyboardEvent, useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
@@ -6,7 +6,7 @@ import { PlainForm } from "#ui/form/plain-form.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { isFreight } from "../amazon-shipping-terms.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
-import { type TrackingNumbers, trackedLoads } from "./use-tracking-numbers.ts";
+import { type TrackedLoad, type TrackingNumbers, trackedLoads } from "./use-tracking-numbers.ts";
 
 interface CarrierTrackingProps {
   plan: ShipmentPlan;
@@ -15,9 +15,11 @@ interface CarrierTrackingProps {
   gate: Gate;
 }
 
+const fieldId = ({ id }: TrackedLoad) => `tracking-${id}`;
+
 /** For a carrier of one's own. */
 export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTrackingProps) {
-  const id = useId();
+  const [entered, setEntered] = useState<string>();
   const loads = trackedLoads(plan, shipment);
   // What others have sent since isn't put back.
   const typed = loads.flatMap((load) => {
@@ -26,30 +28,38 @@ export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTracki
   });
   if (loads.length === 0) return null;
 
-  /** A scanner ends each number with Enter, and only the last box's may send them. */
-  function goOn(event: KeyboardEvent, index: number): void {
-    const next = loads[index + 1];
-    if (event.key !== "Enter" || !next) return;
+  /** A scanner ends each number with Enter, which mustn't send them. What it types next replaces a doubtful one. */
+  function onKeyDown(event: KeyboardEvent, load: TrackedLoad): void {
+    if (event.key !== "Enter") return;
     event.preventDefault();
-    document.getElementById(id + next.id)?.focus();
+    setEntered(load.id);
+    const next = (!numbers.doubtAbout(load) && numbers.after(load)) || load;
+    const field = document.getElementById(fieldId(next));
+    if (!(field instanceof HTMLInputElement)) return;
+    field.focus();
+    field.select();
   }
 
   return (
     <PlainForm className="grid gap-2">
       <PanelSubhead as="h4">Carrier tracking</PanelSubhead>
       <div className="grid grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-3">
-        {loads.map((load, index) => (
-          <FormField key={load.id} label={load.label} htmlFor={id + load.id}>
-            <Input
-              id={id + load.id}
-              autoComplete="off"
-              spellCheck={false}
-              value={numbers.textOf(load)}
-              onChange={({ target }) => numbers.type(load, target.value)}
-              onKeyDown={(event) => goOn(event, index)}
-            />
-          </FormField>
-        ))}
+        {loads.map((load) => {
+          const doubt = load.id === entered && numbers.doubtAbout(load);
+          return (
+            <FormField key={load.id} label={load.label} htmlFor={fieldId(load)} error={doubt}>
+              <Input
+                id={fieldId(load)}
+                aria-invalid={doubt ? true : undefined}
+                autoComplete="off"
+                spellCheck={false}
+                value={numbers.textOf(load)}
+                onChange={({ target }) => numbers.type(load, target.value)}
+                onKeyDown={(event) => onKeyDown(event, load)}
+              />
+            </FormField>
+          );
+        })}
       </div>
       <StepButton
         type="submit"

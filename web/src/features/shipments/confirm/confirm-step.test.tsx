@@ -3,6 +3,8 @@ import { afterEach, expect, test, vi } from "vitest";
 import { shipmentKeys } from "#core/api/operations/shipments.ts";
 import type { ListingList } from "#core/api/records/listings.ts";
 import type { ShipmentList, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { keptPlans } from "#service/areas/shipments/plans.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 import { signInAgain } from "#testing/sign-in-again.ts";
 import { boxesFromServer } from "../box.ts";
@@ -41,8 +43,7 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   await page.press("Get box labels");
   await page.user.type(field(/^Box 1 · FBA/), " 1Z9 {Enter}");
   expect(document.activeElement).toBe(field(/^Box 2 · FBA/));
-  await page.user.type(screen.getAllByLabelText(/^Box \d+ · FBA/).at(-1)!, "{Enter}");
-  await page.settled();
+  await page.press("Send tracking");
 
   const sent = page.sent("POST */amazon/*");
   expect(sent.map(({ path }) => path.split("/").at(-1)).join(" ")).toBe(
@@ -74,6 +75,56 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   // The first number may have been corrected elsewhere.
   await page.press("Send tracking");
   expect(page.sent("POST */tracking").at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z8" }] });
+});
+
+/** Two shipments of seven boxes that wait for the numbers of one's own carrier. */
+async function openParcels() {
+  const page = await openPlan("Seasonal", "?step=confirm");
+  const workspace = page.control.service.workspaces.get(WORKSPACES.live.id)!;
+  const plan = keptPlans(workspace).get(page.plan.id)!;
+  const [box] = plan.boxes;
+  plan.stage = "confirmed";
+  plan.boxes = Array.from({ length: 14 }, (_, index) => ({
+    ...box!,
+    shipment_id: plan.shipments[index < 7 ? 0 : 1]!.id,
+    amazon_box_id: `FBA1U${index + 1}`,
+  }));
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
+  return Object.assign(page, {
+    numbers: () => screen.getAllByLabelText<HTMLInputElement>(/^Box \d+ · FBA/).map(({ value }) => value),
+    scan: (...codes: string[]) => page.user.keyboard(codes.map((code) => `${code}{Enter}`).join("")),
+  });
+}
+
+test("each number that is scanned reaches its box, though one is read twice and one is Amazon's", async () => {
+  const page = await openParcels();
+  const numbers = Array.from({ length: 14 }, (_, index) => `1Z${index + 10}`);
+  await page.user.click(field("Box 1 · FBA1U1"));
+  await page.scan(...numbers.slice(0, 8), numbers[7]!);
+  screen.getByRole("textbox", { name: /^Box 9/, description: "Box 8 has this number already." });
+  await page.scan("FBA1U9");
+  screen.getByRole("textbox", { name: /^Box 9/, description: /^This is Amazon's box label/ });
+  await page.scan(...numbers.slice(8), numbers[13]!);
+  expect(page.numbers()).toEqual(numbers);
+  expect(screen.queryAllByRole("alert")).toEqual([]);
+  expect(page.sent("POST */tracking")).toEqual([]);
+
+  await page.press("Send tracking");
+  await page.press("Send tracking", 1);
+  expect((await page.stored()).boxes.map((box) => box.tracking_id)).toEqual(numbers);
+});
+
+test("a carrier's one number for all boxes can be sent, but no number of Amazon's", async () => {
+  const page = await openParcels();
+  await page.user.type(field(/^Box 1 /), "1Z9");
+  await page.user.type(field(/^Box 2 /), "1Z9{Enter}");
+  await page.user.type(field(/^Box 3 /), "FBA1U14");
+  await page.press("Send tracking");
+  expect(page.toasts()).toEqual(["FBA1U14 is Amazon's number of a box. Enter the carrier's."]);
+  await page.user.clear(field(/^Box 3 /));
+  await page.press("Send tracking");
+  expect((await page.stored()).boxes.map((box) => box.tracking_id).slice(0, 3)).toEqual(["1Z9", "1Z9", null]);
 });
 
 test("a plan isn't sent past a ship-from address that is typed, but not saved", async () => {

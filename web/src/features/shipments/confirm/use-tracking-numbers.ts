@@ -11,9 +11,10 @@ export const isOpen = ({ origin, stage }: ShipmentPlan, { status }: InboundShipm
 export const boxesIn = ({ boxes, shipments }: ShipmentPlan, { id }: InboundShipment) =>
   boxes.filter(({ shipment_id }) => (shipment_id ? shipment_id === id : shipments.length === 1));
 
-interface TrackedLoad {
+export interface TrackedLoad {
   /** Amazon's id of the box, or the shipment's own for freight, which has one number. */
   id: string;
+  name: string;
   label: string;
   stored: string;
 }
@@ -24,10 +25,15 @@ export function trackedLoads(plan: ShipmentPlan, shipment: InboundShipment): Tra
     return [];
   if (isFreight(shipment))
     return [
-      { id: shipment.id, label: "PRO (freight bill) number", stored: shipment.freight_bill_number ?? "" },
+      {
+        id: shipment.id,
+        name: shipment.confirmation_id,
+        label: "PRO (freight bill) number",
+        stored: shipment.freight_bill_number ?? "",
+      },
     ];
   return boxesIn(plan, shipment).flatMap(({ number, amazon_box_id: id, tracking_id }) =>
-    id ? { id, label: `Box ${number} · ${id}`, stored: tracking_id ?? "" } : [],
+    id ? { id, name: `Box ${number}`, label: `Box ${number} · ${id}`, stored: tracking_id ?? "" } : [],
   );
 }
 
@@ -43,8 +49,21 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   const isUnsent = loads.some(({ id }) => typed.get(id)?.trim());
   useTypedWork("this shipment's tracking numbers", isUnsent ? typed : undefined, setTyped, plan.id);
   useUnsavedChanges(isUnsent, "Tracking numbers");
+
+  const textOf = ({ id, stored }: TrackedLoad) => typed.get(id) ?? stored;
   return {
-    textOf: ({ id, stored }: TrackedLoad) => typed.get(id) ?? stored,
+    textOf,
     type: ({ id }: TrackedLoad, text: string) => setTyped(new Map(typed).set(id, text)),
+    /** The next one, also of the next shipment. */
+    after: ({ id }: TrackedLoad) => loads[loads.findIndex((load) => load.id === id) + 1],
+    /** Why a scanned number is hardly this one's. */
+    doubtAbout(load: TrackedLoad): string | undefined {
+      const number = textOf(load).trim();
+      if (!number || number === load.stored) return;
+      if (plan.boxes.some(({ amazon_box_id }) => amazon_box_id === number))
+        return "This is Amazon's box label. Scan the carrier's.";
+      const other = loads.find((it) => it.id !== load.id && textOf(it).trim() === number);
+      return other && `${other.name} has this number already.`;
+    },
   };
 }
