@@ -1,4 +1,3 @@
-import type { WireBox } from "#core/api/records/shipments.ts";
 import { keepEdits } from "#ui/form/values.ts";
 import { asSent, type Boxes, packedEntries, type ShipmentBox, sameBox } from "../box.ts";
 import { holdsAllOf } from "./follow-boxes.ts";
@@ -51,7 +50,7 @@ export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): Boxes | null 
 type Items = readonly { seller_sku: string }[];
 
 /** Without the units of products that left the plan: a box that only lost those was changed by nobody. */
-export const ofItems = <Box extends Pick<WireBox, "contents">>(boxes: readonly Box[], items: Items): Box[] =>
+export const ofItems = (boxes: Boxes, items: Items): ShipmentBox[] =>
   boxes.map((box) => ({
     ...box,
     contents: Object.fromEntries(

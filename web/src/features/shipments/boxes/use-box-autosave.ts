@@ -9,10 +9,10 @@ import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
-import { capitalize } from "#ui/format.ts";
+import { capitalize, countOf } from "#ui/format.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { boxPlaces, unitsBySku } from "../box.ts";
+import { boxPlaces, unitsBySku, unitsIn } from "../box.ts";
 import { planHref } from "../parts/links.ts";
 import { forgetIfGone, shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
@@ -25,7 +25,6 @@ import {
   type NewNumbers,
 } from "./box-autosave.ts";
 import { keepBoxes, keptBoxes, letWaitForPage } from "./kept-boxes.ts";
-import { ofItems } from "./merge-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
 
@@ -38,21 +37,33 @@ function failedSave(failure: unknown): BoxSaveFailure {
     : { error, failure: "refused" };
 }
 
-/** The service leaves out a product that a colleague has removed: it has no column any more to take it out of. */
-function tellDropped(boxes: readonly WireBox[], { items }: ShipmentPlan): void {
-  const skus = [...unitsBySku(boxes).keys()].filter((sku) => !items.some((item) => item.seller_sku === sku));
-  if (skus.length > 0)
-    toast.warning(`No longer in this shipment, so its units weren't saved: ${skus.join(", ")}`, {
-      id: "boxes-dropped",
+/** Whoever packs looks at cartons, not at the screen, and may be at the next shipment by then. */
+const UNTIL_SEEN = { duration: Infinity };
+
+type PlanEntry = ReturnType<typeof usePlanEntry>;
+
+/** A product that a colleague has removed leaves the boxes here, but not the cartons. */
+function tellDropped(
+  boxes: readonly Pick<WireBox, "contents">[],
+  { id, name, items }: ShipmentPlan,
+  { isRemovedHere }: PlanEntry,
+): void {
+  for (const [sku, units] of unitsBySku(boxes)) {
+    if (items.some(({ seller_sku }) => seller_sku === sku) || isRemovedHere(sku)) continue;
+    const places = boxes.flatMap((box, index) => (unitsIn(box, sku) > 0 ? index + 1 : []));
+    toast.warning(`${sku} is no longer in “${name}”`, {
+      id: `dropped:${id}:${sku}`,
+      description: `Take ${countOf(units, "unit")} out of ${boxPlaces(places)}.`,
+      ...UNTIL_SEEN,
     });
+  }
 }
 
 function tellMoved({ name }: ShipmentPlan, { from, to }: NewNumbers): void {
   const verb = from.length === 1 ? "is" : "are";
   toast.info(`${capitalize(boxPlaces(from))} of “${name}” ${verb} now ${boxPlaces(to)}.`, {
     description: "A colleague has added boxes or removed some.",
-    // Whoever packs looks at cartons, not at the screen, and may be at the next shipment by then.
-    duration: Infinity,
+    ...UNTIL_SEEN,
   });
 }
 
@@ -85,7 +96,7 @@ const left = createStore<readonly OpenBoxes[]>([]);
 const takeBack = (boxes: OpenBoxes) => left.set(left.get().filter((it) => it !== boxes));
 
 /** Boxes with their own way to the service: it may outlast the page that shows them. */
-function openBoxes(plan: ShipmentPlan, entry: ReturnType<typeof usePlanEntry>): OpenBoxes {
+function openBoxes(plan: ShipmentPlan, entry: PlanEntry): OpenBoxes {
   const workspaceId = workspaceInUse();
   async function save({ boxes, revision, key, isRepeat }: BoxSave): Promise<BoxSaveResult> {
     try {
@@ -93,16 +104,14 @@ function openBoxes(plan: ShipmentPlan, entry: ReturnType<typeof usePlanEntry>): 
         () => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }),
         { mayBeOld: isRepeat },
       );
-      tellDropped(boxes, saved);
+      tellDropped(boxes, saved, entry);
       toast.dismiss(unsavedToast(plan.id));
       return { plan: saved };
     } catch (error) {
       const result = failedSave(error);
       if (result.failure !== "conflict") return result;
-      const { items } = entry.known() ?? plan;
       const now = await entry.fetchAfresh().catch(() => undefined);
-      // Whoever has removed a product here knows.
-      if (now) tellDropped(ofItems(boxes, items), now);
+      if (now) tellDropped(boxes, now, entry);
       return { ...result, now };
     }
   }
@@ -123,8 +132,11 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   // What arrived while there was unsaved work is offered again.
   const isSaved = status === "saved";
   useEffect(() => {
-    if (isSaved) store.serverPlan(plan);
-  }, [store, plan, isSaved]);
+    if (!isSaved) return;
+    const { boxes } = store.get();
+    store.serverPlan(plan);
+    if (store.get().boxes !== boxes) tellDropped(boxes, plan, entry);
+  }, [store, plan, isSaved, entry]);
 
   const unsent = useUnsent("boxes");
   const { id, editable_boxes, locked_reason } = plan;

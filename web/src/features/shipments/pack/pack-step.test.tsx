@@ -266,7 +266,30 @@ test("units of a product that a colleague has removed don't vanish without a wor
   await page.retype(`${seller_sku} in box 2`, "3");
   await page.ask(`DELETE ${page.path}/items/${id}`);
   await page.pass(700);
-  expect(page.toasts()).toEqual([`No longer in this shipment, so its units weren't saved: ${seller_sku}`]);
+  expect(page.toasts()).toEqual([`${seller_sku} is no longer in “${page.plan.name}”`]);
+  screen.getByText("Take 3 units out of box 2.");
+});
+
+test("who packs is told of a product that a colleague removes, until that is dismissed", async () => {
+  const page = await openBoxes([{}, { contents: {} }, { weight: 6 }]);
+  const removed = page.plan.items[0]!;
+  await page.ask(`DELETE ${page.path}/items/${removed.id}`);
+  await page.pass(45_000);
+  await page.pass(600_000);
+  expect(page.toasts()).toEqual([`${page.sku} is no longer in “${page.plan.name}”`]);
+  screen.getByText("Take 2 units out of boxes 1, 3.");
+});
+
+test("whoever removes a product isn't told, though the answer comes when the boxes are open", async () => {
+  const page = await openBoxes([{}]);
+  await page.press("Back to products");
+  const removal = page.hold("DELETE */items/*");
+  await page.press(new RegExp(`^Remove.*${page.sku}`));
+  await page.press("Continue to packing");
+  await removal.release();
+  expect(field("Length of box 1").value).toBe("12");
+  expect(screen.queryByLabelText(`${page.sku} in box 1`)).toBeNull();
+  expect(page.toasts()).toEqual([]);
 });
 
 /** What a colleague does at the other desk. */

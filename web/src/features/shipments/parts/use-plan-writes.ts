@@ -12,7 +12,7 @@ import { countOf } from "#ui/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";
-import { usePlanEntry } from "./use-plan-entry.ts";
+import { removalKey, usePlanEntry } from "./use-plan-entry.ts";
 import { useSeenPlan } from "./use-seen-plan.ts";
 
 /** A message about costs takes a while to read. */
@@ -70,6 +70,7 @@ export const purchasesLeftBy = (items: readonly PlanItem[]) =>
 
 export const useDeleteItem = (id: string, item: PlanItem) =>
   useWrite<void, ShipmentPlan>({
+    key: removalKey(id, item.seller_sku),
     ...usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, item.id)),
     onSuccess() {
       const left = purchasesLeftBy([item]);
