@@ -5,7 +5,6 @@ import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { typedCount } from "../parts/typed-count.ts";
-import { cellMarks } from "./grid-cells.ts";
 import { rowLabel } from "./grid-rows.ts";
 import type { RowProps } from "./use-box-actions.ts";
 
@@ -80,7 +79,6 @@ export const BoxRowActions = memo(function BoxRowActions({
       </Popover>
       <Button
         {...iconButton}
-        {...cellMarks(row.key, "remove")}
         aria-label={`Remove ${label}`}
         title="Remove"
         onClick={() => actions.remove(row)}

@@ -110,6 +110,7 @@ export const BoxRow = memo(function BoxRow({
       {canEdit && (
         <td data-pinned="select">
           <Checkbox
+            {...cellMarks(box.key, "select")}
             aria-label={`Select ${label}`}
             checked={state.isSelected}
             onCheckedChange={(checked) => actions.select(row, checked === true)}

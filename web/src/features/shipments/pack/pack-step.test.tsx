@@ -292,6 +292,14 @@ test("whoever removes a product isn't told, though the answer comes when the box
   expect(page.toasts()).toEqual([]);
 });
 
+test("one Enter removes one box", async () => {
+  const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
+  screen.getByRole("button", { name: "Remove box 1" }).focus();
+  await page.user.keyboard("{Enter}{Enter}X001ABC{Enter}");
+  expect(rowNames()).toEqual(["Box 1", "Box 2"]);
+  expect(document.activeElement).toBe(field("Select box 1"));
+});
+
 /** What a colleague does at the other desk. */
 async function sendBoxes({ ask, path }: Awaited<ReturnType<typeof openPlan>>) {
   const { plan } = await ask<AmazonStepAnswer>(`POST ${path}/amazon/create`);

@@ -96,7 +96,8 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         const neighbour = boxes()[start] ?? boxes().at(-1);
         if (!neighbour) return;
         controls.hold([]);
-        controls.focus({ key: neighbour.key, column: "remove" });
+        // Not to its "Remove": the next Enter, such as a scanner's, would take that box too.
+        controls.focus({ key: neighbour.key, column: "select" });
       },
     };
   }, [planId, store, controls, commit, selected]);
