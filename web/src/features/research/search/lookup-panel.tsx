@@ -1,5 +1,5 @@
 import { Search } from "lucide-react";
-import { type FormEvent, type RefObject, useId, useRef, useState } from "react";
+import { type FormEvent, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -8,9 +8,9 @@ import { Input } from "#ui/controls/input.tsx";
 import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { FormField } from "#ui/form/form-field.tsx";
-import { mainElement } from "#ui/keyboard/focus.ts";
-import { isPageKey, PAGE_SEARCH_MARK, useWindowKeys } from "#ui/keyboard/page-keys.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
+import { useScans } from "#ui/keyboard/use-scans.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { ID_TYPES, type ProductSearch } from "./lookup.ts";
@@ -78,17 +78,4 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
       </form>
     </Panel>
   );
-}
-
-/** How a barcode or an ASIN begins. */
-const SCAN_START = /^[\dB]$/i;
-
-/** A scan gets to the field from wherever on the page the focus is, such as a button just pressed. */
-function useScans(field: RefObject<HTMLInputElement | null>): void {
-  useWindowKeys((event) => {
-    if (!SCAN_START.test(event.key) || !isPageKey(event)) return;
-    if (event.target !== document.body && !mainElement()?.contains(event.target as Element)) return;
-    field.current?.focus();
-    field.current?.select();
-  });
 }

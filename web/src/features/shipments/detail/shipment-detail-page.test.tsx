@@ -131,6 +131,15 @@ test("a scanned product is added, and the field is ready for the next; a search 
   await screen.findByText("Couldn't load the matching products");
 });
 
+test("scans after a renaming rename nothing, and each takes the place of the one before", async () => {
+  const page = await openPlan("Weekend");
+  await page.press("Rename shipment");
+  await page.user.keyboard("Monday{Enter}X001AAAAAA{Enter}X001BBBBBB{Enter}");
+  await page.settled();
+  expect((await page.stored()).name).toBe("Monday");
+  expect(field("Search your products").value).toBe("X001BBBBBB");
+});
+
 test("a used copy says so where it is chosen, and in the shipment", async () => {
   const offer = { asin: "B0SB000001", condition: "used_good", condition_note: "Box opened", price: "20" };
   const page = await openPlan("Weekend", "", {

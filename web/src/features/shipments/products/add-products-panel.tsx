@@ -14,6 +14,7 @@ import { useAge } from "#ui/hooks/use-age.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
+import { useScans } from "#ui/keyboard/use-scans.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { cutText } from "#ui/product/found-products.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
@@ -48,8 +49,8 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   const { hits, error, retry } = useShipmentProductSearch(text, plan.id);
   const addItems = useAddItems(plan.id);
   const hasHits = hits !== undefined && hits.length > 0;
-  // A scanner types wherever the focus is.
   useArrivalFocus(field);
+  useScans(field);
 
   /** Brings back the search of an add that failed. It is selected, so that the next scan takes its place. */
   function offerAgain(search: string): void {
@@ -122,6 +123,8 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
           className="h-10 pl-10 text-body"
           value={typed}
           onChange={({ target }) => setTyped(target.value)}
+          // The next scan takes the place of this one.
+          onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.select()}
         />
       </div>
       <div id={listId} className="not-empty:mt-2">
