@@ -53,7 +53,7 @@ export interface Sku extends Shelf {
   atAmazon: Shelf | null;
   /** The purchases that count, oldest first: what was typed or imported, and what the claims add to it. */
   lots: Lot[];
-  /** Deleted, or replaced by what they were corrected to: a file mustn't bring them back. */
+  /** Deleted: a file mustn't bring them back. */
   removedLots: Lot[];
   /** As they were told, the deleted ones too. */
   claims: Claim[];
@@ -85,7 +85,7 @@ export interface Lot {
   /** The part of `landed` that isn't the supplier's price: prep, labels, freight. */
   extra: Cents;
   supplier: string | null;
-  /** The list that it is from: a newer version of that may correct it. */
+  /** The list that named it last: a newer version of that may correct it. */
   list?: string;
   /** From a list, before these were told apart. */
   isImported?: true;

@@ -1,7 +1,7 @@
 /** Buy costs. */
 
 import { z } from "zod";
-import type { CostLot, CostLotRemoval } from "#core/api/records/inventory.ts";
+import type { CostLot, CostLotRemoval, ImportDoubt } from "#core/api/records/inventory.ts";
 import { overwritten } from "#service/kernel/audit.ts";
 import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
@@ -94,6 +94,19 @@ export const lotAnswer = (lot: Lot): CostLot => ({
   supplier: lot.supplier,
 });
 
+const namedPurchase = ({ units, landed, day, isDayGuessed, supplier }: NewLot) => ({
+  units,
+  landed_unit_cost: money(landed),
+  acquired_on: isDayGuessed ? null : dayText(day),
+  supplier,
+});
+
+const doubtAnswer = (held: NewLot, lot?: NewLot): ImportDoubt => ({
+  seller_sku: held.sku,
+  recorded: namedPurchase(held),
+  ...(lot && { listed: namedPurchase(lot) }),
+});
+
 /** Notes which purchases of these SKUs count otherwise after `work`: one that is told may take the place of others. */
 export function notingLots<Outcome>(
   { workspace, note }: Pick<Context, "workspace" | "note">,
@@ -175,29 +188,42 @@ export const costLotRoutes = [
             namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
           };
         });
-        const { lots, gone, adopted, ...outcome } = sortedOut(account, purchases);
-        const skus = [...lots, ...gone].map(({ sku }) => sku);
+        const { lots, adopted, corrected, doubted, omitted, beside, ...counts } = sortedOut(
+          account,
+          purchases,
+        );
         const toldElse = (sku: string) =>
           sumOf(account.sku(sku)?.lots ?? [], (lot) => (isClaim(lot) ? lot.units : 0));
         const before = new Map(lots.map(({ sku }) => [sku, toldElse(sku)]));
+        const skus = lots.map(({ sku }) => sku);
         notingLots(context, skus, () => {
-          for (const { id } of gone) account.removeLot(id);
           if (lots.length + adopted.length > 0) account.addLots([...lots, ...adopted]);
         });
         // An invoice may be dated after its goods have left.
-        const mayBeShipped = ({ sku, units, day }: NewLot) =>
-          account
+        const shipped = lots.flatMap((lot) => {
+          const { sku, units, day } = lot;
+          const held = account
             .sku(sku)!
-            .lots.some((it) => isClaim(it) && it.units === units && it.day < day && it.day > day - 7);
-        const replaced = lots
-          .filter(({ sku, isDayGuessed }) => isDayGuessed && toldElse(sku) < before.get(sku)!)
-          .map(({ sku }) => sku);
-        const beside = [...outcome.beside, ...lots.filter(mayBeShipped).map(({ sku }) => sku)];
+            .lots.find((it) => isClaim(it) && it.units === units && it.day < day && it.day > day - 7);
+          return held ? { lot, held: { ...held, sku } } : [];
+        });
+        const replaced = lots.filter(
+          ({ sku, isDayGuessed }) => isDayGuessed && toldElse(sku) < before.get(sku)!,
+        );
         const firstDay = Math.min(...lots.map((lot) => lot.day));
         const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);
         const isSoldOut = (sku: string) => account.stock(account.sku(sku)!).left.length === 0;
         const short = lots.flatMap(({ sku }) => (sold.get(sku)?.withoutCost && isSoldOut(sku) ? sku : []));
-        return { imported: lots.length, ...outcome, replaced, beside, short };
+        return {
+          imported: lots.length,
+          ...counts,
+          corrected: corrected.map(({ now, held }) => doubtAnswer(held, now)),
+          doubted: doubted.map(({ held }) => doubtAnswer(held)),
+          omitted: omitted.map((held) => doubtAnswer(held)),
+          beside: [...beside, ...shipped].map(({ lot, held }) => doubtAnswer(held, lot)),
+          replaced: replaced.map((lot) => doubtAnswer(lot)),
+          short,
+        };
       },
     ),
   ),

@@ -354,10 +354,10 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
   expect(await lots()).toEqual(["5 at 7.50 from Depot", "10 at 60.00 from null", "10 at 60.00 from null"]);
 
   const grown = [twice, twice, "NEW,2025-01-03,5,7,Depot,", "NEW,2025-01-03,5,8,Outlet,0"];
-  expect(await send(...grown)).toMatchObject({ imported: 1, corrected: 0, known: 3 });
+  expect(await send(...grown)).toMatchObject({ imported: 1, corrected: [], known: 3 });
   expect(await send(twice, "NEW,2025-01-02,10,6,Depot,0", "NEW,2025-01-03,5,7,,1")).toMatchObject({
     imported: 2,
-    corrected: 2,
+    corrected: [{}, {}],
     known: 1,
   });
   expect(await lots()).toEqual([
@@ -367,7 +367,7 @@ test("of a list that comes again, grown or corrected, each purchase counts once"
     "10 at 60.00 from null",
   ]);
 
-  await send("NEW,2025-01-03,5,7,Outlet,0", "NEW,2025-01-03,5,6,Depot,0");
+  await send(twice, "NEW,2025-01-03,5,7,Outlet,0", "NEW,2025-01-03,5,6,Depot,0");
   expect((await lots()).slice(0, -2)).toEqual(["5 at 6.00 from Depot", "5 at 7.00 from Outlet"]);
 });
 
@@ -386,7 +386,7 @@ test("a deleted purchase doesn't come back with the grown list, and can be typed
   await ask(`DELETE /finance/cost-lots/${(await lots())[0]!.id}`);
   control.restart();
   const grown = [...list, "B,2025-02-02,5,3"].join("\n");
-  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 1, known: 1, removed: ["A"] });
+  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 1, doubted: [{}, {}] });
   expect(await lots()).toEqual([]);
   await ask("POST /finance/cost-lots", {
     seller_sku: "A",
@@ -394,7 +394,7 @@ test("a deleted purchase doesn't come back with the grown list, and can be typed
     unit_cost: "5",
     acquired_on: "2025-01-02",
   });
-  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 0, known: 3, removed: [] });
+  expect(await upload("/finance/cost-lots", grown)).toMatchObject({ imported: 0, known: 1 });
 });
 
 test("a list without days counts once, also when it comes again on another day", async () => {
@@ -404,8 +404,8 @@ test("a list without days counts once, also when it comes again on another day",
   const grown = `${list}\nA,10,5\nA,10,6`;
   expect(await upload("/finance/cost-lots", grown)).toMatchObject({
     imported: 2,
-    corrected: 0,
-    known: 2,
+    corrected: [],
+    doubted: [{}, {}],
     undated: 2,
   });
   const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
@@ -422,7 +422,7 @@ test("an invoice tells the day of one purchase that was recorded without it", as
   const corrected = [];
   for (const day of ["2026-03-02", "2026-02-20", "2026-02-10"]) {
     const invoice = `sku,units,unit_cost,purchase_date\nA,10,5,${day}`;
-    corrected.push((await upload("/finance/cost-lots", invoice)).corrected);
+    corrected.push((await upload("/finance/cost-lots", invoice)).corrected!.length);
   }
   expect(corrected).toEqual([0, 1, 0]);
   expect((await rowOf("A")).lots).toBe(3);

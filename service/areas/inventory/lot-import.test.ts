@@ -23,6 +23,11 @@ const WAYS: Record<string, (rows: string[][]) => Promise<unknown>> = {
     const heading = `sku,units,unit_cost,supplier${isDated ? ",purchase_date" : ""}`;
     return ask("POST /finance/cost-lots/import", new File([[heading, ...lines].join("\n")], "a.csv"));
   },
+  /** With three purchases that it repeats each time. */
+  list(rows) {
+    const day = rows[0]![1] === "-" ? "-" : "1";
+    return WAYS.file!([...rows, ...["X", "Y", "Z"].map((sku) => [sku, day, "5", "3"])]);
+  },
   async type(rows) {
     for (const [seller_sku, day, units, unit_cost] of rows)
       await ask("POST /finance/cost-lots", {
@@ -74,6 +79,7 @@ const WAYS: Record<string, (rows: string[][]) => Promise<unknown>> = {
   },
 };
 
+/** Gives what the last step answered. */
 async function live(history: string): Promise<unknown> {
   let outcome: unknown;
   for (const step of history.split("; ")) {
@@ -101,28 +107,28 @@ test.each([
     "A 10 5, A 10 6, B 5 3, C 4 2",
   ],
   ["a second receipt after one of one row", "file A 2 10 5; file A 2 10 6, C 2 4 2", "A 10 5, A 10 6, C 4 2"],
-  ["packs corrected to pieces", "file A 2 5 60, B 2 5 3; file A 2 60 5, B 2 5 3", "A 60 5, B 5 3"],
+  ["packs corrected to pieces", "list A 2 5 60; list A 2 60 5", "A 60 5"],
   [
     "packs corrected to pieces in each row",
-    "file A 2 5 70, B 2 1 9.50; file A 2 60 5.83, B 2 6 1.58",
+    "list A 2 5 70, B 2 1 9.50; list A 2 60 5.83, B 2 6 1.58",
     "A 60 5.83, B 6 1.58",
   ],
+  ["units corrected beside a new row", "list A 2 60 5; list A 2 55 5, A 4 9 5", "A 55 5, A 9 5"],
   [
-    "units corrected beside a new row",
-    "file A 2 60 5, B 2 5 3; file B 2 5 3, A 2 55 5, A 4 9 5",
-    "A 55 5, A 9 5, B 5 3",
+    "costs corrected in each row",
+    "file A 2 10 5, B 2 5 3, C 2 4 2; file A 2 10 6, B 2 5 4, C 2 4 3",
+    "A 10 6, B 5 4, C 4 3",
   ],
-  ["costs corrected in each row", "file A 2 10 5, B 2 5 3; file A 2 10 6, B 2 5 4", "A 10 6, B 5 4"],
   [
     "final prices beside newer purchases",
-    "file A 5 24 8, B 12 12 5; file A 5 24 8.30, B 12 12 5.20, C 26 10 4",
-    "A 24 8.3, B 12 5.2, C 10 4",
+    "file A 5 24 8, B 12 12 5, C 12 6 3; file A 5 24 8.30, B 12 12 5.20, C 12 6 3.10, C 26 10 4",
+    "A 24 8.3, B 12 5.2, C 6 3.1, C 10 4",
   ],
-  ["a corrected supplier", "file A 2 10 5 Depot, B 2 5 3; file A 2 10 5 Outlet, B 2 5 3", "A 10 5, B 5 3"],
+  ["a corrected supplier", "list A 2 10 5 Depot; list A 2 10 5 Outlet", "A 10 5"],
   [
     "a supplier corrected in each row",
-    "file A 2 10 5 Depot, B 3 5 3 Depot; file A 2 10 5 Outlet, B 3 5 3 Outlet",
-    "A 10 5, B 5 3",
+    "file A 2 10 5 Depot, B 3 5 3 Depot, C 3 4 2 Depot; file A 2 10 5 Outlet, B 3 5 3 Outlet, C 3 4 2 Outlet",
+    "A 10 5, B 5 3, C 4 2",
   ],
   [
     "a supplier written otherwise in a list that has grown",
@@ -130,23 +136,14 @@ test.each([
     "A 10 5, B 5 3, C 4 2",
   ],
   [
-    "a corrected day",
-    "file A 2 10 5, B 1 5 3, B 9 5 3; file A 3 10 5, B 1 5 3, B 9 5 3",
-    "A 10 5, B 5 3, B 5 3",
-  ],
-  ["a corrected first day", "file A 1 10 5, B 5 5 3; file A 3 10 5, B 5 5 3", "A 10 5, B 5 3"],
-  ["a corrected last day", "file B 1 5 3, A 5 10 5; file B 1 5 3, A 4 10 5", "A 10 5, B 5 3"],
-  ["a last day corrected to a later one", "file B 1 5 3, A 4 10 5; file B 1 5 3, A 5 10 5", "A 10 5, B 5 3"],
-  [
     "a reorder, in a list of each SKU's last purchase",
     "file B 1 5 3, A 4 10 5; file B 1 5 3, A 25 10 5",
     "A 10 5, A 10 5, B 5 3",
   ],
-  ["a corrected SKU", "file A 2 10 5, B 2 5 3; file D 2 10 5, B 2 5 3", "B 5 3, D 10 5"],
   [
     "a list from before lists were told apart",
-    "once A 2 10 5, B 2 5 3; file A 2 10 6, B 2 5 3",
-    "A 10 6, B 5 3",
+    "once A 2 10 5, B 2 5 3, C 2 4 2; file A 2 10 6, B 2 5 3, C 2 4 2",
+    "A 10 6, B 5 3, C 4 2",
   ],
   ["the next weeks of a report", "file A 2 10 5, B 4 5 3; file B 4 5 3, A 6 10 5", "A 10 5, A 10 5, B 5 3"],
   [
@@ -171,8 +168,8 @@ test.each([
   ],
   [
     "another supplier's receipt of the day",
-    "file A 2 20 6 Outlet; file A 2 10 5 Depot, B 2 5 3 Depot; file A 2 12 5 Depot, B 2 5 3 Depot",
-    "A 20 6, A 12 5, B 5 3",
+    "file A 2 20 6 Outlet; list A 2 10 5 Depot; list A 2 12 5 Depot",
+    "A 20 6, A 12 5",
   ],
   ["one day's receipts of two suppliers", "file A 2 10 5 Depot; file A 2 10 6 Outlet", "A 10 5, A 10 6"],
   ["the same of two suppliers", "file A 2 10 5 Depot; file A 2 10 5 Outlet", "A 10 5, A 10 5"],
@@ -186,9 +183,13 @@ test.each([
     "file A 2 10 5, B 2 5 3, C 2 4 2; file A 2 10 6",
     "A 10 5, A 10 6, B 5 3, C 4 2",
   ],
-  ["no days, and a corrected price", "file A - 10 5, B - 5 3; file A - 10 6, B - 5 3", "A 10 6, B 5 3"],
+  ["no days, and a corrected price", "list A - 10 5; list A - 10 6", "A 10 6"],
+  [
+    "no days, and then those of two purchases",
+    "file A - 10 5; file A 1 10 5; file A 9 10 5",
+    "A 10 5, A 10 5",
+  ],
   ["two receipts without days", "file A - 10 5; file A - 10 6", "A 10 5, A 10 6"],
-  ["no days, and corrected units", "file A - 10 5, B - 5 3; file A - 12 5, B - 5 3", "A 12 5, B 5 3"],
   [
     "no days, from two suppliers",
     "file A - 10 5 Depot, B - 5 3 Depot; file A - 10 5 Outlet, B - 7 4 Outlet",
@@ -230,22 +231,7 @@ test.each([
     "ship A - 10 5; file A - 10 5, B - 5 3; file A - 10 5, B - 5 3, A - 12 5",
     "A 10 5, A 12 5, B 5 3",
   ],
-  [
-    "a rolling list with a corrected SKU",
-    "file A 1 10 5, C 2 4 2, B 3 10 5; file C 2 4 2, A 3 10 5",
-    "A 10 5, A 10 5, C 4 2",
-  ],
   ["a typed purchase at another price", "type A 2 20 6; ship A - 20 5", "A 20 6"],
-  [
-    "a list that gets its dates and a correction at once",
-    "file A - 10 5, B - 5 3, C - 4 2; file A 1 10 5, B 2 5 3.20, C 3 4 2",
-    "A 10 5, B 5 3.2, C 4 2",
-  ],
-  [
-    "a list that gets its dates and final costs at once",
-    "file A - 10 5, B - 5 3, C - 4 2; file A 1 10 5.20, B 2 5 3.10, C 3 4 2.10",
-    "A 10 5.2, B 5 3.1, C 4 2.1",
-  ],
   [
     "last year's list, after this year's without dates, which then gets them",
     "file A - 10 5, B - 5 3, C - 4 2; file A 1 10 5, B 2 5 3, D 3 6 4; file A 27 10 5, B 28 5 3, C 28 4 2",
@@ -253,8 +239,8 @@ test.each([
   ],
   [
     "a typed purchase that its list has named, and then corrects",
-    "type B 2 5 3; file A 1 10 5, B 2 5 3; file A 1 10 5, B 2 5 3.20",
-    "A 10 5, B 5 3.2",
+    "type B 2 5 3; list B 2 5 3; list B 2 5 3.20",
+    "B 5 3.2",
   ],
   [
     "a deleted purchase whose supplier is written otherwise later",
@@ -272,17 +258,11 @@ test.each([
   expect(books()).toBe(purchases);
 });
 
-test("a list without days that is corrected in each row, on the day of its import, counts once", async () => {
-  await WAYS.file!([["A", "-", "5", "60"]]);
-  await WAYS.file!([["A", "-", "60", "5"]]);
-  expect(books()).toBe("A 60 5");
-});
-
 test("next month's list without days is taken for the last one, is told, and counts once both have days", async () => {
-  const outcome = await live("file A - 10 5, B - 5 3; file A - 10 6, B - 5 3");
-  expect(outcome).toMatchObject({ repeated: 2 } satisfies Partial<InventoryImportResult>);
-  await live("file A 20 10 6, B 20 5 3; file A 1 10 5, B 1 5 3");
-  expect(books()).toBe("A 10 5, A 10 6, B 5 3, B 5 3");
+  const outcome = await live("file A - 10 5, B - 5 3, C - 4 2; file A - 10 6, B - 5 3, C - 4 2");
+  expect(outcome).toMatchObject({ repeated: 3 } satisfies Partial<InventoryImportResult>);
+  await live("file A 20 10 6, B 20 5 3, C 20 4 2; file A 1 10 5, B 1 5 3, C 1 4 2");
+  expect(books()).toBe("A 10 5, A 10 6, B 5 3, B 5 3, C 4 2, C 4 2");
 });
 
 test("a long list whose costs are all spread anew after a recount counts once", async () => {
@@ -294,50 +274,68 @@ test("a long list whose costs are all spread anew after a recount counts once", 
   expect(lots.map(({ landed }) => landed)).toEqual(Array(13).fill(600));
 });
 
-test("two suppliers' long receipts of a day count both, also where half of their rows are alike", async () => {
-  const receipt = (supplier: string, first: number) =>
-    Array.from({ length: 12 }, (_, i) => [`S${first + i}`, "2", "12", "5", supplier]);
-  await WAYS.file!(receipt("Depot", 0));
-  await WAYS.file!(receipt("Outlet", 6));
+test("two suppliers' long receipts of a day count both, also where half of their products and units are alike", async () => {
+  const receipt = (supplier: string, first: number, cost: string) =>
+    Array.from({ length: 12 }, (_, i) => [`S${first + i}`, "2", "12", cost, supplier]);
+  await WAYS.file!(receipt("Depot", 0, "5"));
+  await WAYS.file!(receipt("Outlet", 6, "5.10"));
   const lots = accountOf(workspace()).skus.flatMap((it) => (/^S\d/.test(it.sku) ? it.lots : []));
   expect(lots).toHaveLength(24);
 });
 
-test("what a list no longer names stays on record, and is told", async () => {
-  const outcome = await live("file A 1 10 5, B 2 5 3, C 3 4 2; file A 1 10 5, C 3 4 2");
-  expect(outcome).toMatchObject({ known: 2, omitted: ["B"] } satisfies Partial<InventoryImportResult>);
-  expect(books()).toBe("A 10 5, B 5 3, C 4 2");
-});
+/** What an import names: the row's units and cost, and those on record. */
+function named(outcome: unknown): string {
+  const answer = outcome as InventoryImportResult;
+  const hows = ["corrected", "doubted", "omitted", "beside"] as const;
+  return hows
+    .flatMap((how) => (answer[how] ?? []).map((it) => ({ how, ...it })))
+    .map(({ how, seller_sku, listed, recorded }) =>
+      [listed, recorded].reduce(
+        (text, it) => (it ? `${text} ${it.units} ${Number(it.landed_unit_cost)}` : text),
+        `${how} ${seller_sku}`,
+      ),
+    )
+    .join(", ");
+}
 
-test("a row that may correct a purchase of its day counts beside it, and is told", async () => {
-  const outcome = await live(
-    "type A 1 10 5; file B 1 5 3, C 2 4 2 Depot, D 3 4 2; file A 1 10 6, B 1 5 4, C 2 4 2 Outlet, D 1 6 2",
-  );
-  expect(outcome).toMatchObject({
-    imported: 4,
-    beside: ["C", "A", "B"],
-  } satisfies Partial<InventoryImportResult>);
-});
-
-test("a list that may only add dates to an earlier one says so, and both count once that has its own", async () => {
-  const outcome = await live("file A - 10 5; file A 1 10 5");
-  expect(outcome).toMatchObject({ corrected: 1, dated: ["A"] } satisfies Partial<InventoryImportResult>);
-  await live("file A 9 10 5");
-  expect(books()).toBe("A 10 5, A 10 5");
+test.each([
+  ["a second receipt of a day", "file A 2 6 14.22; file A 2 6 15.14", "beside A 6 15.14 6 14.22"],
+  [
+    "of two partners' lists, what differs and what is equal",
+    "file A 2 12 5, B 2 12 3, C 2 4 2; file A 2 12 5.50, B 2 12 3, D 2 4 2",
+    "doubted B 12 3, beside A 12 5.5 12 5",
+  ],
+  ["a corrected cost", "list A 2 10 5; list A 2 10 6", "corrected A 10 6 10 5"],
+  ["a corrected day", "list A 2 10 5; list A 3 10 5", "beside A 10 5 10 5"],
+  ["a corrected SKU", "list A 2 10 5; list D 2 10 5", "omitted A 10 5"],
+  ["a row that is gone", "list A 2 10 5, B 2 5 3; list A 2 10 5", "omitted B 5 3"],
+  ["no days, and corrected units", "list A - 10 5; list A - 12 5", "omitted A 10 5"],
+  [
+    "another supplier's name and new costs at once",
+    "file A 2 10 5 Depot, B 2 5 3 Depot, C 2 4 2 Depot; file A 2 10 6 Outlet, B 2 5 4 Outlet, C 2 4 3 Outlet",
+    "beside A 10 6 10 5, beside B 5 4 5 3, beside C 4 3 4 2",
+  ],
+  ["days and a new cost at once", "file A - 10 5; file A 1 10 6", "beside A 10 6 10 5"],
+  ["days that may be another purchase's", "file A - 10 5; file A 1 10 5", "corrected A 10 5 10 5"],
+  ["a deleted purchase", "file A 2 10 5; remove A; file A 2 10 5", "doubted A 10 5"],
+  [
+    "a purchase that was typed with the day of its entry, but none of the next week",
+    "type A 20 10 5, B 8 10 5; file A 4 10 5, B 15 10 5",
+    "beside A 10 5 10 5",
+  ],
+])("an import names %s", async (_, history, names) => {
+  expect(named(await live(history))).toBe(names);
 });
 
 test("an invoice that is dated after its goods have left is told, one from before takes the place of what they told", async () => {
-  expect(await live("send A - 10 5, B - 10 5; file A 30 10 6, B 29 10 6")).toMatchObject({ beside: ["A"] });
+  expect(await live("send A - 10 5, B - 10 5; file A 30 10 6, B 29 10 6")).toMatchObject({
+    beside: [{ seller_sku: "A" }],
+  });
   expect(books()).toBe("A 10 5, A 10 6, B 10 6");
 });
 
 test("a purchase without a day that takes the place of a shipment's is told, and counts beside it once it has one", async () => {
-  expect(await live("send A - 10 5; file A - 30 8")).toMatchObject({ replaced: ["A"] });
+  expect(await live("send A - 10 5; file A - 30 8")).toMatchObject({ replaced: [{ seller_sku: "A" }] });
   expect(await live("file A 30 30 8")).toMatchObject({ replaced: [] });
   expect(books()).toBe("A 10 5, A 30 8");
-});
-
-test("a row that somebody may have typed with the parcel's day is told, what is bought each week isn't", async () => {
-  const outcome = await live("type A 8 10 5, B 8 10 5; file A 4 10 5, B 15 10 5");
-  expect(outcome).toMatchObject({ imported: 2, beside: ["A"] } satisfies Partial<InventoryImportResult>);
 });

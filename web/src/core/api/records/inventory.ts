@@ -161,18 +161,32 @@ export type SkuSourcing = { seller_sku: string } & Partial<
     Record<"lead_days" | "target_days" | "alert_days", number | null>
 >;
 
+/** A purchase as an import names it. */
+interface NamedPurchase extends Pick<CostLot, "units" | "landed_unit_cost" | "supplier"> {
+  /** Null if nobody told it. */
+  acquired_on: string | null;
+}
+
+/** A purchase on record that an import is to be checked by. */
+export interface ImportDoubt {
+  seller_sku: string;
+  recorded: NamedPurchase;
+  /** The row's, which may be the same one. */
+  listed?: NamedPurchase;
+}
+
 export interface InventoryImportResult {
   imported: number;
   /** Of the imported ones, those that corrected a purchase on record. */
-  corrected?: number;
+  corrected?: ImportDoubt[];
   /** Left out: they were on record. */
   known?: number;
   /** Of both, those that name no day and were in a list before: they may be purchases of their own. */
   repeated?: number;
-  /** SKUs of the corrected purchases that had been listed without a day. */
-  dated?: string[];
-  /** SKUs of those without a day that count in place of what a shipment or an offer told. */
-  replaced?: string[];
+  /** Left out too, as their equal is from another list, or was deleted here. */
+  doubted?: ImportDoubt[];
+  /** Those without a day that count in place of what a shipment or an offer told. */
+  replaced?: ImportDoubt[];
   /** Of the imported purchases, those that name no day: they count from today, or since a shipment told its purchase. */
   undated?: number;
   /** Of the imported purchases, those from before the first sales that are known. */
@@ -181,12 +195,10 @@ export interface InventoryImportResult {
   future?: number;
   /** SKUs of the imported purchases of which more was sold than bought. */
   short?: string[];
-  /** SKUs of the purchases that are left out, as they were deleted or corrected here. */
-  removed?: string[];
-  /** SKUs of the purchases that an earlier version of the list named. They stay. */
-  omitted?: string[];
-  /** SKUs of the imported purchases that stand beside another of their day. They may be meant to correct it. */
-  beside?: string[];
+  /** What an earlier version of the list named. It stays. */
+  omitted?: ImportDoubt[];
+  /** The imported purchases that may be meant to replace another, which stays. */
+  beside?: ImportDoubt[];
   /** SKUs with settings that were changed since the file was exported. These stay. */
   overtaken?: string[];
   /** SKUs that the account doesn't have yet. Their rows are imported. */

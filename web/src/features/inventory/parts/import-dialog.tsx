@@ -5,8 +5,9 @@ import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
-import { countOf, firstNames, unreadColumnsText } from "#ui/format.ts";
+import { countOf } from "#ui/format.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import {
   Sheet,
   SheetContent,
@@ -20,6 +21,7 @@ import { Spinner } from "#ui/status/spinner.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { type InventoryImportKind, inventoryCsvTemplate } from "../csv-templates.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
+import { type Entry, importNotes, type Note } from "./import-notes.ts";
 
 const INVENTORY_IMPORT_TEXTS = {
   lots: {
@@ -47,17 +49,24 @@ export function InventoryImportDialog({
   mutations: { importFile },
 }: InventoryImportDialogProps) {
   const { answer, input, pending, reset } = importFile;
+  const money = useMoneyFormatter();
   const isUnseen = answer !== undefined && input?.kind !== kind;
 
   // An import goes on when its dialog is closed, and a refusal mustn't pass for a success.
   useEffect(() => {
     if (!isUnseen) return;
     const [first] = answer.errors;
-    const notes = importNotes(answer);
+    const notes = importNotes(answer, money);
     if (first) toast.error(`Nothing was imported. Line ${first.line}: ${first.error}`);
-    else if (notes.length > 0) toast(notes.join(" "), { duration: Number.POSITIVE_INFINITY });
+    else if (notes.length > 0)
+      toast(
+        <div className="grid max-h-[50dvh] gap-2 overflow-y-auto">
+          <Notes notes={notes} />
+        </div>,
+        { duration: Number.POSITIVE_INFINITY },
+      );
     reset();
-  }, [isUnseen, answer, reset]);
+  }, [isUnseen, answer, reset, money]);
 
   function close() {
     if (!pending) reset();
@@ -93,57 +102,26 @@ export function InventoryImportDialog({
   );
 }
 
-/** A SKU may have several purchases. */
-const named = (skus: readonly string[]) => firstNames([...new Set(skus)]);
+const Entries = ({ entries }: { entries: readonly Entry[] }) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+  <ul tabIndex={0} className="max-h-61 w-full overflow-y-auto text-ink-2">
+    <RowsInView as="li" rows={[...entries.entries()]} rowKey={([place]) => String(place)}>
+      {([, [name, text]], marks) => (
+        <li {...marks} className="py-0.5">
+          <span className="font-medium text-ink">{name}:</span> {text}
+        </li>
+      )}
+    </RowsInView>
+  </ul>
+);
 
-/** What the number of rows doesn't say. */
-function importNotes({
-  corrected = 0,
-  known = 0,
-  repeated = 0,
-  dated = [],
-  replaced = [],
-  undated = 0,
-  early = 0,
-  future = 0,
-  short = [],
-  removed = [],
-  omitted = [],
-  beside = [],
-  overtaken = [],
-  unknown = [],
-  ignored = [],
-}: InventoryImportResult): string[] {
-  const notes = [
-    corrected > 0 && `${countOf(corrected, "row")} corrected a purchase on record.`,
-    known > 0 && `${countOf(known, "row")} left out: already on record.`,
-    repeated > 0 &&
-      "If you bought the same again, add a purchase_date to this list and the earlier one, and import both once more.",
-    dated.length > 0 &&
-      `Dates added to purchases that were listed without one: ${named(dated)}. If you bought the same twice, add a purchase_date to that list, and import it once more.`,
-    replaced.length > 0 &&
-      `Without a purchase_date, these count in place of what your shipments or offers told: ${named(replaced)}. If they are other purchases, add it, and import the list once more.`,
-    undated > 0 &&
-      `${countOf(undated, "row")} dated today, or like a purchase that a shipment told, for lack of a purchase_date: the cost counts from then on, once older purchases have sold out, and cash flow takes it as spent that day.`,
-    early > 0 &&
-      `${countOf(early, "row")} from before the first sales that are known here. Delete the purchases that had sold out by then, or later sales take their cost.`,
-    future > 0 && `${countOf(future, "row")} dated after today, which count only from then. Check the year.`,
-    short.length > 0 &&
-      `More was sold than these purchases cover: ${named(short)}. List all units that you bought, not only those that one period sold.`,
-    removed.length > 0 &&
-      `${countOf(removed.length, "row")} left out, as the purchase was deleted or corrected here: ${named(removed)}. Add it by hand if it counts.`,
-    omitted.length > 0 &&
-      `${countOf(omitted.length, "purchase")} on record that this list no longer names: ${named(omitted)}. Delete what was called off, or it counts as bought.`,
-    beside.length > 0 &&
-      `${countOf(beside.length, "row")} filed beside a similar purchase of the same week: ${named(beside)}. Where both are one purchase, delete the old one, or both count.`,
-    overtaken.length > 0 &&
-      `Settings that were changed after this file was exported stay as they are: ${named(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
-    unknown.length > 0 &&
-      `You have no listing of these, so check their SKUs: ${named(unknown)}. What you bought of them counts as stock: hide in Inventory what is sold out.`,
-    ignored.length > 0 && unreadColumnsText(ignored),
-  ];
-  return notes.filter((note) => note !== false);
-}
+const Notes = ({ notes }: { notes: readonly Note[] }) =>
+  notes.map(({ text, entries }) => (
+    <div key={text} className="wrap-anywhere w-full text-ink-2">
+      <p>{text}</p>
+      {entries && <Entries entries={entries} />}
+    </div>
+  ));
 
 interface UploadProps {
   running: boolean;
@@ -156,6 +134,7 @@ function Upload({ running, answer, onFile }: UploadProps) {
   const outcome = useRef<HTMLDivElement>(null);
   const stage = running || answer;
   const shownStage = useRef(stage);
+  const money = useMoneyFormatter();
 
   // The focus goes from the zone to what became of the file, unless it stands on one of the buttons.
   useEffect(() => {
@@ -188,26 +167,16 @@ function Upload({ running, answer, onFile }: UploadProps) {
       ) : answer?.errors.length ? (
         <Callout ref={outcome} key="errors" variant="down" tabIndex={-1} className="gap-2 outline-none">
           <CalloutTitle>Nothing was imported. Fix these rows and try again:</CalloutTitle>
-          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls */}
-          <ul tabIndex={0} className="max-h-72 w-full overflow-y-auto text-ink-2">
-            <RowsInView as="li" rows={[...answer.errors.entries()]} rowKey={([place]) => String(place)}>
-              {([, { line, error }], marks) => (
-                <li {...marks} className="py-0.5">
-                  <span className="font-medium text-ink">Line {line}:</span> {error}
-                </li>
-              )}
-            </RowsInView>
-          </ul>
+          <Entries entries={answer.errors.map(({ line, error }) => [`Line ${line}`, error])} />
         </Callout>
       ) : (
         answer && (
-          <Callout ref={outcome} role="status" variant="up" tabIndex={-1} className="outline-none">
-            Imported {countOf(answer.imported, "row")}.
-            {importNotes(answer).map((note) => (
-              <p key={note} className="wrap-anywhere text-ink-2">
-                {note}
-              </p>
-            ))}
+          <Callout role="status" variant="up" className="gap-2">
+            {/* With the focus on all of it, the start of a long one is out of sight. */}
+            <div ref={outcome} tabIndex={-1} className="outline-none">
+              Imported {countOf(answer.imported, "row")}.
+            </div>
+            <Notes notes={importNotes(answer, money)} />
           </Callout>
         )
       )}

@@ -269,12 +269,16 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   screen.getByText(/^1 row dated today/);
   screen.getByText(/^You have no listing of these.*: A\. .* counts as stock/);
   await upload("A,1,2");
-  await screen.findByText("1 row left out: already on record.");
+  await screen.findByText(/^1 row left out, as an equal purchase is from another list/);
+  screen.getByText("1 × $2.00");
+  const list = Array.from({ length: 12 }, (_, i) => `B,${i + 1},2`);
+  await upload(list.join("\n"));
+  await screen.findByText("Imported 12 rows.");
+  await upload(list.slice(6).join("\n"));
+  await screen.findByText("6 rows left out: already on record.");
   screen.getByText(/^If you bought the same again, add a purchase_date/);
-  await upload("B,1,2\nB,2,2\nB,3,2\nB,4,2");
-  await screen.findByText("Imported 4 rows.");
-  await upload("B,1,2\nB,2,2");
-  await screen.findByText(/^2 purchases on record that this list no longer names: B\./);
+  screen.getByText(/^6 purchases on record that this list no longer names/);
+  expect(screen.getAllByText(/^\d × \$2\.00$/)).toHaveLength(6);
 
   const late = page.hold("POST /finance/cost-lots/import");
   await upload("A,,2");
@@ -288,7 +292,8 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   await page.press("Done");
   await later.release();
   await page.pass(10_000);
-  screen.getByText(/^1 row dated today.* You have no listing of these/);
+  screen.getByText(/^1 row dated today/);
+  screen.getByText(/^You have no listing of these/);
 });
 
 test("a German seller's product opens at Amazon.de", async () => {
