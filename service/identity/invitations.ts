@@ -1,3 +1,5 @@
+import { ROLE_LABELS } from "#features/settings/roles.ts";
+import { tellOfAccess } from "#service/areas/notifications/notify.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { may } from "../kernel/access.ts";
 import { recordEvent } from "../kernel/audit.ts";
@@ -68,11 +70,16 @@ export function withdrawInvitations(service: Service, { id, members }: Workspace
 export function acceptInvitations(service: Service, user: User): void {
   const now = service.clock.now();
   for (const invitation of waitingFor(service, user.email)) {
-    const { workspaceId, role } = invitation;
+    const { workspaceId, role, sender } = invitation;
     const workspace = service.workspaces.get(workspaceId);
     invitation.acceptedAt = now;
     if (!workspace || workspace.members.has(user.id)) continue;
     workspace.members.set(user.id, role);
+    const inviter = sender && workspace.users.get(sender)?.email;
+    tellOfAccess(workspace, user, {
+      title: "A member joined this workspace",
+      body: `${user.email} joined as ${ROLE_LABELS[role]}${inviter ? `, invited by ${inviter}` : ""}.`,
+    });
     recordEvent({ workspace, user, now }, "invitation.accept", { target: user.email, details: { role } });
   }
 }

@@ -2,15 +2,18 @@ import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { connectAmazon } from "#service/areas/integrations/amazon.ts";
 import { changeLead, leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { devToken } from "#service/identity/identity.ts";
 import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
 import { settle } from "#service/kernel/due.ts";
+import type { Person } from "#service/kernel/samples.ts";
+import type { Role } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
 import { formatCurrency } from "#ui/format.ts";
 
-const { ask, control, workspace } = testService();
+const { ask, call, control, workspace } = testService();
 
 const summary = async () => (await ask<NotificationSummary>("GET /notifications/summary")).all!;
 
@@ -20,14 +23,30 @@ test("every notification leads to a page of the application", async () => {
   expect(items.filter(({ link }) => link && !isNavPath(link.split("?")[0]))).toEqual([]);
 });
 
-test("only the other owners and admins hear that a member was removed", async () => {
-  const [viewer] = [...workspace().members].find(([, role]) => role === "viewer")!;
-  await ask(`DELETE /organization/members/${viewer}`);
-  const told = (["owner", "admin", "analyst"] as const).map(async (as) => {
-    const { items } = await ask<NotificationPage>("GET /notifications?group=account", undefined, { as });
-    return items.some(({ title }) => title.startsWith("A member was removed"));
+const memberAt = (role: Role) =>
+  `/organization/members/${[...workspace().members].find(([, theirs]) => theirs === role)![0]}`;
+
+test.each<[string, () => unknown, Person[]]>([
+  ["was removed", () => ask(`DELETE ${memberAt("viewer")}`), ["admin"]],
+  ["was changed", () => ask(`PATCH ${memberAt("viewer")}`, { role: "analyst" }), ["admin", "viewer"]],
+  ["was changed", () => ask(`PATCH ${memberAt("admin")}`, { role: "viewer" }), ["admin"]],
+  [
+    "joined",
+    async () => {
+      await ask("POST /organization/invitations", { email: "kim@example.com", role: "owner" });
+      devToken(control.service, { email: "kim@example.com" });
+    },
+    ["owner", "admin"],
+  ],
+])("that a member %s, the other owners and admins hear, and whom it is about", async (what, act, hear) => {
+  await act();
+  const told = (["owner", "admin", "analyst", "viewer"] as const).map(async (as) => {
+    const { status, body } = await call<NotificationPage>("GET /notifications?group=account", undefined, {
+      as,
+    });
+    return status === 200 && body.items.some(({ title }) => title.includes(what)) ? [as] : [];
   });
-  expect(await Promise.all(told)).toEqual([false, true, false]);
+  expect((await Promise.all(told)).flat()).toEqual(hear);
 });
 
 test("more arrive as the clock moves on, after a restart too", async () => {

@@ -3,7 +3,7 @@ import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
-import type { Role, Workspace } from "#service/kernel/workspace.ts";
+import type { Role, User, Workspace } from "#service/kernel/workspace.ts";
 import { hasRole } from "#ui/roles.ts";
 
 /**
@@ -28,6 +28,23 @@ export const notices = stateOf("notifications.told", (_: Workspace): Notice[] =>
 export function notify(workspace: Workspace, news: News, at = workspace.clock.now()): void {
   const all = notices(workspace);
   if (all.push({ ...news, id: randomUUID(), created_at: iso(at) }) > MOST_KEPT) all.shift();
+}
+
+/** Tells the other owners and admins, and those in `about`, that somebody has changed who may do what. */
+export function tellOfAccess(
+  workspace: Workspace,
+  by: User,
+  { about = [], ...news }: Pick<News, "title" | "body"> & { about?: string[] },
+): void {
+  const concerned = new Set([...membersFrom(workspace, "admin"), ...about]);
+  concerned.delete(by.id);
+  notify(workspace, {
+    ...news,
+    plane: "amazon",
+    to: [...concerned],
+    category: "security",
+    link: "/settings/workspace",
+  });
 }
 
 /** Takes back what was told of something that is gone. */

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
-import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
+import { ROLE_LABELS } from "#features/settings/roles.ts";
+import { tellOfAccess } from "#service/areas/notifications/notify.ts";
 import {
   INVITATION_MS,
   type Invitation,
@@ -96,19 +97,21 @@ export const memberRoutes = [
     demand(member, rightOver(role));
     member.workspace.members.set(colleague.user_id, role);
     withdrawInvitations(member.service, member.workspace, colleague.user_id);
+    if (role !== colleague.role)
+      tellOfAccess(member.workspace, member.user, {
+        about: [colleague.user_id],
+        title: "A member's role was changed",
+        body: `${member.user.email} changed ${colleague.email} from ${ROLE_LABELS[colleague.role]} to ${ROLE_LABELS[role]}.`,
+      });
     member.note({ details: { from: colleague.role, to: role } });
     return { ...colleague, role };
   }),
   del("/organization/members/:user", { right: "team.members", audit: "member.remove" }, (member) => {
     const { user_id, email, role } = colleagueAt(member);
     leave(member.service, member.workspace, member.workspace.users.get(user_id)!);
-    notify(member.workspace, {
-      plane: "amazon",
-      to: membersFrom(member.workspace, "admin").filter((id) => id !== member.user.id),
-      category: "security",
+    tellOfAccess(member.workspace, member.user, {
       title: "A member was removed from this workspace",
       body: `${member.user.email} removed ${email}.`,
-      link: "/settings/workspace",
     });
     member.note({ target: email, details: { role } });
   }),
