@@ -41,7 +41,9 @@ const CATEGORIES = [
   ),
   category("summary", "Summary", "A regular overview of your business.", { in_app: false }),
   category("account", "Account", "Your connections and what depends on them.", { essential: true }),
-  category("security", "Security", "Sign-ins and changes that protect your account.", { essential: true }),
+  category("security", "Security", "Changes of who may do what, and cancelled authorization links.", {
+    essential: true,
+  }),
   category("announcements", "Announcements", "Maintenance and changes to the service."),
   category("product_updates", "Product news", "New features and tips.", { marketing: true }),
 ];

@@ -11,7 +11,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { marketOn } from "#service/world/market.ts";
 import { countOf, formatCurrency } from "#ui/format.ts";
-import { membersFrom, type News, notify } from "./notify.ts";
+import { type News, notify } from "./notify.ts";
 
 const SEEDED_DAYS = 20;
 
@@ -21,15 +21,6 @@ const WELCOME: News = {
   title: "Welcome to Zanquill",
   body: "The Integrations page is where you connect your Amazon seller account and Google Sheets.",
   link: "/integrations",
-};
-
-const NEW_SIGN_IN: News = {
-  plane: "amazon",
-  category: "security",
-  severity: "critical",
-  title: "Sign-in from a new computer",
-  body: "If this wasn't you, change your password now.",
-  link: "/settings/account",
 };
 
 /** With their age in hours. */
@@ -54,7 +45,6 @@ export const sampleNews = stateOf("notifications.sample", (workspace: Workspace)
   const since = workspace.sample ? now - SEEDED_DAYS * DAY : now;
   notify(workspace, WELCOME, since);
   if (workspace.sample && hasAmazon(workspace)) {
-    notify(workspace, { ...NEW_SIGN_IN, to: membersFrom(workspace, "owner") }, now - 7 * HOUR);
     for (const [hours, news] of OF_THE_SERVICE)
       notify(workspace, { ...news, plane: "amazon" }, now - hours * HOUR);
     for (let at = Math.ceil(since / EVERY) * EVERY; at < now; at += EVERY) tellMarketNews(workspace, at);
