@@ -73,7 +73,3 @@ export function normalizeAsin(text: string | null | undefined): string | null {
   const asin = text?.trim().toUpperCase() ?? "";
   return ASIN_PATTERN.test(asin) ? asin : null;
 }
-
-/** Whose Buy Box price an offer is held against. A used copy often costs a fifth of a new one, so it has none. */
-export const comparedAsin = (asin: string | null, condition: unknown) =>
-  condition === "new_new" ? normalizeAsin(asin) : null;

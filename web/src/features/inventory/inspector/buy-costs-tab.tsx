@@ -61,7 +61,8 @@ function AddBuyCostForm({
   const currency = useCurrency();
   const schema = buyCostSchema(currency);
   const money = useMoneyFormatter();
-  const newest = useSkuCostLots(row.seller_sku).data?.[0]?.unit_cost;
+  const lots = useSkuCostLots(row.seller_sku).data;
+  const newest = lots && (lots[0]?.unit_cost ?? null);
   const [asked, setAsked] = useState<number | null>(null);
   const form = useForm({
     unsaved: "this SKU",

@@ -139,21 +139,26 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   within(screen.getByRole("tabpanel")).getByText("$206.40");
 });
 
-test("a buy cost with a slipped decimal point is asked about first", async () => {
+test.each([
+  ["with a slipped decimal point", 200, /^The newest buy cost is \$10\.85, more than four times as much/],
+  ["beside others that can't be read", 500, /^The newest buy cost couldn't be read/],
+])("a buy cost %s is asked about first", async (_, status, reason) => {
   const page = await openInventory(`?sku=${SKU}&tab=costs`, {
-    before: ({ ask }) =>
-      ask("POST /finance/cost-lots", {
+    async before({ ask, control }) {
+      await ask("POST /finance/cost-lots", {
         seller_sku: SKU,
         units: 6,
         unit_cost: "10.85",
         acquired_on: "2026-03-01",
-      }),
+      });
+      if (status === 500) control.fault({ path: "/finance/cost-lots", method: "GET", status });
+    },
   });
   await page.user.type(screen.getByLabelText("Units"), "6");
   await page.user.type(screen.getByLabelText("Unit cost"), "$1.08");
   await page.press("Add buy cost");
   expect(page.sent("POST /finance/cost-lots")).toEqual([]);
-  screen.getByText(/^The newest buy cost is \$10\.85, more than four times as much/);
+  screen.getByText(reason);
   await page.press("Add $1.08");
   expect(page.sent("POST /finance/cost-lots")).toHaveLength(1);
   expect(screen.queryByRole("alertdialog")).toBeNull();

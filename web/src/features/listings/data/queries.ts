@@ -1,7 +1,10 @@
 import { useQuery } from "@tanstack/react-query";
 import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
+import type { Decimal } from "#core/api/records/common.ts";
 import type { ListingsQuery, SubmissionsQuery } from "#core/api/records/listings.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
+import { normalizeAsin } from "../offer-terms.ts";
+import { isNotStored } from "./listing-errors.ts";
 
 export const useListings = (query: ListingsQuery) =>
   useListAnswer(query, { queryKey: listingsKeys.list(query), queryFn: () => listingsApi.list(query) });
@@ -48,3 +51,14 @@ export const useListingBatch = (id: string | null) => useQuery(batch(id));
 export const useStoredBuyBox = (asin: string | null) => useQuery(buyBox(asin));
 export const useProductType = (name: string | null) => useQuery(productType(name));
 export const useSkuCheck = (sku: string | null) => useQuery(skuCheck(sku));
+
+/** What a new offer's price is held against. A used copy often costs a fifth of a new one, so it has none. */
+export async function readBuyBoxPrice(asin: string | null, condition: unknown): Promise<Decimal | null> {
+  const compared = condition === "new_new" && normalizeAsin(asin);
+  if (!compared) return null;
+  const { price } = await listingsApi.buyBox(compared).catch((error) => {
+    if (isNotStored(error)) return listingsApi.fetchBuyBox(compared);
+    throw error;
+  });
+  return price;
+}

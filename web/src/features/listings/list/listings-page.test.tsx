@@ -210,6 +210,9 @@ test("a saved draft with a slipped decimal point is asked about before it is sub
   await press(page, "Cancel", within(screen.getByRole("dialog")));
   await draftAt(0.5);
   expect(page.sent("POST */submit")).toHaveLength(1);
+  page.control.fault({ path: "/listings/buy-box/*", status: 503 });
+  await draftAt(0.6);
+  expect(page.sent("POST */submit")).toHaveLength(1);
 });
 
 test("a draft's deletion whose answer was lost can be pressed again", async () => {

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { BuyBoxRecord, ListingList, SubmissionList } from "#core/api/records/listings.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
@@ -184,6 +184,18 @@ test.each(LAYOUTS)(
     expect(page.sent("POST /listings/offers")).toHaveLength(2);
   },
 );
+
+test.each(LAYOUTS)("%s: a price that can't be held against the Buy Box is asked about", async (layout) => {
+  const page = await openOffer({
+    layout,
+    before: ({ control }) => control.fault({ path: "/listings/buy-box/*", status: 503 }),
+  });
+  await press(page, "Submit to Amazon");
+  within(screen.getByRole("dialog")).getByText(/^The Buy Box price couldn't be read/);
+  expect(page.sent("POST /listings/offers")).toEqual([]);
+  await page.press("Set $24.99");
+  expect(await offersSent(page)).toHaveLength(1);
+});
 
 test.each(["status", "error"])(
   "an outcome that is unknown by %s stays so until it is checked",

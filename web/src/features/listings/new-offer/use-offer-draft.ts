@@ -9,9 +9,9 @@ import { useCurrency } from "#ui/money/money-currency.tsx";
 import { tellOutcome, withdrawFailures } from "#ui/status/failure-toasts.ts";
 import { toastListingError } from "../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
-import { useStoredBuyBox } from "../data/queries.ts";
+import { readBuyBoxPrice } from "../data/queries.ts";
 import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";
-import { comparedAsin, normalizeAsin } from "../offer-terms.ts";
+import { normalizeAsin } from "../offer-terms.ts";
 import { isAccepted } from "../parts/statuses.ts";
 import { ANSWER_LOST } from "../parts/words.ts";
 import { useLowPriceConfirm } from "../use-low-price-confirm.tsx";
@@ -61,7 +61,6 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const checkStatus = useListingsMutation(listingsMutations.checkStatus, { fallback: "Check failed" });
 
   const currency = useCurrency();
-  const buyBox = useStoredBuyBox(comparedAsin(form.asin, form.condition)).data;
   const lowPrice = useLowPriceConfirm("Buy Box price", currency);
 
   const body = buildOfferPayload(form);
@@ -146,7 +145,8 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
       places.focusFirst(Object.keys(errors));
       return;
     }
-    if (mode === "submit") lowPrice.confirm(form.price, buyBox?.price, () => start(mode));
+    const readBuyBox = () => readBuyBoxPrice(form.asin, form.condition);
+    if (mode === "submit") void lowPrice.confirm(form.price, readBuyBox, () => start(mode));
     else start(mode);
   }
 
@@ -171,6 +171,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
 
   return {
     ...state,
+    busy: lowPrice.isReading ? "submit" : state.busy,
     draftId,
     /** The draft's SKU. */
     reserved: draftId && state.ownSku,

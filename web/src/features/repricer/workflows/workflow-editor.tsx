@@ -69,15 +69,11 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
   });
   const messages = rangeMessages(draft.filters);
   const lowPrice = useLowPriceConfirm("highest price among its listings", useCurrency());
-  const [isComparing, setComparing] = useState(false);
 
-  async function saveAsked() {
-    const prices = pricesIn(draft.actions);
-    if (prices.length === 0) return submit();
-    setComparing(true);
-    const preview = await repricerApi.previewWorkflow(draft.filters).catch(() => null);
-    setComparing(false);
-    lowPrice.confirm(Math.min(...prices), preview?.highest_price, submit);
+  function saveAsked() {
+    const readHighest = async () => (await repricerApi.previewWorkflow(draft.filters)).highest_price;
+    // Without any price the lowest is infinite, and nothing asks.
+    void lowPrice.confirm(Math.min(...pricesIn(draft.actions)), readHighest, submit);
   }
 
   // A time of day belongs to the zone of whoever set it, which may be a colleague's.
@@ -97,7 +93,7 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
       ))}
       changed={textOf(draft) !== textOf(opening)}
       canSave={draft.name.trim() !== "" && messages.length === 0}
-      save={{ pending: save.pending || isComparing, error: save.error }}
+      save={{ pending: save.pending || lowPrice.isReading, error: save.error }}
       onSave={saveAsked}
       onDone={onDone}
     >

@@ -34,7 +34,7 @@ export function RetentionSection() {
     send: ({ days }) => endpoints.putRetention({ retention_days_observations: days }),
     maySend() {
       const days = Number(form.getValues("days"));
-      if (days === asked || days >= (stored ?? 0)) return true;
+      if (days === asked || days >= (stored ?? Number.POSITIVE_INFINITY)) return true;
       setAsked(days);
       return false;
     },

@@ -79,6 +79,15 @@ test("retention takes whole days from 1 to 3650, and asks before history is dele
   expect(page.sent("PUT /settings/retention")).toHaveLength(2);
 });
 
+test("history isn't deleted unasked while nobody knows how long it is kept", async () => {
+  const page = await openPage(ADDRESS, {
+    before: ({ control }) => control.fault({ path: "/settings/retention", method: "GET", status: 500 }),
+  });
+  await page.user.type(page.main.getByLabelText("Keep history for"), "30{Enter}");
+  await screen.findByText("Delete all history older than 30 days?");
+  expect(page.sent("PUT /settings/retention")).toEqual([]);
+});
+
 test("a deletion that stops partway says so, and the next one moves on", async () => {
   const page = await openPage(ADDRESS);
   page.control.flip({ "settings.deletion": ["stops", "finishes"] });

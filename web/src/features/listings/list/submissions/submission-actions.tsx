@@ -1,12 +1,11 @@
 import { useState } from "react";
-import { listingsApi } from "#core/api/operations/listings.ts";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { Button, type ButtonVariant } from "#ui/controls/button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { clearFailures, firstFailure } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
-import { comparedAsin } from "../../offer-terms.ts";
+import { readBuyBoxPrice } from "../../data/queries.ts";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
 import { ButtonRow } from "../../parts/page-frame.tsx";
 import { useLowPriceConfirm } from "../../use-low-price-confirm.tsx";
@@ -63,21 +62,22 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
   const all = Object.values(steps);
   const isBusy = ACTIONS.oneAtATime && all.some(({ pending }) => pending);
   const isDeletable = status === "draft" && !submission.submitted_at;
-  const step = (name: keyof typeof steps, onSuccess?: () => void) =>
-    ({
+  function step(name: keyof typeof steps, onSuccess?: () => void) {
+    const isPending = steps[name].pending || (name === "submit" && lowPrice.isReading);
+    return {
       size,
-      disabled: isBusy || steps[name].pending,
-      loading: steps[name].pending,
+      disabled: isBusy || isPending,
+      loading: isPending,
       onClick: () => run(name, onSuccess),
-    }) as const;
+    } as const;
+  }
   function run(name: keyof typeof steps, onSuccess?: () => void) {
     clearFailures(...all);
     steps[name].run(id, { onSuccess });
   }
-  async function submit() {
-    const compared = comparedAsin(asin, payload?.condition);
-    const buyBox = compared ? await listingsApi.buyBox(compared).catch(() => null) : null;
-    lowPrice.confirm(payload?.price, buyBox?.price, () => run("submit"));
+  function submit() {
+    const readBuyBox = () => readBuyBoxPrice(asin, payload?.condition);
+    void lowPrice.confirm(payload?.price, readBuyBox, () => run("submit"));
   }
 
   return (
