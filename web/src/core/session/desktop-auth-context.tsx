@@ -20,6 +20,7 @@ import {
   sessionStore,
   workspaceInUse,
 } from "./session-store.ts";
+import { hasUnsentEdits } from "./unsent.ts";
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
 
@@ -175,7 +176,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         if (accepted && location.href === startedAt) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
-        if (!(await mayPartFrom("session", isSignedIn))) return;
+        if (!(await mayPartFrom("session", isSignedIn, hasUnsentEdits))) return;
         try {
           // The host goes on telling the service after it has ended the session.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);

@@ -129,6 +129,10 @@ const PARTINGS = {
 };
 type Parting = keyof typeof PARTINGS;
 
+/** Beside these, something may have failed that isn't kept. */
+const WAITING_EDITS =
+  "Not all of your changes could be saved. Edits of leads and shipments wait on this computer, and go out when you next sign in here. Sign out without saving them now?";
+
 /** A save may take several requests; the next one starts well within this time. */
 const NEXT_REQUEST_MS = 50;
 /** Whoever waits longer is told what for. */
@@ -158,16 +162,31 @@ async function lastWritesArrive(waits: string): Promise<boolean> {
   return areTaken;
 }
 
-/** `mayLeave` for the session or the workspace, which end only when the service has what is still being saved. */
-export async function mayPartFrom(what: Parting, isSignedIn: () => boolean): Promise<boolean> {
+/** An edit reads before it is saved, and until then no save under way tells of it. */
+async function keptEditsSetOut(keepsEdits: () => boolean): Promise<void> {
+  const until = Date.now() + PATIENCE_MS;
+  while (keepsEdits() && savesUnderWay().length === 0 && Date.now() < until) await sleep(NEXT_REQUEST_MS);
+}
+
+/**
+ * `mayLeave` for the session or the workspace, which end only when the service has what is still being saved.
+ * `keepsEdits` tells of those that wait on this computer for the next session.
+ */
+export async function mayPartFrom(
+  what: Parting,
+  isSignedIn: () => boolean,
+  keepsEdits = () => false,
+): Promise<boolean> {
   if (!(await mayLeave())) return false;
   sendLastWrites();
-  if (savesUnderWay().length === 0) return true;
+  await keptEditsSetOut(keepsEdits);
+  if (savesUnderWay().length === 0 && !keepsEdits()) return true;
   const { waits, loses } = PARTINGS[what];
   const areTaken = await lastWritesArrive(waits);
   if (!isSignedIn()) return true;
   // The person may have gone on working meanwhile.
-  const leaves = (await mayLeave()) && (areTaken || (await ask(loses)));
+  const leaves =
+    (await mayLeave()) && (keepsEdits() ? await ask(WAITING_EDITS) : areTaken || (await ask(loses)));
   if (!leaves) {
     for (const work of givenUp) unsaved.add(work);
     givenUp.clear();

@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { isRecord } from "../api/api-error.ts";
-import { useAuth } from "./desktop-auth-context.tsx";
+import { sessionStore, workspaceInUse } from "./session-store.ts";
 import { readStorageJson, writeStorage } from "./storage.ts";
 
 /** Edits that save themselves, for as long as the service may not have them. They outlast window and session. */
@@ -38,10 +38,24 @@ export function unsentInMemory(): Unsent {
   };
 }
 
+const KINDS = ["leads", "boxes", "items"] as const;
+type Kind = (typeof KINDS)[number];
+
+function keyOf(kind: Kind): string | null {
+  const { host } = sessionStore.get();
+  const workspaceId = workspaceInUse();
+  return host?.signedIn && workspaceId ? `zq.unsent.v1:${kind}:${host.email ?? ""}:${workspaceId}` : null;
+}
+
 /** Those of this person in this workspace. Null while it isn't known which one the service has opened. */
-export function useUnsent(kind: "leads" | "boxes" | "items"): Unsent | null {
-  const { session, me } = useAuth();
-  const workspaceId = session?.organizationId ?? me?.organization_id;
-  const key = session && workspaceId && `zq.unsent.v1:${kind}:${session.email}:${workspaceId}`;
+export function useUnsent(kind: Kind): Unsent | null {
+  sessionStore.use();
+  const key = keyOf(kind);
   return useMemo(() => (key ? unsentUnder(key) : null), [key]);
 }
+
+export const hasUnsentEdits = (): boolean =>
+  KINDS.some((kind) => {
+    const key = keyOf(kind);
+    return key !== null && unsentUnder(key).ids().length > 0;
+  });

@@ -1,7 +1,7 @@
-import { act, screen, within } from "@testing-library/react";
+import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
-import { chooseWorkspace } from "#core/session/session-store.ts";
+import { acceptHostState, chooseWorkspace, sessionStore } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { signInAgain } from "#testing/sign-in-again.ts";
@@ -178,6 +178,42 @@ test("what an outage held back when its workspace was left goes out on return, b
   await page.settled();
   expect((await page.stored()).notes).toBe("Mine");
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("signing out asks about edits that an outage holds back, and keeps them, but not about one on its way", async () => {
+  const page = await openLead();
+  const signOut = async () => {
+    fireEvent.keyDown(screen.getByRole("button", { name: /^Account and/ }), { key: "Enter" });
+    await page.user.click(screen.getByRole("menuitem", { name: "Sign out" }));
+    await page.pass(500);
+  };
+  const host = sessionStore.get().host!;
+  const signIn = async () => {
+    const { generation } = sessionStore.get().host!;
+    await act(async () => void acceptHostState({ ...host, generation: generation + 1 }));
+    await page.settled();
+  };
+  const read = page.hold("GET /leads/*");
+  await page.fill(COST, "6");
+  await signOut();
+  await read.release();
+  await page.pass(500);
+  expect(page.address()).toBe("/login");
+  expect((await page.stored()).acquisition_cost).toBe("6.00");
+
+  await signIn();
+  await page.go(`/leads?lead=${page.id}`);
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
+  await page.fill(COST, "7");
+  await page.go("/calculator");
+  await signOut();
+  await page.pass(1000);
+  screen.getByText(/go out when you next sign in here/);
+  await page.press("Leave without saving");
+  expect(page.address()).toBe("/login");
+  page.control.clearFaults();
+  await signIn();
+  expect((await page.stored()).acquisition_cost).toBe("7.00");
 });
 
 test("a price that a colleague has overtaken waits for a choice, even when the old one comes back", async () => {
