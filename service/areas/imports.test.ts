@@ -280,7 +280,7 @@ test("a list of sold products takes a min to the repricer, but its sums aren't t
   const { recognised } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", {
     csv: filled.replace("unit_cost", "paid"),
   });
-  expect(recognised).toEqual({ sku: "sku", min: "min" });
+  expect(recognised).toEqual({ sku: "sku", asin: "asin", min: "min" });
   expect(await inventoryImport("/finance/cost-lots", new File([filled], "a.csv"))).toMatch(
     /not what you bought/,
   );

@@ -1,5 +1,6 @@
 /** Whose a SKU is: which product's, and which of the person's workspaces'. */
 import { settle } from "#service/kernel/due.ts";
+import { asin, wholeAsin } from "#service/kernel/fields.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { workspacesOf } from "#service/kernel/service.ts";
 import type { TableRecord } from "#service/kernel/tables.ts";
@@ -31,6 +32,14 @@ export function otherSeller(
     if (isAbroad && (atHome || own.size === 0 || [...own].some((sku) => theirs.has(sku)))) return false;
     return isMost(unlisted.filter((sku) => theirs.has(sku)));
   });
+}
+
+/** Why a file's row, with this in its ASIN column, can't be about this SKU. Only a listing tells what a SKU is. */
+export function rowConflict(workspace: Workspace, sku: string, cell = ""): string | null {
+  const owner = accountOf(workspace).sku(sku);
+  const named = asin.safeParse(wholeAsin(cell)).data;
+  if (!owner?.offer || !owner.asin || !named || named === owner.asin) return null;
+  return `Your “${sku}” is ${owner.asin}, not ${named}.`;
 }
 
 /** A SKU that is no longer listed still belongs to its product and marketplace, and so do its sales. */

@@ -32,10 +32,15 @@ const settingCells = z.object({
   hidden: z.stringbool("Enter yes or no").optional(),
 });
 
-const restockRow = settingCells.extend({ sku: skuName, exported_at: moment.optional() });
+const restockRow = settingCells.extend({
+  sku: skuName,
+  asin: z.string().optional(),
+  exported_at: moment.optional(),
+});
 
 const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRow>, Column> = {
   sku: {},
+  asin: {},
   source_name: {},
   source_url: {},
   source_price: { holds: "amount" },

@@ -11,7 +11,7 @@ import { holdsPastDay, twoDays } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { skuDamage } from "#service/shop/damaged-skus.ts";
 import { dayText } from "#service/shop/days.ts";
-import { listedIn, otherSeller } from "#service/shop/sku-owner.ts";
+import { listedIn, otherSeller, rowConflict } from "#service/shop/sku-owner.ts";
 
 const MOST_ROWS = 20_000;
 
@@ -30,8 +30,8 @@ function skuFault(workspace: Workspace) {
   const known = [...names];
   const damageOf = skuDamage(known);
   const anyCase = new Map(known.map((sku) => [sku.toLowerCase(), sku]));
-  return (sku = "") => {
-    if (names.has(sku)) return;
+  return (sku = "", asin?: string) => {
+    if (names.has(sku)) return rowConflict(workspace, sku, asin);
     const meant = anyCase.get(sku.toLowerCase());
     if (meant) return `You have no “${sku}”, but “${meant}”.`;
     if (sku === EXAMPLE_SKU) return `“${sku}” is the template's example. Take its row out.`;
@@ -49,7 +49,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
     figures = [],
     row,
   }: {
-    columns: Record<Name | "sku", Column>;
+    columns: Record<Name | "sku" | "asin", Column>;
     required: readonly (Name | "sku")[];
     /** May be missing, but not overlooked under another name. */
     dated?: Name;
@@ -78,7 +78,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
       "This file lists what you hold or sold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. If every row is a purchase that isn't on record yet, add a column purchase_date.",
     );
   else if (missing.length > 0) refuseAll(`The header row has no column ${missing.join(", ")}.`);
-  else if (Object.keys(headings).length === 1)
+  else if (Object.keys(headings).every((it) => it === "sku" || it === "asin"))
     refuseAll("Only the SKUs can be read. Name the other columns as in the template.");
   if (overlooked)
     refuseAll(
@@ -96,7 +96,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   for (const { line, written, values, refused } of errors.length > 0 ? [] : records) {
     // A date that is written once for several rows stands in the first of them.
     const lacksDay = namesDays && !written[dated];
-    const fault = faultOf(written.sku);
+    const fault = faultOf(written.sku, written.asin);
     if (fault || !values) {
       errors.push({ line, error: refused ?? `sku: ${fault}` });
       continue;

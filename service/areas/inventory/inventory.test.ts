@@ -319,6 +319,28 @@ test.each([
   });
 });
 
+test.each([
+  ["/finance/cost-lots", "sku,units,unit_cost,asin", "1001,1,5"],
+  ["/inventory/restock", "sku,lead_days,asin", "1001,14"],
+])(
+  "a file for %s is refused where it names another product, but not a book's zero",
+  async (path, header, row) => {
+    const offer = {
+      asin: "0306406152",
+      condition: "new_new",
+      channel: "FBM",
+      quantity: 1,
+      price: 900,
+    } as const;
+    accountOf(workspace()).list({ sku: "1001", ...offer });
+    const send = (asin: string) => upload(path, `${header}\n${row},${asin}`);
+    for (const asin of ["", "306406152"]) expect(await send(asin)).toMatchObject({ errors: [] });
+    expect((await send("B0SB000001")).errors).toEqual([
+      { line: 2, error: "sku: Your “1001” is 0306406152, not B0SB000001." },
+    ]);
+  },
+);
+
 test("an import names the columns that it doesn't know, and of SKUs alone it takes nothing", async () => {
   const { seller_sku } = await stocked();
   expect(await upload("/inventory/restock", `SKU,Supplier,Lead time\n${seller_sku},Cedar,14`)).toEqual({

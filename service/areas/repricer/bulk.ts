@@ -15,6 +15,7 @@ import { type Context, post } from "#service/kernel/route.ts";
 import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { rowConflict } from "#service/shop/sku-owner.ts";
 import {
   type Changes,
   change,
@@ -100,6 +101,7 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
 
 const COLUMNS = {
   sku: { named: /^(seller|m)sku$/ },
+  asin: {},
   min: { named: COST_COLUMN_NAMES.min_price, holds: "amount" },
   max: { named: COST_COLUMN_NAMES.max_price, holds: "amount" },
   map: { named: COST_COLUMN_NAMES.map_price, holds: "amount" },
@@ -126,7 +128,7 @@ async function readSheet({ workspace, body }: Context): Promise<Sheet> {
     mostRows: 5000,
   });
   if (!headings.sku) refuse(422, "The first line must name the columns, and one of them must be sku.");
-  if (Object.keys(headings).length === 1)
+  if (Object.keys(headings).every((it) => it === "sku" || it === "asin"))
     refuse(
       422,
       "Only the SKUs can be read. Call the other columns min, max, map, cost, strategy, enabled or notes.",
@@ -173,7 +175,7 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
       enabled: read("enabled", z.stringbool("Write yes or no")),
       notes: read("notes", noteText),
     };
-    const reason = listing && objection(listing, wanted);
+    const reason = rowConflict(workspace, sku, written.asin) ?? (listing && objection(listing, wanted));
     if (reason) errors.push(reason);
     return {
       row: line,

@@ -22,6 +22,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
+import { rowConflict } from "#service/shop/sku-owner.ts";
 import { type Changes, change, costCents, harmsOf, notedChange, objection, priceCents } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 
@@ -113,6 +114,8 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
     };
     row.cells.date = values.date;
     if (!sku) fault("no_sku", "The SKU is missing.");
+    const conflict = rowConflict(workspace, sku, written.asin);
+    if (conflict) fault("other_product", conflict);
     for (const [field, name, schema] of AMOUNTS) {
       if (!values[field]) continue;
       const { data } = schema.safeParse(values[field]);

@@ -782,6 +782,20 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
   expect((await imported(losesToo)).errors, "in next month's file").toMatchObject(isBelowCost);
 });
 
+test("files with costs and prices are refused where they name another product under a SKU", async () => {
+  const { sku, asin } = await losing();
+  const file = (named: string) => `sku,asin,cost\n${sku},${named},5`;
+  const errorsOf = async (named: string) => {
+    const costs = new File([file(named)], "costs.csv");
+    const imported = await ask<CostImportPreview>("POST /repricer/imports/generic/preview", costs);
+    const body = { csv: file(named) };
+    const edited = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", body);
+    return [imported.status, edited.rows[0]!.errors];
+  };
+  expect(await errorsOf(asin!.toLowerCase())).toEqual(["ready", []]);
+  expect(await errorsOf("B000000000")).toEqual(["failed", [`Your “${sku}” is ${asin}, not B000000000.`]]);
+});
+
 test("a cost file for listings that aren't in the repricer yet says how they get there", async () => {
   const { items } = await ask<ListingList>("GET /listings", undefined, { in: "europe" });
   const rows = items.slice(0, 2).map(({ sku }) => `${sku},1`);
