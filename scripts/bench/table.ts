@@ -32,6 +32,8 @@ async function buildBench(): Promise<string> {
     build: {
       outDir,
       lib: { entry: "src/ui/gallery/table-bench.tsx", name: "bench", fileName: "bench", formats: ["iife"] },
+      // The application's start files don't fit into a single one.
+      rolldownOptions: { output: { codeSplitting: false } },
     },
   });
   writeFileSync(
