@@ -183,12 +183,17 @@ test("a date typed without its day is marked, and neither taken for none nor dro
 
 test("a double click removes one product, leaves a switch on, and doesn't close what it opens", async () => {
   const { page } = demo;
+  const mouse = await page.context().newCDPSession(page);
   const doubleClick = async (target: Locator) => {
     const { x, y, width, height } = (await target.boundingBox())!;
-    await page.mouse.move(x + width / 2, y + height / 2);
+    const place = { x: x + width / 2, y: y + height / 2 };
+    await page.mouse.move(place.x, place.y);
+    const start = Date.now() / 1000;
     for (const clickCount of [1, 2]) {
-      await page.mouse.down({ clickCount });
-      await page.mouse.up({ clickCount });
+      // With its own time each, or the two would be separate clicks on a busy machine.
+      const click = { ...place, button: "left", clickCount, timestamp: start + clickCount / 10 } as const;
+      await mouse.send("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
+      await mouse.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
       await page.waitForTimeout(100);
     }
   };
