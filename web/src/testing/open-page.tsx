@@ -85,6 +85,8 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     traffic.close();
     cache.clear();
     toast.dismiss();
+    // Closed dialogs let go of the page in a timer, which would go with this clock.
+    vi.advanceTimersByTime(1);
     vi.useRealTimers();
   });
 

@@ -1,5 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { cleanup, configure } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { createRoot } from "react-dom/client";
 import { toast } from "sonner";
 import { afterAll, afterEach, expect, vi } from "vitest";
 import { setWindowWidth } from "./window-width.ts";
@@ -19,6 +21,25 @@ for (const { prototype } of [Blob, Request, Response]) {
 
 // Only the first file of a worker would have the styles of messages, and look for every role twice as long.
 for (const style of document.querySelectorAll("style")) style.remove();
+
+/**
+ * Some modules listen to the window or the document for as long as it is open. That would keep them, and the pages they
+ * know, though the next file loads its own.
+ */
+const listenerRemovals: (() => void)[] = [];
+// Libraries stay, and begin only once: before anything is noted.
+createRoot(document.createElement("div"));
+userEvent.setup();
+for (const target of [window, document]) {
+  const listen = target.addEventListener;
+  target.addEventListener = (type: string, listener: EventListener, options?: AddEventListenerOptions) => {
+    listen.call(target, type, listener, options);
+    // Weakly, or each test's page would stay until the end of its file.
+    const noted = new WeakRef(listener);
+    listenerRemovals.push(() => target.removeEventListener(type, noted.deref()!));
+  };
+  listenerRemovals.push(() => (target.addEventListener = listen));
+}
 
 /** What the page keeps outside of React stands in stores. Each test finds them as a new window does. */
 const storeResets = vi.hoisted((): (() => void)[] => []);
@@ -86,5 +107,6 @@ afterAll(async () => {
   document.body.replaceChildren();
   history.replaceState(null, "", "/");
   setWindowWidth(1024);
+  for (const remove of listenerRemovals) remove();
   globalThis.zanquill = undefined;
 });
