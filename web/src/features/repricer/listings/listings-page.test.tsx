@@ -136,6 +136,7 @@ test("a workspace without repriced listings is led to its first", async () => {
   page.main.getByText(/New Amazon listings get “Win the Buy Box”/);
   await click(page, page.main.getByText("Add stored listings"));
   page.main.getByLabelText("Repricer summary");
+  expect(page.main.queryByText("Waiting to run")).toBeNull();
 });
 
 test("repricing that is on counts apart what can't be repriced, as it lacks a min or a max", async () => {
@@ -191,10 +192,11 @@ test("turning automatic repricing on says so where it doesn't run for the worksp
 test.each([
   [false, "Nothing is sent to Amazon."],
   [true, "enabled listings get new prices from their strategy."],
-])("with automatic repricing %s, edits of many listings say what is sent", async (enabled, words) => {
+])("with automatic repricing %s, figures and bulk edits say what is sent", async (enabled, words) => {
   const page = await openPage("/repricer", {
     before: ({ ask }) => ask("PUT /repricer/automation", { enabled }),
   });
+  expect(page.main.queryAllByText("Waiting to run")).toHaveLength(enabled ? 0 : 1);
   await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[0]);
   expect(page.main.getByText(/^Use one strategy/).textContent).toContain(words);
   await click(page, page.main.getByText("Bulk edit CSV"));

@@ -11,6 +11,7 @@ import { AutomationBadge } from "../parts/badges.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
+import { sendsPrices } from "../parts/vocabulary.ts";
 import { AddStoredListings } from "./add-stored-listings.tsx";
 import { RepricerCsvSheet } from "./csv-sheet.tsx";
 import { RepricerListingsTable } from "./listings-table.tsx";
@@ -39,7 +40,7 @@ export function RepricerListingsPage() {
       primaryAction={canEdit && <AddStoredListings existing={existing} />}
     >
       {table.list.loading && <FiguresSkeleton className="pb-2.5 aura:pb-3.5" />}
-      {answer && existing > 0 && <Summary counts={answer.counts} />}
+      {answer && existing > 0 && <Summary {...answer} />}
       <RepricerRoleNote />
       <RepricerListingsTable table={table} />
       <RepricerCsvSheet open={isCsvOpen} onOpenChange={setCsvOpen} />
@@ -47,7 +48,7 @@ export function RepricerListingsPage() {
   );
 }
 
-function Summary({ counts }: Pick<RepricerDashboard, "counts">) {
+function Summary({ counts, automation }: RepricerDashboard) {
   const share = (counts.winning * 100) / counts.all;
   return (
     <SummaryBand label="Repricer summary">
@@ -69,7 +70,11 @@ function Summary({ counts }: Pick<RepricerDashboard, "counts">) {
       <Metric
         label="Repricing on"
         value={formatInteger(counts.enabled)}
-        detail={counts.without_limits ? `${formatInteger(counts.without_limits)} lack min or max` : undefined}
+        detail={
+          counts.without_limits
+            ? `${formatInteger(counts.without_limits)} lack min or max`
+            : counts.enabled > 0 && !sendsPrices(automation) && "Waiting to run"
+        }
       />
       <Metric label="Priority repricing" value={formatInteger(counts.hyperdrive)} />
     </SummaryBand>
