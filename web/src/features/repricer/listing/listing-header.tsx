@@ -113,6 +113,7 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
             size="sm"
             loading={replay.pending}
             disabled={replay.pending}
+            title={`Sends the new price to ${channelName(settings.channel)} now`}
             // The answer can be quicker than the second half of a double click.
             onClick={(event) => event.detail < 2 && maySendPrice() && replay.run(true)}
           >
