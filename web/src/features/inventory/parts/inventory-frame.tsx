@@ -79,9 +79,11 @@ export function InventoryFrameHeader({
   );
 }
 
-export const SyncButton = ({ sync, size }: Pick<InventoryMutations, "sync"> & Pick<ButtonProps, "size">) => (
+type SyncButtonProps = Pick<InventoryMutations, "sync"> & Pick<ButtonProps, "variant" | "size">;
+
+export const SyncButton = ({ sync, variant = "primary", size }: SyncButtonProps) => (
   <Button
-    variant="primary"
+    variant={variant}
     size={size}
     loading={sync.pending}
     disabled={sync.pending}

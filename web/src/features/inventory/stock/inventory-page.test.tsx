@@ -252,6 +252,7 @@ test("a viewer's window asks nothing of a pending listings report", async () => 
 test("without Amazon a sync asks for the connection", async () => {
   const page = await openPage("/inventory", { workspace: "setup" });
   page.main.getByText("No inventory to show yet");
+  expect(page.main.getByText("Connect Amazon").dataset.variant).toBe("primary");
   await page.user.click(page.main.getAllByRole("button", { name: "Sync from Amazon" })[1]!);
   await page.main.findByText(/^Connection needed/);
   expect(page.toasts()).toEqual([]);

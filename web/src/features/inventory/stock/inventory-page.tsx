@@ -1,6 +1,7 @@
 import { usePrefetchQuery } from "@tanstack/react-query";
 import { Upload } from "lucide-react";
 import { useState } from "react";
+import { useDataMode } from "#core/api/data-mode.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { inventoryEligibilityQuery } from "#features/eligibility/use-inventory-eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -29,6 +30,7 @@ export function InventoryPage() {
   const mutations = useInventoryMutations();
   const rows = overview?.rows ?? NO_ROWS;
   const hasRows = rows.length > 0;
+  const needsAmazon = useDataMode() === "setup";
 
   // The address only says how the page opens.
   const address = useSearchParams();
@@ -93,8 +95,8 @@ export function InventoryPage() {
           title="No inventory to show yet"
           actions={
             <>
-              <SyncButton sync={mutations.sync} size="sm" />
-              <Button asChild size="sm">
+              <SyncButton sync={mutations.sync} size="sm" variant={needsAmazon ? "quiet" : "primary"} />
+              <Button asChild size="sm" variant={needsAmazon ? "primary" : "quiet"}>
                 <Link href="/integrations">Connect Amazon</Link>
               </Button>
             </>
