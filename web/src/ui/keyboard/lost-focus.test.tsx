@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { useEffect, useState } from "react";
 import { expect, test } from "vitest";
 import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
-import { catchLostFocus } from "./lost-focus.ts";
+import { catchLostFocus, resumeOnPage } from "./lost-focus.ts";
 
 function Page({ asks = false }) {
   const [names, setNames] = useState(["A", "B", "C"]);
@@ -61,6 +61,20 @@ test("so does one within a dialog", async () => {
   await press("A");
   await press("Understood");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: "Remove" })));
+});
+
+test("the place in a page that was drawn anew is sought nowhere else", async () => {
+  const drawn = (layout: string) => (
+    <>
+      <a href="#main">Skip to content</a>
+      <Page key={layout} />
+    </>
+  );
+  const { rerender } = render(drawn("sleek"));
+  screen.getByText("B").focus();
+  rerender(drawn("aura"));
+  await userEvent.keyboard("{Control}");
+  expect(resumeOnPage()).toBeNull();
 });
 
 test("a key that is held down doesn't press the neighbour", async () => {

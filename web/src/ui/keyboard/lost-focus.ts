@@ -6,11 +6,16 @@ const WAIT = 50;
 /** Milliseconds in which Enter or Space still mean the control that has gone. */
 const SECOND_PRESS = 400;
 
-/** Where an element stands: in each that holds it, from the inside out, and after which child of that. */
+/**
+ * Where an element stands: in each that holds it, from the inside out, and after which child of that. It ends at
+ * `main`: nothing around takes the place of a page that is drawn anew.
+ */
 type Place = { holder: HTMLElement; after: Element | null }[];
 
-function placeOf({ parentElement: holder, previousElementSibling: after }: Element): Place {
-  return holder && holder !== document.body ? [{ holder, after }, ...placeOf(holder)] : [];
+function placeOf(element: Element): Place {
+  const { parentElement: holder, previousElementSibling: after } = element;
+  if (!holder || element.matches("main, body > *")) return [];
+  return [{ holder, after }, ...placeOf(holder)];
 }
 
 /** Where the focus was last, and where last within the page. */
