@@ -133,8 +133,9 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
       <span className="whitespace-nowrap text-positive">{formatTopPercent(item.rank_pct)}</span>
     </>
   );
+  // In a window of 1366 px, the eight columns just hold what usually stands in them.
   return (
-    <dl className="col-span-full grid grid-cols-[1fr_1.15fr_1.15fr] gap-x-3 gap-y-1.5 @min-[490px]:grid-cols-[3.6fr_2.5fr_4fr_3.3fr] @3xl:grid-cols-[5.5fr_7fr_14fr_9fr_12.5fr_7.5fr_8fr_9fr]">
+    <dl className="col-span-full grid grid-cols-[1fr_1.15fr_1.15fr] gap-x-2.5 gap-y-1.5 @min-[490px]:grid-cols-[3.6fr_2.5fr_4fr_3.3fr] @3xl:grid-cols-[4.8fr_6.5fr_12.4fr_8.1fr_11.3fr_7.1fr_7.6fr_minmax(7.5rem,9fr)]">
       {figure("Buy Box", formatCurrency(item.price))}
       {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
       {figure("Offers", offersText(item))}
