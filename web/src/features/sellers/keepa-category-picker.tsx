@@ -5,6 +5,7 @@ import type { RootCategoryMatch } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { useKeepaRequest } from "./use-keepa-request.ts";
 
@@ -48,6 +49,7 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
           onChange={(event) => setText(event.target.value)}
           // Inside a form, Enter is the form's.
           onKeyDown={({ key, currentTarget }) => key === "Enter" && !currentTarget.form && find()}
+          {...PAGE_SEARCH_MARK}
         />
         <Button
           type="button"

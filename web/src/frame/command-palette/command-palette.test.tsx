@@ -1,5 +1,6 @@
 import { act, fireEvent, renderHook, screen, waitFor, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { renderFramePart } from "../frame-test-kit.tsx";
@@ -120,6 +121,15 @@ test.each([
     else act(() => void press(key, { shiftKey: key === "G" }));
   expect(router.state.location.pathname).toBe(path);
 });
+
+test.each(["/sellers", "/brands", "/market", "/subcategories", "/keepa?tab=best"])(
+  '"/" leads to the field that %s is opened for',
+  async (address) => {
+    const page = await openPage(address);
+    await page.user.keyboard("/");
+    expect(document.activeElement?.matches("#main input")).toBe(true);
+  },
+);
 
 test('"/" leads to the search field of the page, to the palette where there is none, and nowhere from a popover', async () => {
   const { unmount } = renderFramePart(<input {...PAGE_SEARCH_MARK} />);

@@ -54,7 +54,7 @@ export const PAGE_SEARCH_MARK = { "data-search-shortcut": "" };
 
 /** Where "/" leads: a list's search box before any other, and never one behind a dialog. */
 export function searchFieldOnScreen(): HTMLElement | undefined {
-  const fields = [...document.querySelectorAll<HTMLElement>("[data-search-shortcut]")].filter(
+  const fields = [...document.querySelectorAll<HTMLElement>("[data-search-shortcut]:not(:disabled)")].filter(
     (field) => field.checkVisibility() && !field.closest("[inert], [aria-hidden=true]") && !isCovered(field),
   );
   return fields.find((field) => field.dataset.searchShortcut === "filter") ?? fields[0];

@@ -7,6 +7,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 
 const MOST_MATCHES = 12;
@@ -36,6 +37,7 @@ export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPi
           value={text}
           onChange={({ target }) => setText(target.value)}
           onKeyDown={({ key }) => key === "Enter" && find()}
+          {...PAGE_SEARCH_MARK}
         />
         <Button size="lg" loading={search.pending} disabled={!canFind} onClick={find}>
           <Search aria-hidden="true" />

@@ -5,6 +5,7 @@ import type { BrandSuggestion } from "#core/api/records/brands.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
 
@@ -107,6 +108,7 @@ export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: B
           closing.current = setTimeout(() => show(false), CLOSE_MS);
         }}
         onKeyDown={onKeyDown}
+        {...PAGE_SEARCH_MARK}
       />
       {isListed && (
         <div

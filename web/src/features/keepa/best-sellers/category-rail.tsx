@@ -2,6 +2,7 @@ import { Search } from "lucide-react";
 import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { ChoiceButton } from "../explorer/choice-button.tsx";
@@ -36,6 +37,7 @@ export function CategoryRail({ chosen, onChoose, limit, onLimit }: CategoryRailP
             className="pr-9"
             value={text}
             onChange={({ target }) => setText(target.value)}
+            {...PAGE_SEARCH_MARK}
           />
           <span className="pointer-events-none absolute inset-y-0 right-3 flex items-center text-ink-3">
             {searching ? <Spinner /> : <Search aria-hidden="true" className="size-4" />}

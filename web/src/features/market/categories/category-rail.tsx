@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StickyColumn } from "#ui/page/sticky-column.tsx";
@@ -95,6 +96,7 @@ function CategorySearch({ onOpen }: Pick<CategoryRailProps, "onOpen">) {
           className="h-8 text-ellipsis"
           value={text}
           onChange={({ target }) => setText(target.value)}
+          {...PAGE_SEARCH_MARK}
         />
         <Button type="submit" loading={search.pending} disabled={!canSearch}>
           <Search aria-hidden="true" /> Find

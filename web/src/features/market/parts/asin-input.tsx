@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { Input } from "#ui/controls/input.tsx";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
 interface AsinInputProps extends Omit<ComponentProps<typeof Input>, "onChange"> {
@@ -9,6 +10,7 @@ interface AsinInputProps extends Omit<ComponentProps<typeof Input>, "onChange"> 
 
 export const AsinInput = ({ onChange, className, ...attributes }: AsinInputProps) => (
   <Input
+    {...PAGE_SEARCH_MARK}
     placeholder="B0…"
     maxLength={10}
     autoComplete="off"

@@ -4,6 +4,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { FieldNote } from "#ui/form/form-field.tsx";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { SELLER_FINDER_DEFAULTS } from "./finder-form.ts";
 import { SellerFilterFields } from "./seller-filter-fields.tsx";
@@ -36,6 +37,7 @@ export const SellerSearchPanel = ({ finder, hasKeepa, isKeepaOff }: SellerSearch
           spellCheck={false}
           value={finder.text}
           onChange={(event) => finder.setText(event.target.value)}
+          {...PAGE_SEARCH_MARK}
         />
         <Button
           type="button"
@@ -116,6 +118,7 @@ export function QuickSellerSearch({
           autoComplete="off"
           value={text}
           onChange={(event) => setText(event.target.value)}
+          {...PAGE_SEARCH_MARK}
         />
         <Button type="submit" variant="keepa" loading={pending} disabled={!text.trim()}>
           <Search aria-hidden="true" />

@@ -8,6 +8,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { Contained } from "#ui/status/contained.tsx";
@@ -62,6 +63,7 @@ export function SellersOnProducts({ hasKeepa, hasAmazon, text, onText }: Sellers
           spellCheck={false}
           value={text}
           onChange={(event) => onText(event.target.value)}
+          {...PAGE_SEARCH_MARK}
         />
         <div className="flex items-center gap-3">
           <Button
