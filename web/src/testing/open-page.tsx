@@ -86,7 +86,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     cache.clear();
     toast.dismiss();
     // Closed dialogs let go of the page in a timer, which would go with this clock.
-    vi.advanceTimersByTime(1);
+    if (vi.isFakeTimers()) vi.advanceTimersByTime(1);
     vi.useRealTimers();
   });
 
