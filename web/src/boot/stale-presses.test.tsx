@@ -29,7 +29,7 @@ const draft = {
   read: listed("/listings/submissions?status=draft"),
   colleague: ({ id, payload }: Stored): [string, object] => [
     `PUT /listings/drafts/${id}`,
-    { ...(payload as object), price: "2.49" },
+    { ...(payload as object), price: "99.00" },
   ],
 };
 
