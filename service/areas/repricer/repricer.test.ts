@@ -244,6 +244,20 @@ test("a new offer joins the repricer, and its cost counts until its first purcha
   expect((await table("q=LISTED-1")).items[0]!.unit_cost).toBe("9.00");
 });
 
+test.each([
+  [{ fulfillment: "FBA", cost: "8" }, "8.00"],
+  [{ fulfillment: "FBM", quantity: 2 }, null],
+])("goods that are offered anew don't have the cost of those that have sold: %j", async (terms, cost) => {
+  const offer = { asin: EXAMPLE.asin, price: "14.99", sku: "OWN-1", mode: "submit" };
+  await ask("POST /listings/offers", { ...offer, fulfillment: "FBM", quantity: 2, cost: "3" });
+  const own = async () => (await table("q=OWN-1")).items[0]!;
+  while ((await own()).inventory.quantity) control.advance(DAY);
+  const account = accountOf(workspace());
+  account.remove(account.sku("OWN-1")!);
+  await ask("POST /listings/offers", { ...offer, ...terms });
+  expect((await own()).unit_cost).toBe(cost);
+});
+
 test("an edited strategy reaches its listings' prices with the next tick, as another one does", async () => {
   const strategies = await ask<Strategy[]>("GET /repricer/strategies");
   const { id, name, description, ...strategy } = strategies.find((it) => it.name === "Buy Box match")!;
