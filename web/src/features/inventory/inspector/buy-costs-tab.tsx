@@ -82,7 +82,10 @@ function AddBuyCostForm({
   });
   const values = form.watch();
   const { unit, extras, landed } = landedCost(values, currency);
-  const slip = slipText(unit, "newest buy cost", newest, currency);
+  const slip =
+    slipText(unit, "newest buy cost", newest, currency) ||
+    ((unit ?? 0) / 4 > (toNumberOrNull(newest) ?? Infinity) &&
+      `The newest buy cost is ${money(newest)}, less than a quarter of that. Check the decimal point.`);
 
   return (
     <Form id={formId} form={form} className="grid gap-4">

@@ -140,9 +140,10 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
 });
 
 test.each([
-  ["with a slipped decimal point", 200, /^The newest buy cost is \$10\.85, more than four times as much/],
-  ["beside others that can't be read", 500, /^The newest buy cost couldn't be read/],
-])("a buy cost %s is asked about first", async (_, status, reason) => {
+  ["with a slipped decimal point", "$1.08", 200, /\$10\.85, more than four times as much/],
+  ["without its decimal point", "$1,085.00", 200, /\$10\.85, less than a quarter of that/],
+  ["beside others that can't be read", "$1.08", 500, /^The newest buy cost couldn't be read/],
+])("a buy cost %s is asked about first", async (_, typed, status, reason) => {
   const page = await openInventory(`?sku=${SKU}&tab=costs`, {
     async before({ ask, control }) {
       await ask("POST /finance/cost-lots", {
@@ -155,11 +156,11 @@ test.each([
     },
   });
   await page.user.type(screen.getByLabelText("Units"), "6");
-  await page.user.type(screen.getByLabelText("Unit cost"), "$1.08");
+  await page.user.type(screen.getByLabelText("Unit cost"), typed);
   await page.press("Add buy cost");
   expect(page.sent("POST /finance/cost-lots")).toEqual([]);
   screen.getByText(reason);
-  await page.press("Add $1.08");
+  await page.press(`Add ${typed}`);
   expect(page.sent("POST /finance/cost-lots")).toHaveLength(1);
   expect(screen.queryByRole("alertdialog")).toBeNull();
 });
