@@ -6,6 +6,7 @@ export const useSetRead = () =>
   useWrite({
     send: ({ id, plane, read }: { id: string; plane: DataPlane; read: boolean }) =>
       read ? endpoints.readNotification(id, plane) : endpoints.unreadNotification(id, plane),
-    refreshes: [qk.notifications],
+    // The notice may tell of the reader's own role.
+    refreshes: [qk.notifications, qk.me],
     fails: "Couldn't update the notification",
   });

@@ -1,5 +1,6 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { MeRecord } from "#core/api/records/account.ts";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 import { DAY_MS } from "#ui/durations.ts";
@@ -132,4 +133,14 @@ test("nobody is told they are caught up while a plane is missing", async () => {
   await page.user.click(button("Unread"));
   await page.main.findByText("No unread notifications");
   expect(page.main.queryAllByText(/all caught up/i)).toEqual([]);
+});
+
+test("who opens the notice of a new role has that role", async () => {
+  const page = await openPage("/notifications", { role: "analyst" });
+  const { user_id } = await page.ask<MeRecord>("GET /me");
+  await page.ask(`PATCH /organization/members/${user_id}`, { role: "admin" }, { role: "owner" });
+  await page.pass(60_000);
+  await page.user.click(page.main.getByLabelText("Open: A member's role was changed"));
+  await page.settled();
+  page.main.getByLabelText("Invite by email");
 });
