@@ -57,13 +57,16 @@ export function waitingFor(service: Service, email: string): Invitation[] {
   );
 }
 
-/** Revokes what somebody has invited to and no longer could: after they left, or lost a right. */
-export function withdrawInvitations(service: Service, { id, members }: Workspace, sender: string): void {
+/** Revokes what somebody has invited to and no longer could: after they left, or lost a right. Names what waited. */
+export function withdrawInvitations(service: Service, { id, members }: Workspace, sender: string): string[] {
   const role = members.get(sender);
-  for (const it of invitations(service)) {
-    if (it.workspaceId !== id || it.sender !== sender || it.acceptedAt !== null) continue;
-    if (!role || !may({ role }, rightOver(it.role))) it.isRevoked = true;
-  }
+  return invitations(service).flatMap((it) => {
+    if (it.workspaceId !== id || it.sender !== sender || it.isRevoked) return [];
+    if (statusOf(it, service.clock.now()) !== "pending") return [];
+    if (role && may({ role }, rightOver(it.role))) return [];
+    it.isRevoked = true;
+    return `the invitation to ${it.email}`;
+  });
 }
 
 /** Makes the user a member wherever an invitation waits. */

@@ -52,3 +52,10 @@ test("repricing goes on with a new connection while whoever turned it on is ther
   reconnect();
   expect((await automation()).enabled).toBe(true);
 });
+
+test("who stays is told whose invitation goes with whoever sent it", async () => {
+  await ask("POST /organization/invitations", { email: "jo@example.com", role: "analyst" }, { as: "admin" });
+  await ask(`DELETE /organization/members/${idOf("admin")}`);
+  const { items } = await ask<NotificationPage>("GET /notifications?group=account");
+  expect(items.map(({ body }) => body)).toContain("Stopped: the invitation to jo@example.com.");
+});

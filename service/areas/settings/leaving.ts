@@ -17,7 +17,7 @@ export function leave(service: Service, workspace: Workspace, { id, email }: Use
     stopped.push("the connection to their Google account, with the sheets in its Drive");
 
   workspace.members.delete(id);
-  withdrawInvitations(service, workspace, id);
+  stopped.push(...withdrawInvitations(service, workspace, id));
   const news = [
     stopped.length > 0 && `Stopped: ${stopped.join("; ")}.`,
     linkedAccounts(workspace).has("discord") && "Alerts still go to the workspace's Discord channel.",
