@@ -307,6 +307,12 @@ test.each([
   ],
   ["a corrected cost", "list A 2 10 5; list A 2 10 6", "corrected A 10 6 10 5"],
   ["a corrected day", "list A 2 10 5; list A 3 10 5", "beside A 10 5 10 5"],
+  ["a day of next year that was corrected", "list A 394 10 5; list A 29 10 5", "omitted A 10 5"],
+  [
+    "a purchase typed at another cost on another day",
+    "type A 29 24 7; file A 27 24 7.49",
+    "beside A 24 7.49 24 7",
+  ],
   ["a corrected SKU", "list A 2 10 5; list D 2 10 5", "omitted A 10 5"],
   ["a row that is gone", "list A 2 10 5, B 2 5 3; list A 2 10 5", "omitted B 5 3"],
   ["no days, and corrected units", "list A - 10 5; list A - 12 5", "omitted A 10 5"],

@@ -122,7 +122,8 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     lots: new Set([...lotsOf("lots"), ...deleted]),
   };
   const days = open.rows.map(({ lot }) => FACTS.day(lot));
-  const isCovered = (held: Held) => held.isDayGuessed || (held.day <= days[0]! && held.day >= days.at(-1)!);
+  const isCovered = ({ isDayGuessed, day }: Held) =>
+    isDayGuessed || day > account.today || (day <= days[0]! && day >= days.at(-1)!);
 
   // 1.
   const onRecord = [
@@ -150,6 +151,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     ...corrections(rest, () => true),
     ...pair(rest, ["sku", "units"], tellsDay),
     ...pair(rest, ALL_BUT_DAY, mayHaveOtherDay),
+    ...pair(rest, ["sku", "units"], mayHaveOtherDay),
   ];
 
   const [list = randomUUID()] = earlier;
