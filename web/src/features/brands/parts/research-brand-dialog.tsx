@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
+import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { useWrite, type Write } from "#ui/hooks/use-write.ts";
 import {
   Dialog,
@@ -18,7 +19,6 @@ import {
 } from "#ui/overlay/dialog.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
-import { useIsShown } from "./use-is-shown.ts";
 
 interface ResearchBrandDialogProps {
   /** The name that it opens with; null while it is closed. */

@@ -12,11 +12,13 @@ import { isMade, saveListed } from "#ui/form/create-once.ts";
 import { type Edit, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
 import { formatInteger, plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
+import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
+import { tellImport } from "../parts/import-told.tsx";
 
 export const useInventoryOverview = () =>
   useQuery({ queryKey: qk.inventoryOverview, queryFn: () => endpoints.inventoryOverview() });
@@ -78,6 +80,7 @@ export type InventoryMutations = ReturnType<typeof useInventoryMutations>;
 export function useInventoryMutations() {
   const cache = useQueryClient();
   const money = useMoneyFormatter();
+  const isShown = useIsShown();
   const sync = useWrite({
     key: ["inventory", "sync"],
     send: () => endpoints.syncInventory(),
@@ -156,7 +159,10 @@ export function useInventoryMutations() {
       says: ({ imported, errors }) =>
         errors.length === 0 ? `Imported ${counted(imported, "row")}` : undefined,
       fails: "Import failed",
-      onSuccess: ({ errors }) => errors.length === 0 && void refresh(cache, refreshes),
+      onSuccess(answer) {
+        if (answer.errors.length === 0) void refresh(cache, refreshes);
+        if (!isShown()) tellImport(answer, money);
+      },
       onError: () => refresh(cache, refreshes),
     }),
     exportCsv: useExport({

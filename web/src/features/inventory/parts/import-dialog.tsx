@@ -1,6 +1,5 @@
 import { Download } from "lucide-react";
 import { useEffect, useRef } from "react";
-import { toast } from "sonner";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -18,10 +17,10 @@ import {
 } from "#ui/overlay/sheet.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
-import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { type InventoryImportKind, inventoryCsvTemplate } from "../csv-templates.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { type Entry, importNotes, type Note } from "./import-notes.ts";
+import { importNotes } from "./import-notes.ts";
+import { Entries, Notes, tellImport } from "./import-told.tsx";
 
 const INVENTORY_IMPORT_TEXTS = {
   lots: {
@@ -55,16 +54,7 @@ export function InventoryImportDialog({
   // An import goes on when its dialog is closed, and a refusal mustn't pass for a success.
   useEffect(() => {
     if (!isUnseen) return;
-    const [first] = answer.errors;
-    const notes = importNotes(answer, money);
-    if (first) toast.error(`Nothing was imported. Line ${first.line}: ${first.error}`);
-    else if (notes.length > 0)
-      toast(
-        <div className="grid max-h-[50dvh] gap-2 overflow-y-auto">
-          <Notes notes={notes} />
-        </div>,
-        { duration: Number.POSITIVE_INFINITY },
-      );
+    tellImport(answer, money);
     reset();
   }, [isUnseen, answer, reset, money]);
 
@@ -101,27 +91,6 @@ export function InventoryImportDialog({
     </Sheet>
   );
 }
-
-const Entries = ({ entries }: { entries: readonly Entry[] }) => (
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
-  <ul tabIndex={0} className="max-h-61 w-full overflow-y-auto text-ink-2">
-    <RowsInView as="li" rows={[...entries.entries()]} rowKey={([place]) => String(place)}>
-      {([, [name, text]], marks) => (
-        <li {...marks} className="py-0.5">
-          <span className="font-medium text-ink">{name}:</span> {text}
-        </li>
-      )}
-    </RowsInView>
-  </ul>
-);
-
-const Notes = ({ notes }: { notes: readonly Note[] }) =>
-  notes.map(({ text, entries }) => (
-    <div key={text} className="wrap-anywhere w-full text-ink-2">
-      <p>{text}</p>
-      {entries && <Entries entries={entries} />}
-    </div>
-  ));
 
 interface UploadProps {
   running: boolean;

@@ -303,6 +303,23 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   screen.getByText(/^You have no listing of these/);
 });
 
+test.each([
+  ["C,1,2", /^You have no listing of these/],
+  ["C,,2", "Nothing was imported. Line 2: units is missing."],
+])("an import of %s is told in full where its page was left", async (line, words) => {
+  const page = await openInventory();
+  await page.press("Import buy costs");
+  const late = page.hold("POST /finance/cost-lots/import");
+  await page.user.upload(
+    screen.getByLabelText(/Drop a CSV/),
+    new File([`sku,units,unit_cost\n${line}`], "a.csv"),
+  );
+  await page.press("Done");
+  await page.go("/leads");
+  await late.release();
+  await screen.findByText(words);
+});
+
 test("a German seller's product opens at Amazon.de", async () => {
   const page = await openInventory("", { workspace: "europe" });
   const opened = vi.spyOn(page.bridge.shell, "openExternal");
