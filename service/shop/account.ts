@@ -370,7 +370,7 @@ export class Account {
   }
 
   removeLot(id: string): void {
-    this.#change({ type: "lot removed", id });
+    this.#change({ type: "lot removed", id, mayBeLate: true });
   }
 
   list(listing: NewListing): Sku {

@@ -57,11 +57,12 @@ export interface Repricing {
 /**
  * `keepsApart`: what Amazon holds and what the seller has at home is told apart. Changes from before that do what they
  * did then, or the past would change with them. `back`: so many of Amazon's units have come home to be offered. `rate`:
- * a new SKU's share of its product's sales, in orders a day.
+ * a new SKU's share of its product's sales, in orders a day. `mayBeLate`: the invoice whose double was removed may be
+ * dated after its goods had left; earlier removals don't know that.
  */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
-  | { type: "lot removed"; id: string }
+  | { type: "lot removed"; id: string; mayBeLate?: true }
   | { type: "listing"; listing: NewListing; keepsApart?: true; back?: number; rate?: number }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
@@ -93,7 +94,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const sku of books.skus) {
         const claim = sku.claims.find(({ id }) => id === change.id);
         const lot = sku.lots.find(({ id }) => id === change.id);
-        if (claim) claim.removedOn = day;
+        if (claim) Object.assign(claim, { removedOn: day, mayBeLate: change.mayBeLate });
         else if (lot) sku.removedLots.push(...sku.lots.splice(sku.lots.indexOf(lot), 1));
         if (claim || lot) books.uncounted.add(sku);
       }

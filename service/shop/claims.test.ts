@@ -3,6 +3,7 @@ import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { accountOf } from "./account.ts";
+import type { Change } from "./changes.ts";
 import { isClaim } from "./sku.ts";
 
 const { control, workspace } = testService();
@@ -56,6 +57,14 @@ const STEPS: Record<string, (...numbers: number[]) => unknown> = {
     for (let days = 0; days < 200 && account().sku("A")!.available > 0; days++) control.advance(DAY);
   },
   end: () => account().remove(account().sku("A")!),
+  wait: (days) => control.advance(days! * DAY),
+  /** From before removals knew of late invoices. */
+  update() {
+    const { store, id } = workspace();
+    const { changes } = store.get(`account.record ${id}`, () => ({ changes: [] as { change: Change }[] }));
+    for (const { change } of changes) if (change.type === "lot removed") delete change.mayBeLate;
+    control.restart();
+  },
 };
 
 function live(history: string): string {
@@ -107,6 +116,11 @@ test.each([
     "an invoice dated after its goods had left, whose double was deleted the next day",
     "claim 20 5; send 20 5; buy 20 6; remove 5; claim 20 7; send 20 7",
     "20 at 6, 20 at 7",
+  ],
+  [
+    "what counted before an update, though the invoice of a removed double came late",
+    "claim 20 5; send 20 5; buy 20 6; remove 5; wait 30; claim 20 7; send 20 7; buy 20 8; update",
+    "20 at 6, 20 at 8",
   ],
   ["the rest of a short delivery", "buy 22 5; send 20; claim 20 6; send 20 6", "22 at 5, 20 at 6"],
   [

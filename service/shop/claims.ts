@@ -127,8 +127,8 @@ function arrivalsOf(sku: Sku, departures: readonly Departure[]): Arrival[] {
       const isCorrection =
         toldOn === claim.removedOn ||
         (toldOn > claim.removedOn! && late <= 0) ||
-        // An invoice may be dated after its goods had left. The claim was its double then, maybe for days.
-        (lot.units === claim.units && late > 0 && late < 7);
+        // The claim was its double then, maybe for days.
+        (claim.mayBeLate && lot.units === claim.units && late > 0 && late < 7);
       if (open <= 0 || !isCorrection) return [];
       lots.delete(lot);
       const units = Math.min(open, lot.units);

@@ -101,6 +101,8 @@ export interface Lot {
 
 export interface Claim extends Lot {
   removedOn?: Day;
+  /** Removed as the double of an invoice that may be dated after its goods had left. */
+  mayBeLate?: true;
 }
 
 /** Units on their way to Amazon, or arrived there. */
