@@ -171,6 +171,11 @@ test.each([
     "file A 2 20 6 Outlet; list A 2 10 5 Depot; list A 2 12 5 Depot",
     "A 20 6, A 12 5",
   ],
+  [
+    "a partner's of the same day from another shop, in a list that shares three",
+    "list A 2 12 7 Depot; list A 2 12 7 Outlet, B 2 5 3 Depot",
+    "A 12 7, A 12 7, B 5 3",
+  ],
   ["one day's receipts of two suppliers", "file A 2 10 5 Depot; file A 2 10 6 Outlet", "A 10 5, A 10 6"],
   ["the same of two suppliers", "file A 2 10 5 Depot; file A 2 10 5 Outlet", "A 10 5, A 10 5"],
   [
@@ -312,6 +317,11 @@ test.each([
     "a purchase typed at another cost on another day",
     "type A 29 24 7; file A 27 24 7.49",
     "beside A 24 7.49 24 7",
+  ],
+  [
+    "a partner's row of another day, but none of the next week",
+    "file A 2 10 5, B 2 5 3; file A 4 10 5, B 9 5 3",
+    "beside A 10 5 10 5",
   ],
   ["a corrected SKU", "list A 2 10 5; list D 2 10 5", "omitted A 10 5"],
   ["a row that is gone", "list A 2 10 5, B 2 5 3; list A 2 10 5", "omitted B 5 3"],

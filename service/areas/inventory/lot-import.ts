@@ -137,21 +137,27 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
 
   // 2.
   const earlier = earlierVersions(onRecord, open);
-  const isOfEarlier: Likeness = (_, held) => earlier.includes(listOf(held) ?? "");
+  const suppliers = new Set(purchases.map(({ lot }) => lot.supplier?.toLowerCase()));
+  /** A supplier that the file still names is another one, not a corrected name. */
+  const isOfEarlier: Likeness = (lot, held) =>
+    earlier.includes(listOf(held) ?? "") &&
+    (mayShareSupplier(lot, held) || !suppliers.has(held.supplier?.toLowerCase()));
   onRecord.push(...pair(open, ALL, isOfEarlier));
   for (const held of deleted) open.lots.delete(held);
   const pairs = [...onRecord, ...corrections(open, isOfEarlier)];
 
   // 3.
   const rest = copyOf(open);
-  // Many type a purchase with the day on which they do, and list it with that of its order.
-  const mayHaveOtherDay: Likeness = (lot, held) =>
-    lot.day >= held.day - 30 && lot.day < held.day + 7 && (!listOf(held) || isOfEarlier(lot, held));
+  const mayHaveOtherDay: Likeness = (lot, held) => {
+    // Many type a purchase with the day on which they do, and list it with that of its order.
+    const isOwn = !listOf(held) || isOfEarlier(lot, held);
+    return lot.day < held.day + 7 && lot.day > held.day - (isOwn ? 31 : 7);
+  };
   const beside = [
     ...corrections(rest, () => true),
     ...pair(rest, ["sku", "units"], tellsDay),
     ...pair(rest, ALL_BUT_DAY, mayHaveOtherDay),
-    ...pair(rest, ["sku", "units"], mayHaveOtherDay),
+    ...pair(rest, ["sku", "units"], (lot, held) => !listOf(held) && mayHaveOtherDay(lot, held)),
   ];
 
   const [list = randomUUID()] = earlier;
