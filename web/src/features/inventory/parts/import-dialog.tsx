@@ -1,5 +1,5 @@
 import { Download } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -49,7 +49,9 @@ export function InventoryImportDialog({
 }: InventoryImportDialogProps) {
   const { answer, input, pending, reset } = importFile;
   const money = useMoneyFormatter();
-  const isUnseen = answer !== undefined && input?.kind !== kind;
+  const [seen, setSeen] = useState<InventoryImportResult>();
+  const isOther = input?.kind !== kind;
+  const isUnseen = answer !== undefined && answer !== seen && isOther;
 
   // An import goes on when its dialog is closed, and a refusal mustn't pass for a success.
   useEffect(() => {
@@ -59,7 +61,8 @@ export function InventoryImportDialog({
   }, [isUnseen, answer, reset, money]);
 
   function close() {
-    if (!pending) reset();
+    // What it names is deleted or added on the page behind: until the next file it can be read again.
+    setSeen(answer);
     onClose();
   }
 
@@ -75,7 +78,7 @@ export function InventoryImportDialog({
         </SheetHeader>
         <Upload
           running={pending}
-          answer={isUnseen ? undefined : answer}
+          answer={isOther ? undefined : answer}
           onFile={(file) => importFile.run({ kind, file })}
         />
         <SheetFooter className="justify-between">

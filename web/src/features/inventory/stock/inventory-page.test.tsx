@@ -285,6 +285,8 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   await screen.findByText("6 rows left out: already on record.");
   screen.getByText(/^If you bought the same again, add a purchase_date/);
   screen.getByText(/^6 purchases on record that this list no longer names/);
+  await page.press("Done");
+  await page.press("Import buy costs");
   expect(screen.getAllByText(/^\d × \$2\.00$/)).toHaveLength(6);
 
   const late = page.hold("POST /finance/cost-lots/import");
