@@ -94,7 +94,12 @@ export function CommitInput({
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
         // A date that is half typed reads as empty, and may never have told of a change.
         onBlur={({ target }) => commit(target.validity.badInput)}
-        onKeyDown={({ key, currentTarget }) => key === "Enter" && commit(currentTarget.validity.badInput)}
+        onKeyDown={({ key, currentTarget }) => {
+          if (key !== "Enter") return;
+          // What is scanned next isn't meant for this field. A date is corrected part by part.
+          if (currentTarget.type === "date") void commit(currentTarget.validity.badInput);
+          else currentTarget.blur();
+        }}
       />
       <FieldNote id={`${id}-error`} error={error} />
     </>

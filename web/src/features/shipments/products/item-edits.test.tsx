@@ -117,10 +117,10 @@ test("an edit can't overtake the one before, which would then undo it", async ()
   await expect.poll(sent).toEqual([{ quantity: 70 }, { quantity: 80 }]);
 });
 
-test("Enter saves, and the caret stays", async () => {
+test("Enter saves, and the next scan reaches the search", async () => {
   const page = await openProducts();
-  await page.typeUnits("70{Enter}");
-  expect([await page.storedUnits(), document.activeElement]).toEqual([70, page.units()]);
+  await page.typeUnits("70{Enter}X001AAAAAA{Enter}");
+  expect([await page.storedUnits(), field("Search your products").value]).toEqual([70, "X001AAAAAA"]);
 });
 
 test("Escape takes back what was typed, and nothing is saved", async () => {
