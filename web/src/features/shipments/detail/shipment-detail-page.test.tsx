@@ -131,6 +131,24 @@ test("a scanned product is added, and the field is ready for the next; a search 
   await screen.findByText("Couldn't load the matching products");
 });
 
+test("a product that couldn't be added is named until it is in, whatever is scanned since", async () => {
+  const page = await openPlan("Weekend");
+  page.control.fault({ path: `${page.path}/items`, method: "POST", status: 503, times: 1 });
+  const lost = await scanNewProduct(page);
+  await page.user.keyboard("{Tab}12{Enter}");
+  await page.settled();
+  const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
+  const next = hits.find(
+    ({ seller_sku: sku }) => sku !== lost && page.plan.items.every((it) => it.seller_sku !== sku),
+  )!;
+  await page.user.keyboard(`${next.fnsku}{Enter}`);
+  await page.pass(220);
+  await page.user.keyboard("{Tab}12{Enter}");
+  await page.settled();
+  field(`Units of ${next.seller_sku}`);
+  screen.getByText(`${lost} may not be in this shipment`);
+});
+
 test("scans after a renaming rename nothing, and each takes the place of the one before", async () => {
   const page = await openPlan("Weekend");
   await page.press("Rename shipment");

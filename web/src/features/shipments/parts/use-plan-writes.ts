@@ -11,7 +11,7 @@ import type {
 import { countOf } from "#ui/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
-import { failsWith } from "./shipment-error.ts";
+import { failsWith, shipmentErrorMessage } from "./shipment-error.ts";
 import { removalKey, usePlanEntry } from "./use-plan-entry.ts";
 import { useSeenPlan } from "./use-seen-plan.ts";
 
@@ -37,10 +37,22 @@ export const usePlanChoices = (plan: ShipmentPlan) =>
   });
 
 /** For products that the page shows as new: units of a colleague's are added to, which nobody wants unseen. */
-export const useAddItems = (id: string) =>
-  useWrite({
+export const useAddItems = (id: string) => {
+  const toastOf = ({ seller_sku }: NewPlanItem) => `not-added:${id}:${seller_sku}`;
+  return useWrite({
     ...usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)),
+    /** By then the next product is scanned, and its success mustn't take the message away. */
+    fails(error, added) {
+      for (const item of added)
+        toast.error(`${item.seller_sku} may not be in this shipment`, {
+          id: toastOf(item),
+          description: shipmentErrorMessage(error, "Couldn't save"),
+          duration: Infinity,
+        });
+      return false;
+    },
     onSuccess({ items }, added) {
+      for (const item of added) toast.dismiss(toastOf(item));
       for (const { seller_sku, quantity } of items)
         if (added.some((own) => own.seller_sku === seller_sku && own.quantity < quantity))
           toast.warning(
@@ -51,6 +63,7 @@ export const useAddItems = (id: string) =>
           );
     },
   });
+};
 
 export type ItemChoices = Partial<Pick<PlanItem, "prep_owner" | "label_owner" | "supplier_id">>;
 
