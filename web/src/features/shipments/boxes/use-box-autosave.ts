@@ -48,15 +48,23 @@ function tellDropped(
   { id, name, items }: ShipmentPlan,
   { isRemovedHere }: PlanEntry,
 ): void {
-  for (const [sku, units] of unitsBySku(boxes)) {
-    if (items.some(({ seller_sku }) => seller_sku === sku) || isRemovedHere(sku)) continue;
-    const places = boxes.flatMap((box, index) => (unitsIn(box, sku) > 0 ? index + 1 : []));
-    toast.warning(`${sku} is no longer in “${name}”`, {
-      id: `dropped:${id}:${sku}`,
-      description: `Take ${countOf(units, "unit")} out of ${boxPlaces(places)}.`,
-      ...UNTIL_SEEN,
-    });
-  }
+  const dropped = [...unitsBySku(boxes)].filter(
+    ([sku]) => !(items.some(({ seller_sku }) => seller_sku === sku) || isRemovedHere(sku)),
+  );
+  if (dropped.length === 0) return;
+  const skus = dropped.map(([sku]) => sku).join(", ");
+  // In one message: of several only the newest can be read.
+  toast.warning(`${skus} ${dropped.length === 1 ? "is" : "are"} no longer in “${name}”`, {
+    id: `dropped:${id}:${skus}`,
+    description: dropped
+      .map(([sku, units]) => {
+        const places = boxes.flatMap((box, index) => (unitsIn(box, sku) > 0 ? index + 1 : []));
+        const what = countOf(units, "unit") + (dropped.length === 1 ? "" : ` of ${sku}`);
+        return `Take ${what} out of ${boxPlaces(places)}.`;
+      })
+      .join(" "),
+    ...UNTIL_SEEN,
+  });
 }
 
 function tellMoved({ name }: ShipmentPlan, { from, to }: NewNumbers): void {
