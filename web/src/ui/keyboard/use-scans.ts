@@ -1,4 +1,3 @@
-import type { RefObject } from "react";
 import { mainElement } from "./focus.ts";
 import { isPageKey, useWindowKeys } from "./page-keys.ts";
 
@@ -6,11 +5,12 @@ import { isPageKey, useWindowKeys } from "./page-keys.ts";
 const SCAN_START = /^[\dBX]$/i;
 
 /** A scan gets to the field from wherever on the page the focus is: its Enter would press a button again. */
-export function useScans(field: RefObject<HTMLInputElement | null>): void {
+export function useScans(findField: () => HTMLInputElement | null): void {
   useWindowKeys((event) => {
     if (!SCAN_START.test(event.key) || !isPageKey(event)) return;
     if (event.target !== document.body && !mainElement()?.contains(event.target as Element)) return;
-    field.current?.focus();
-    field.current?.select();
+    const field = findField();
+    field?.focus();
+    field?.select();
   });
 }

@@ -28,7 +28,7 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
   const [idType, setIdType] = useState(search.idType);
 
   useArrivalFocus(field);
-  useScans(field);
+  useScans(() => field.current);
 
   function submit(event: FormEvent): void {
     event.preventDefault();

@@ -17,6 +17,13 @@ interface CarrierTrackingProps {
 
 const fieldId = ({ id }: TrackedLoad) => `tracking-${id}`;
 
+function fieldOf(load?: TrackedLoad): HTMLInputElement | null {
+  const field = load && document.getElementById(fieldId(load));
+  return field instanceof HTMLInputElement ? field : null;
+}
+
+export const emptyField = (numbers: TrackingNumbers) => fieldOf(numbers.firstEmpty());
+
 /** For a carrier of one's own. */
 export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTrackingProps) {
   const [entered, setEntered] = useState<string>();
@@ -34,10 +41,8 @@ export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTracki
     event.preventDefault();
     setEntered(load.id);
     const next = (!numbers.doubtAbout(load) && numbers.after(load)) || load;
-    const field = document.getElementById(fieldId(next));
-    if (!(field instanceof HTMLInputElement)) return;
-    field.focus();
-    field.select();
+    fieldOf(next)?.focus();
+    fieldOf(next)?.select();
   }
 
   return (

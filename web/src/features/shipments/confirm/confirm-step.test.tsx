@@ -67,7 +67,7 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   await page.press(/^3/);
   expect([field(/^Box 1 · FBA/).value, field(/^Box 2 · FBA/).value]).toEqual(["1Z9", "1Z8"]);
   await page.go("/shipments");
-  screen.getByText(/unsaved changes to this shipment's tracking numbers/);
+  screen.getByText(/unsaved changes to the tracking numbers of FBA/);
   await page.press("Keep editing");
   await signInAgain(page);
   expect(field(/^Box 2 · FBA/).value).toBe("1Z8");
@@ -113,6 +113,14 @@ test("each number that is scanned reaches its box, though one is read twice and 
   await page.press("Send tracking");
   await page.press("Send tracking", 1);
   expect((await page.stored()).boxes.map((box) => box.tracking_id)).toEqual(numbers);
+});
+
+test("a scan right after the labels reaches the first box without a number", async () => {
+  const page = await openParcels();
+  await page.press("Get box labels");
+  await page.scan("1Z10", "1Z11");
+  expect(page.numbers().slice(0, 3)).toEqual(["1Z10", "1Z11", ""]);
+  expect(page.sent("POST */labels")).toHaveLength(1);
 });
 
 test("a carrier's one number for all boxes can be sent, but no number of Amazon's", async () => {

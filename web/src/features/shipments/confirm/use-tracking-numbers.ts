@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { useTypedWork } from "#ui/form/cut-off-work.ts";
+import { useCutOffWork } from "#ui/form/cut-off-work.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { isFreight, isPartnered } from "../amazon-shipping-terms.ts";
 
@@ -46,14 +47,25 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   // What has been sent follows the plan again.
   const sent = loads.filter(({ id, stored }) => typed.get(id)?.trim() === stored);
   if (sent.length > 0) setTyped(new Map([...typed].filter(([id]) => !sent.some((load) => load.id === id))));
-  const isUnsent = loads.some(({ id }) => typed.get(id)?.trim());
-  useTypedWork("this shipment's tracking numbers", isUnsent ? typed : undefined, setTyped, plan.id);
+  const isTyped = ({ id }: TrackedLoad) => Boolean(typed.get(id)?.trim());
+  const isUnsent = loads.some(isTyped);
+  // Each shipment's are sent by themselves, and those of the last one on the page are easily taken for all.
+  const unsent = plan.shipments.filter((shipment) => trackedLoads(plan, shipment).some(isTyped));
+  const what = `the tracking numbers of ${unsent.map((it) => it.confirmation_id).join(" and ")}`;
+  useLeaveGuard(isUnsent, what);
+  useCutOffWork(
+    () => ["tracking", plan.id],
+    () => (isUnsent ? typed : undefined),
+    setTyped,
+    what,
+  );
   useUnsavedChanges(isUnsent, "Tracking numbers");
 
   const textOf = ({ id, stored }: TrackedLoad) => typed.get(id) ?? stored;
   return {
     textOf,
     type: ({ id }: TrackedLoad, text: string) => setTyped(new Map(typed).set(id, text)),
+    firstEmpty: () => loads.find((load) => !textOf(load).trim()),
     /** The next one, also of the next shipment. */
     after: ({ id }: TrackedLoad) => loads[loads.findIndex((load) => load.id === id) + 1],
     /** Why a scanned number is hardly this one's. */

@@ -50,7 +50,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   const addItems = useAddItems(plan.id);
   const hasHits = hits !== undefined && hits.length > 0;
   useArrivalFocus(field);
-  useScans(field);
+  useScans(() => field.current);
 
   /** Brings back the search of an add that failed. It is selected, so that the next scan takes its place. */
   function offerAgain(search: string): void {
