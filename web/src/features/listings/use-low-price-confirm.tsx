@@ -1,6 +1,9 @@
 import { useRef, useState } from "react";
+import { toast } from "sonner";
 import type { Decimal } from "#core/api/records/common.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 
 /** Null where there is none. One that is missing couldn't be read. */
@@ -32,6 +35,7 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
   const [question, setQuestion] = useState<{ price: unknown; reason: string; send: () => void } | null>(null);
   const [isReading, setReading] = useState(false);
   const presses = useRef(0);
+  const isShown = useIsShown();
 
   /** A function reads what stands; it isn't asked without a price. */
   async function confirm(
@@ -39,6 +43,7 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
     standing: Standing | (() => Promise<Standing>),
     send: () => void,
   ): Promise<void> {
+    const isCurrent = rememberSession();
     let held: Standing;
     if (typeof standing !== "function") held = standing;
     else if (toNumberOrNull(price) === null) held = null;
@@ -54,7 +59,12 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
       slipText(price, name, held, currency) ||
       (isBelow(price, min) &&
         `The min is ${formatCurrency(min, currency)}. It holds for the strategy, not for a fixed price.`);
-    if (reason) setQuestion({ price, reason, send });
+    // Another workspace is another account at Amazon, and a page that was left can't ask.
+    if (!isCurrent() || (reason && !isShown()))
+      toast.error(
+        `The price of ${formatCurrency(price, currency)} wasn't set: you left before it was checked.`,
+      );
+    else if (reason) setQuestion({ price, reason, send });
     else send();
   }
 

@@ -2,6 +2,8 @@ import { act, fireEvent, screen, waitFor, within } from "@testing-library/react"
 import { expect, test } from "vitest";
 import type { BuyBoxRecord, ListingList, SubmissionList } from "#core/api/records/listings.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const ASIN = "B0SB000001";
@@ -378,3 +380,21 @@ test("what Amazon says about an offer is read anew where products show whether t
   await page.go("/inventory");
   expect(reads()).toBe(before + 1);
 });
+
+test.each<[string, string, (page: OpenPage) => unknown, number]>([
+  ["workspace", "24.99", () => act(async () => chooseWorkspace(WORKSPACES.quiet.id)), 0],
+  ["page with a slip", "1.49", (page) => page.go("/listings"), 0],
+  ["page", "24.99", (page) => page.go("/listings"), 1],
+])(
+  "who leaves the %s while an offer's price is checked sends it there or is told",
+  async (_, price, leave, sent) => {
+    const page = await openPage("/listings/new?asin=B0SB000001");
+    await page.user.type(page.main.getByRole("textbox", { name: "Price" }), price);
+    const reading = page.hold("GET /listings/buy-box/*");
+    await page.press("Submit to Amazon");
+    await leave(page);
+    await reading.release();
+    expect(page.sent("POST /listings/offers")).toHaveLength(sent);
+    await screen.findByText(sent ? /^Amazon accepted/ : /wasn't set: you left/);
+  },
+);
