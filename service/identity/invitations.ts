@@ -1,5 +1,5 @@
 import { ROLE_LABELS } from "#features/settings/roles.ts";
-import { tellOfAccess } from "#service/areas/notifications/notify.ts";
+import { membersFrom, notify, tellOfAccess } from "#service/areas/notifications/notify.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { may } from "../kernel/access.ts";
 import { recordEvent } from "../kernel/audit.ts";
@@ -57,15 +57,27 @@ export function waitingFor(service: Service, email: string): Invitation[] {
   );
 }
 
-/** Revokes what somebody has invited to and no longer could: after they left, or lost a right. Names what waited. */
-export function withdrawInvitations(service: Service, { id, members }: Workspace, sender: string): string[] {
-  const role = members.get(sender);
-  return invitations(service).flatMap((it) => {
-    if (it.workspaceId !== id || it.sender !== sender || it.isRevoked) return [];
-    if (statusOf(it, service.clock.now()) !== "pending") return [];
-    if (role && may({ role }, rightOver(it.role))) return [];
-    it.isRevoked = true;
-    return `the invitation to ${it.email}`;
+/** Revokes what somebody has invited to and no longer could: after they left, or lost a right. Who can invite is told. */
+export function withdrawInvitations(service: Service, workspace: Workspace, sender: string): void {
+  const role = workspace.members.get(sender);
+  const ended = invitations(service).filter(
+    (it) =>
+      it.workspaceId === workspace.id &&
+      it.sender === sender &&
+      !it.isRevoked &&
+      statusOf(it, service.clock.now()) === "pending" &&
+      !(role && may({ role }, rightOver(it.role))),
+  );
+  if (ended.length === 0) return;
+  for (const it of ended) it.isRevoked = true;
+  notify(workspace, {
+    plane: "amazon",
+    to: membersFrom(workspace, "admin"),
+    category: "security",
+    severity: "warning",
+    title: "Invitations ended with their sender's rights",
+    body: `Invite again who is still to join: ${ended.map(({ email }) => email).join(", ")}.`,
+    link: "/settings/workspace",
   });
 }
 

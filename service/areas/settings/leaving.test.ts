@@ -53,9 +53,24 @@ test("repricing goes on with a new connection while whoever turned it on is ther
   expect((await automation()).enabled).toBe(true);
 });
 
-test("who stays is told whose invitation goes with whoever sent it", async () => {
-  await ask("POST /organization/invitations", { email: "jo@example.com", role: "analyst" }, { as: "admin" });
-  await ask(`DELETE /organization/members/${idOf("admin")}`);
-  const { items } = await ask<NotificationPage>("GET /notifications?group=account");
-  expect(items.map(({ body }) => body)).toContain("Stopped: the invitation to jo@example.com.");
-});
+test.each<[string, () => unknown]>([
+  ["is removed", () => ask(`DELETE /organization/members/${idOf("admin")}`)],
+  ["loses the right", () => ask(`PATCH /organization/members/${idOf("admin")}`, { role: "viewer" })],
+])(
+  "whose invitation ends as its sender %s is told to whoever did that, with the way to invite again",
+  async (_, end) => {
+    await ask(
+      "POST /organization/invitations",
+      { email: "jo@example.com", role: "analyst" },
+      { as: "admin" },
+    );
+    await end();
+    const { items } = await ask<NotificationPage>("GET /notifications?group=account");
+    expect(items).toContainEqual(
+      expect.objectContaining({
+        body: expect.stringContaining("jo@example.com"),
+        link: "/settings/workspace",
+      }),
+    );
+  },
+);

@@ -12,12 +12,13 @@ export function leave(service: Service, workspace: Workspace, { id, email }: Use
   const [owner] = membersFrom(workspace, "owner");
   const isTheirs = (by = owner) => by === id;
   const stopped = stopCampaigns(workspace, isTheirs).map((name) => `the review campaign “${name}”`);
+  const link = stopped.length > 0 ? "/reviews" : "/integrations";
   noteLeaver(workspace, isTheirs);
   if (googleUser(workspace).id === id && linkedAccounts(workspace).delete("google_sheets"))
     stopped.push("the connection to their Google account, with the sheets in its Drive");
 
   workspace.members.delete(id);
-  stopped.push(...withdrawInvitations(service, workspace, id));
+  withdrawInvitations(service, workspace, id);
   const news = [
     stopped.length > 0 && `Stopped: ${stopped.join("; ")}.`,
     linkedAccounts(workspace).has("discord") && "Alerts still go to the workspace's Discord channel.",
@@ -30,6 +31,6 @@ export function leave(service: Service, workspace: Workspace, { id, email }: Use
     severity: "warning",
     title: `${email} has left this workspace`,
     body: news.join(" "),
-    link: "/integrations",
+    link,
   });
 }

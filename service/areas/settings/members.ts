@@ -96,12 +96,12 @@ export const memberRoutes = [
     const { role } = member.body(roleChange);
     demand(member, rightOver(role));
     member.workspace.members.set(colleague.user_id, role);
-    const stopped = withdrawInvitations(member.service, member.workspace, colleague.user_id);
+    withdrawInvitations(member.service, member.workspace, colleague.user_id);
     if (role !== colleague.role)
       tellOfAccess(member.workspace, member.user, {
         about: [colleague.user_id],
         title: "A member's role was changed",
-        body: `${member.user.email} changed ${colleague.email} from ${ROLE_LABELS[colleague.role]} to ${ROLE_LABELS[role]}.${stopped.map((it) => ` Stopped: ${it}.`).join("")}`,
+        body: `${member.user.email} changed ${colleague.email} from ${ROLE_LABELS[colleague.role]} to ${ROLE_LABELS[role]}.`,
       });
     member.note({ details: { from: colleague.role, to: role } });
     return { ...colleague, role };
