@@ -323,8 +323,24 @@ test.each([
     "file A 2 10 5, B 2 5 3; file A 4 10 5, B 9 5 3",
     "beside A 10 5 10 5",
   ],
+  ["a partner's row with the card's day and tax", "file A 2 12 5; file A 4 12 5.35", "beside A 12 5.35 12 5"],
   ["a corrected SKU", "list A 2 10 5; list D 2 10 5", "omitted A 10 5"],
   ["a row that is gone", "list A 2 10 5, B 2 5 3; list A 2 10 5", "omitted B 5 3"],
+  [
+    "a row of a monthly list that is gone in the whole one",
+    "list A 2 10 5; file B 33 5 3, C 33 4 2, D 33 6 4, E 33 1 1; list A 2 10 5, B 33 5 3, C 33 4 2, D 33 6 4",
+    "omitted E 1 1",
+  ],
+  [
+    "it at the next import too",
+    "list A 2 10 5; file B 33 5 3, C 33 4 2, D 33 6 4, E 33 1 1; list A 2 10 5, B 33 5 3, C 33 4 2, D 33 6 4; list A 2 10 5, B 33 5 3, C 33 4 2, D 33 6 4",
+    "omitted E 1 1",
+  ],
+  [
+    "no days, and a purchase typed at another cost",
+    "type A 2 10 5.05; file A - 10 5",
+    "beside A 10 5 10 5.05",
+  ],
   ["no days, and corrected units", "list A - 10 5; list A - 12 5", "omitted A 10 5"],
   [
     "another supplier's name and new costs at once",

@@ -137,11 +137,11 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
 
   // 2.
   const earlier = earlierVersions(onRecord, open);
+  const isEarlier = (held: Held) => earlier.includes(listOf(held) ?? "");
   const suppliers = new Set(purchases.map(({ lot }) => lot.supplier?.toLowerCase()));
   /** A supplier that the file still names is another one, not a corrected name. */
   const isOfEarlier: Likeness = (lot, held) =>
-    earlier.includes(listOf(held) ?? "") &&
-    (mayShareSupplier(lot, held) || !suppliers.has(held.supplier?.toLowerCase()));
+    isEarlier(held) && (mayShareSupplier(lot, held) || !suppliers.has(held.supplier?.toLowerCase()));
   onRecord.push(...pair(open, ALL, isOfEarlier));
   for (const held of deleted) open.lots.delete(held);
   const pairs = [...onRecord, ...corrections(open, isOfEarlier)];
@@ -151,13 +151,15 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   const mayHaveOtherDay: Likeness = (lot, held) => {
     // Many type a purchase with the day on which they do, and list it with that of its order.
     const isOwn = !listOf(held) || isOfEarlier(lot, held);
+    if (lot.isDayGuessed) return !listOf(held);
     return lot.day < held.day + 7 && lot.day > held.day - (isOwn ? 31 : 7);
   };
   const beside = [
-    ...corrections(rest, () => true),
+    ...pair(rest, ALL_BUT_COST, () => true),
     ...pair(rest, ["sku", "units"], tellsDay),
     ...pair(rest, ALL_BUT_DAY, mayHaveOtherDay),
-    ...pair(rest, ["sku", "units"], (lot, held) => !listOf(held) && mayHaveOtherDay(lot, held)),
+    ...pair(rest, ["sku", "units"], mayHaveOtherDay),
+    ...corrections(rest, () => true),
   ];
 
   const [list = randomUUID()] = earlier;
@@ -176,14 +178,20 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
   );
   return {
     lots: [...open.rows.map(({ lot }) => ({ ...lot, list })), ...corrected.map(({ now }) => now)],
-    adopted: [...known, ...doubted].flatMap(({ held, now }) =>
-      deleted.has(held) || listOf(held) === list ? [] : now,
-    ),
+    adopted: [
+      ...[...known, ...doubted].flatMap(({ held, now }) =>
+        deleted.has(held) || listOf(held) === list ? [] : now,
+      ),
+      // What isn't in it any more is the list's too, or only this import would say so.
+      ...[...open.lots].flatMap((held) =>
+        isEarlier(held) && listOf(held) !== list ? { ...held, list } : [],
+      ),
+    ],
     corrected,
     known: known.length,
     repeated: [...known, ...corrected].filter(({ lot, held }) => lot.isDayGuessed && listOf(held)).length,
     doubted,
-    omitted: [...rest.lots].filter((held) => listOf(held) === list && isCovered(held)),
+    omitted: [...rest.lots].filter((held) => isEarlier(held) && isCovered(held)),
     beside,
     undated: open.rows.filter(({ lot }) => lot.isDayGuessed).length,
     early: open.rows.filter(({ lot }) => lot.day < FIRST_DAY).length,

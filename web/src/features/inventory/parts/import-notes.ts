@@ -79,7 +79,7 @@ export function importNotes(
       `More was sold than these purchases cover: ${named(short)}. List all units that you bought, not only those that one period sold.`,
     told(
       omitted,
-      `${countOf(omitted.length, "purchase")} on record that this list no longer names. Delete what was called off, or it counts as bought`,
+      `${countOf(omitted.length, "purchase")} on record, but not in this list. Delete what was called off, or it counts as bought`,
     ),
     told(
       beside,

@@ -284,7 +284,7 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   await upload(list.slice(6).join("\n"));
   await screen.findByText("6 rows left out: already on record.");
   screen.getByText(/^If you bought the same again, add a purchase_date/);
-  screen.getByText(/^6 purchases on record that this list no longer names/);
+  screen.getByText(/^6 purchases on record, but not in this list/);
   await page.press("Done");
   await page.press("Import buy costs");
   expect(screen.getAllByText(/^\d × \$2\.00$/)).toHaveLength(6);
