@@ -1,7 +1,8 @@
 import { Download } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
+import { createSeatStore } from "#core/session/seat-store.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { countOf } from "#ui/format.ts";
@@ -35,6 +36,9 @@ const INVENTORY_IMPORT_TEXTS = {
   },
 };
 
+/** What they name is deleted or added on the pages behind: until the next file it can be read again. */
+const lastAnswers = createSeatStore<Partial<Record<InventoryImportKind, InventoryImportResult>>>({});
+
 interface InventoryImportDialogProps {
   /** Open while there is one. */
   kind: InventoryImportKind | null;
@@ -49,9 +53,9 @@ export function InventoryImportDialog({
 }: InventoryImportDialogProps) {
   const { answer, input, pending, reset } = importFile;
   const money = useMoneyFormatter();
-  const [seen, setSeen] = useState<InventoryImportResult>();
+  const seen = lastAnswers.use();
   const isOther = input?.kind !== kind;
-  const isUnseen = answer !== undefined && answer !== seen && isOther;
+  const isUnseen = answer !== undefined && isOther && answer !== seen[input!.kind];
 
   // An import goes on when its dialog is closed, and a refusal mustn't pass for a success.
   useEffect(() => {
@@ -61,8 +65,10 @@ export function InventoryImportDialog({
   }, [isUnseen, answer, reset, money]);
 
   function close() {
-    // What it names is deleted or added on the page behind: until the next file it can be read again.
-    setSeen(answer);
+    if (kind && answer && !isOther) {
+      const isToRead = answer.errors.length > 0 || importNotes(answer, money).length > 0;
+      lastAnswers.set({ ...seen, [kind]: isToRead ? answer : undefined });
+    }
     onClose();
   }
 
@@ -78,7 +84,7 @@ export function InventoryImportDialog({
         </SheetHeader>
         <Upload
           running={pending}
-          answer={isOther ? undefined : answer}
+          answer={isOther ? seen[kind] : answer}
           onFile={(file) => importFile.run({ kind, file })}
         />
         <SheetFooter className="justify-between">

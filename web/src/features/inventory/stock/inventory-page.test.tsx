@@ -286,6 +286,8 @@ test("an import lists its bad rows, and tells of them when its dialog was closed
   screen.getByText(/^If you bought the same again, add a purchase_date/);
   screen.getByText(/^6 purchases on record, but not in this list/);
   await page.press("Done");
+  await page.go("/leads");
+  await page.go("/inventory");
   await page.press("Import buy costs");
   expect(screen.getAllByText(/^\d × \$2\.00$/)).toHaveLength(6);
 
