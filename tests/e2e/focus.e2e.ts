@@ -117,3 +117,15 @@ test("an arrow that should only scroll leaves a lead's stage as it was chosen", 
   for (const key of ["ArrowDown", "s"]) await page.keyboard.press(key);
   expect(await stage.inputValue()).toBe("researching");
 });
+
+test("a message that was pressed takes the focus from no field afterwards", async () => {
+  const { page } = demo;
+  await open("/shipments");
+  await page.getByRole("link", { name: "Weekend buys" }).click();
+  await page.getByRole("button", { name: "Continue to packing" }).click();
+  await page.getByLabel("Find box number").fill("99");
+  await page.keyboard.press("Enter");
+  await page.getByText("There's no box 99").click();
+  await page.getByLabel("Length of box 1").click();
+  await hasFocus("[aria-label='Length of box 1']");
+});

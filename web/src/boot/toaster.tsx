@@ -25,6 +25,11 @@ export function Toaster() {
       className="pointer-events-auto"
       onFocus={({ target }) => setHasFocus(target.matches(":focus-visible"))}
       onBlur={() => setHasFocus(false)}
+      // A message that took the focus gives it back when it goes, while somebody types elsewhere.
+      onMouseDown={(event) => {
+        if ((event.target as Element).closest("button")) event.preventDefault();
+        else (document.activeElement as HTMLElement | null)?.blur();
+      }}
     >
       <Sonner
         theme={resolvedTheme}
