@@ -42,6 +42,9 @@ const UNTIL_SEEN = { duration: Infinity };
 
 type PlanEntry = ReturnType<typeof usePlanEntry>;
 
+/** What the message about each plan says, by SKU. */
+const told = createStore<Readonly<Record<string, ReadonlyMap<string, string>>>>({});
+
 /** A product that a colleague has removed leaves the boxes here, but not the cartons. */
 function tellDropped(
   boxes: readonly Pick<WireBox, "contents">[],
@@ -52,17 +55,18 @@ function tellDropped(
     ([sku]) => !(items.some(({ seller_sku }) => seller_sku === sku) || isRemovedHere(sku)),
   );
   if (dropped.length === 0) return;
-  const skus = dropped.map(([sku]) => sku).join(", ");
-  // In one message: of several only the newest can be read.
-  toast.warning(`${skus} ${dropped.length === 1 ? "is" : "are"} no longer in “${name}”`, {
-    id: `dropped:${id}:${skus}`,
-    description: dropped
-      .map(([sku, units]) => {
-        const places = boxes.flatMap((box, index) => (unitsIn(box, sku) > 0 ? index + 1 : []));
-        const what = countOf(units, "unit") + (dropped.length === 1 ? "" : ` of ${sku}`);
-        return `Take ${what} out of ${boxPlaces(places)}.`;
-      })
-      .join(" "),
+  const message = `dropped:${id}`;
+  // In one message, also what is told a little later: of several only the newest can be read.
+  const standing = toast.getToasts().some((it) => it.id === message) ? told.get()[id] : undefined;
+  const all = new Map(standing);
+  for (const [sku, units] of dropped) {
+    const places = boxes.flatMap((box, index) => (unitsIn(box, sku) > 0 ? index + 1 : []));
+    all.set(sku, `Take ${countOf(units, "unit")} of ${sku} out of ${boxPlaces(places)}.`);
+  }
+  told.set({ ...told.get(), [id]: all });
+  toast.warning(`${[...all.keys()].join(", ")} ${all.size === 1 ? "is" : "are"} no longer in “${name}”`, {
+    id: message,
+    description: [...all.values()].join(" "),
     ...UNTIL_SEEN,
   });
 }

@@ -267,7 +267,11 @@ test("units of a product that a colleague has removed don't vanish without a wor
   await page.ask(`DELETE ${page.path}/items/${id}`);
   await page.pass(700);
   expect(page.toasts()).toEqual([`${seller_sku} is no longer in “${page.plan.name}”`]);
-  screen.getByText("Take 3 units out of box 2.");
+  screen.getByText(`Take 3 units of ${seller_sku} out of box 2.`);
+
+  await page.ask(`DELETE ${page.path}/items/${page.plan.items[0]!.id}`);
+  await page.pass(45_000);
+  expect(page.toasts()).toEqual([`${seller_sku}, ${page.sku} are no longer in “${page.plan.name}”`]);
 });
 
 test("who packs is told of a product that a colleague removes, until that is dismissed", async () => {
@@ -277,7 +281,7 @@ test("who packs is told of a product that a colleague removes, until that is dis
   await page.pass(45_000);
   await page.pass(600_000);
   expect(page.toasts()).toEqual([`${page.sku} is no longer in “${page.plan.name}”`]);
-  screen.getByText("Take 2 units out of boxes 1, 3.");
+  screen.getByText(`Take 2 units of ${page.sku} out of boxes 1, 3.`);
 });
 
 test("whoever removes a product isn't told, though the answer comes when the boxes are open", async () => {
