@@ -96,8 +96,8 @@ export function CommitInput({
         onBlur={({ target }) => commit(target.validity.badInput)}
         onKeyDown={({ key, currentTarget }) => {
           if (key !== "Enter") return;
-          // What is scanned next isn't meant for this field. A date is corrected part by part.
-          if (currentTarget.type === "date") void commit(currentTarget.validity.badInput);
+          // What is scanned next isn't meant for this field. A date is corrected part by part, and what can't be read now.
+          if (currentTarget.type === "date" || isUnreadable) void commit(currentTarget.validity.badInput);
           else currentTarget.blur();
         }}
       />

@@ -30,6 +30,8 @@ function isStepKey(event: KeyboardEvent, control: HTMLElement): boolean {
 export function steppedRows(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return;
   let current: Element | undefined;
+  /** The field that the last key, Enter, has saved and left. */
+  let left: HTMLElement | undefined;
   const rows = () => [...list.children];
 
   const stopPassing = passByOnTab(() => {
@@ -44,13 +46,18 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
 
   function step(event: KeyboardEvent): void {
     const by = STEPS[event.key];
-    const control = event.target as HTMLElement;
+    const isNowhere = document.activeElement === document.body;
+    const control = (isNowhere && by && left) || (event.target as HTMLElement);
+    left = isNowhere && event.key === "Enter" ? control : undefined;
     if (!by || !current?.contains(control) || !isStepKey(event, control)) return;
     const all = by > 0 ? rows() : rows().reverse();
     const next = all.slice(all.indexOf(current) + 1).find((row) => stopsOf(row).length > 0);
     if (!next) return;
     event.preventDefault();
-    counterpartIn(next, control)?.focus();
+    const field = counterpartIn(next, control);
+    field?.focus();
+    // As Tab does: what is typed takes the place of what stands there.
+    if (field instanceof HTMLInputElement) field.select();
     revealFocus();
   }
 

@@ -89,6 +89,8 @@ test("a cost that can't be read stays with the reason, and one with its currency
   await page.user.type(cost, "{Control>}a{/Control}8,50{Enter}");
   screen.getByRole("textbox", { name: /^Buy cost per unit/, description: "Enter an amount like 12.50" });
   expect(page.sent("PATCH */items/*")).toEqual([]);
+  await page.user.type(cost, "{Control>}a{/Control}9.5278346371812{Enter}");
+  expect(page.sent("PATCH */items/*"), "the next scan").toEqual([]);
   await page.user.type(cost, "{Control>}a{/Control}$7.50{Enter}");
   await page.settled();
   expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([{ unit_cost: "7.50" }]);
@@ -121,6 +123,13 @@ test("Enter saves, and the next scan reaches the search", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Enter}X001AAAAAA{Enter}");
   expect([await page.storedUnits(), field("Search your products").value]).toEqual([70, "X001AAAAAA"]);
+});
+
+test("units are corrected row by row with Enter and the arrows", async () => {
+  const page = await openProducts();
+  await page.typeUnits("70{Enter}{ArrowDown}9{ArrowDown}8{Enter}");
+  const units = (await page.stored()).items.map(({ quantity }) => quantity);
+  expect(units.slice(0, 3)).toEqual([70, 9, 8]);
 });
 
 test("Escape takes back what was typed, and nothing is saved", async () => {
