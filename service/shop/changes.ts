@@ -221,6 +221,7 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
     map,
     firstListed: sku.offer?.firstListed ?? day,
     listed: isListed(sku) ? sku.offer.listed : day,
+    lastEnded: sku.offer?.removed ?? sku.offer?.lastEnded,
     changed: day,
     removed: null,
   };

@@ -70,6 +70,8 @@ export interface OwnOffer extends Prices {
   /** Before any removal. */
   firstListed: Day;
   listed: Day;
+  /** When the listing before this one ended. */
+  lastEnded?: Day;
   /** When the price or a limit last changed. */
   changed: Day;
   removed: Day | null;
@@ -131,10 +133,10 @@ export const isClaim = (lot: Omit<Lot, "id">) =>
 export const toldLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
   claims.find((it) => it.id === id && it.removedOn === undefined) ?? lots.find((it) => it.id === id);
 
-/** Whether a purchase was told on this day or later. */
-export const isBoughtSince = ({ claims, lots }: Sku, since: Day) =>
+/** Whether a purchase was told since it is listed. One from before the last listing's end may be told late. */
+export const isBoughtAnew = ({ claims, lots, offer: { listed, lastEnded } }: ListedSku) =>
   [...claims.filter(({ removedOn }) => removedOn === undefined), ...lots].some(
-    ({ day, toldOn = day }) => toldOn >= since,
+    ({ day, toldOn = day }) => toldOn >= listed && day >= (lastEnded ?? 0),
   );
 
 export const channelOn = ({ formerly, channel }: Sku, day: Day) =>

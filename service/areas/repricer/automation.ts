@@ -80,7 +80,7 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
     can_enable_reason: reason,
     note:
       stoppedFor ??
-      "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off; what is offered again under its old SKU is repriced as before.",
+      "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off; what is offered again under its old SKU is repriced as before, with a profit target once its cost is known.",
     scheduled: schedule(workspace) === "running",
   };
 }
@@ -170,7 +170,7 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
     for (const listing of listingsOf(workspace)) {
       const { id } = listing.settings;
       // Other terms are news, however old all else is.
-      const isChanged = state.terms?.has(id) && state.terms.get(id) !== termsOf(listing);
+      const isChanged = state.terms && state.terms.get(id) !== termsOf(listing);
       reprice({ ...listing, minutesMissed }, isChanged ? 0 : state.lookedAt, at);
       renewStaleOffers(listing, at);
       // The price that was just sent is no news.

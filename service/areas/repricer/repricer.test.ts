@@ -256,6 +256,9 @@ test.each([
   account.remove(account.sku("OWN-1")!);
   await ask("POST /listings/offers", { ...offer, ...terms });
   expect((await own()).unit_cost).toBe(cost);
+  const late = { seller_sku: "OWN-1", units: 2, unit_cost: "3", acquired_on: "2026-03-01" };
+  await ask("POST /finance/cost-lots", late);
+  expect((await own()).unit_cost).toBe(cost);
 });
 
 test("an edited strategy reaches its listings' prices with the next tick, as another one does", async () => {

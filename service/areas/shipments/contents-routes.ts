@@ -9,7 +9,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { money } from "#service/shop/money.ts";
-import { isBoughtSince } from "#service/shop/sku.ts";
+import { isBoughtAnew } from "#service/shop/sku.ts";
 import { countOf } from "#ui/format.ts";
 import { planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";
@@ -97,7 +97,7 @@ export const contentsRoutes = [
       else {
         const lot = lotLeftBehind(sku, quantity, shipped);
         // Later purchases have prices and suppliers of their own.
-        const offer = isBoughtSince(sku, sku.offer.listed) ? undefined : latestOffer(workspace, sku.sku);
+        const offer = isBoughtAnew(sku) ? undefined : latestOffer(workspace, sku.sku);
         const supplier = lot ? lot.supplier : offer?.supplier;
         plan.items.push({
           ...newItem(sku, quantity, defaultsOf(workspace)),

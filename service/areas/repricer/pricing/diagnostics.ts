@@ -35,7 +35,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const lowest = Math.max(map ?? 0, mayGoBelow ? 0 : (min ?? 0));
   const loss = lossAt(economics, min);
   const fixedLoss = lossAt(economics, fixed);
-  const entered = costsOf(listing).unit;
+  const { unit: entered, source } = costsOf(listing);
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
   const heldAt = (limit: "min" | "max", fix: (competition: Competition) => string | null) => {
     if (!listing.settings.enabled || fixed !== null || price !== { min, max }[limit]) return null;
@@ -59,11 +59,17 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
-      error(
-        "limits_missing",
-        "It needs both a min and a max price.",
-        "Enter them under Settings, or take them from a profit target.",
-      ),
+      (listing.settings.rule && entered === null
+        ? error(
+            "limits_missing",
+            "Its profit target needs the buy cost.",
+            "Add that cost, and no min or max: they would replace the target.",
+          )
+        : error(
+            "limits_missing",
+            "It needs both a min and a max price.",
+            "Enter them under Settings, or take them from a profit target.",
+          )),
     min !== null &&
       max !== null &&
       min > max &&
@@ -99,6 +105,13 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
           : listing.own
             ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
             : "Enter a buy cost under Settings.",
+      ),
+    source === "last purchase" &&
+      listing.quantity !== 0 &&
+      warning(
+        "cost_of_sold_units",
+        `The units on sale have no buy cost yet, so ${written(listing, entered!)} of the last purchase counts.`,
+        "Add theirs in Inventory.",
       ),
     entered !== null &&
       economics &&

@@ -3,7 +3,7 @@ import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { offeredCost } from "#service/areas/listings/listings.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
-import { isBoughtSince, type ListedSku } from "#service/shop/sku.ts";
+import { isBoughtAnew, type ListedSku } from "#service/shop/sku.ts";
 import { isPaid } from "#service/shop/stock.ts";
 import { feesOf, LOW_PRICE, postageOf } from "#service/world/fees.ts";
 import type { Product } from "#service/world/world.ts";
@@ -28,8 +28,7 @@ function costAsOffered({ workspace, settings: { sku } }: Listing) {
 }
 
 /** The last purchase has sold, and says nothing of goods that are offered anew. */
-const isOfferedAnew = (own: ListedSku) =>
-  own.offer.listed > own.offer.firstListed && !isBoughtSince(own, own.offer.listed);
+const isOfferedAnew = (own: ListedSku) => own.offer.listed > own.offer.firstListed && !isBoughtAnew(own);
 
 /** What was entered for the listing, else the cost of the paid unit that sells next. Lots are in the workspace's currency. */
 export function costsOf(
@@ -39,7 +38,10 @@ export function costsOf(
   const { workspace, own, currency } = listing;
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
   const booked = stock && (stock.left.find(isPaid) ?? (isOfferedAnew(own!) ? null : stock.lot));
-  const lot = booked ? { ...booked, source: "inventory" } : stock && costAsOffered(listing);
+  const isOfSold = booked === stock?.lot;
+  const lot = booked
+    ? { ...booked, source: isOfSold ? "last purchase" : "inventory" }
+    : stock && costAsOffered(listing);
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;
   const source = buyCost !== null ? "override" : (lot?.source ?? null);
@@ -58,7 +60,7 @@ export function cautiousEconomicsOf(listing: Listing) {
   const { settings } = listing;
   const booked = { ...settings, buyCost: null, additionalCosts: null };
   const { unit, source } = costsOf(listing, booked);
-  const isDearer = source === "inventory" && unit! > costsOf(listing).unit!;
+  const isDearer = source !== "offer" && unit! > costsOf(listing).unit!;
   return economicsOf(listing, isDearer ? booked : settings);
 }
 
