@@ -5,7 +5,7 @@
  */
 import { type Books, fileLot } from "./books.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
-import { type Claim, isClaim, type Lot, type Sku } from "./sku.ts";
+import { type Claim, isClaim, type Lot, NEXT_PURCHASE, type Sku } from "./sku.ts";
 
 interface Arrival {
   day: Day;
@@ -128,7 +128,7 @@ function arrivalsOf(sku: Sku, departures: readonly Departure[]): Arrival[] {
         toldOn === claim.removedOn ||
         (toldOn > claim.removedOn! && late <= 0) ||
         // The claim was its double then, maybe for days.
-        (claim.mayBeLate && lot.units === claim.units && late > 0 && late < 7);
+        (claim.mayBeLate && lot.units === claim.units && late > 0 && late < NEXT_PURCHASE);
       if (open <= 0 || !isCorrection) return [];
       lots.delete(lot);
       const units = Math.min(open, lot.units);

@@ -121,6 +121,9 @@ export interface Consignment {
   items: { sku: Sku; units: number; received: number; claim?: string | null }[];
 }
 
+/** In days: many buy the same each week, so a like purchase that is this much later is the next one. */
+export const NEXT_PURCHASE = 7;
+
 /** The list of purchases that a lot is from. */
 export const listOf = ({ list, isImported }: Omit<Lot, "id">) =>
   list ?? (isImported ? "imported" : undefined);

@@ -13,7 +13,7 @@ import type { NewLot } from "#service/shop/changes.ts";
 import { isOfShipment } from "#service/shop/claims.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { isClaim, type Lot } from "#service/shop/sku.ts";
+import { isClaim, type Lot, NEXT_PURCHASE } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { importRows, wholeCell } from "./import.ts";
 import { sortedOut } from "./lot-import.ts";
@@ -204,7 +204,9 @@ export const costLotRoutes = [
           const { sku, units, day } = lot;
           const held = account
             .sku(sku)!
-            .lots.find((it) => isClaim(it) && it.units === units && it.day < day && it.day > day - 7);
+            .lots.find(
+              (it) => isClaim(it) && it.units === units && it.day < day && it.day > day - NEXT_PURCHASE,
+            );
           return held ? { lot, held: { ...held, sku } } : [];
         });
         const replaced = lots.filter(

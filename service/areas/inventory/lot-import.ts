@@ -10,7 +10,7 @@ import { randomUUID } from "node:crypto";
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { FIRST_DAY } from "#service/shop/days.ts";
-import { isClaim, type Lot, listOf } from "#service/shop/sku.ts";
+import { isClaim, type Lot, listOf, NEXT_PURCHASE } from "#service/shop/sku.ts";
 
 interface Purchase {
   lot: NewLot;
@@ -152,7 +152,7 @@ export function sortedOut(account: Account, purchases: readonly Purchase[]) {
     // Many type a purchase with the day on which they do, and list it with that of its order.
     const isOwn = !listOf(held) || isOfEarlier(lot, held);
     if (lot.isDayGuessed) return !listOf(held);
-    return lot.day < held.day + 7 && lot.day > held.day - (isOwn ? 31 : 7);
+    return lot.day < held.day + NEXT_PURCHASE && lot.day > held.day - (isOwn ? 31 : NEXT_PURCHASE);
   };
   const beside = [
     ...pair(rest, ALL_BUT_COST, () => true),
