@@ -40,7 +40,8 @@ export function task<Data = void>(name: string, run: Run<Data>) {
 
 /**
  * Something that happens in every workspace whenever the clock passes a multiple of `every`, whichever page is open.
- * Of the turns that were missed, the last `most` are made up for.
+ * Of the turns that were missed, the last `most` are made up for. With few, what was due on one day of a long absence
+ * never happens; with many, costly ones hold up the start.
  */
 export function routine(
   name: string,

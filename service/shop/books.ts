@@ -21,6 +21,7 @@ export interface Deposit {
   amount: Cents;
 }
 
+/** After an absence, what ran low before these days is never told. */
 const COUNTED_DAYS = 30;
 
 /** What the record is made of. Only this folder reads and writes it; areas ask the `Account`. */

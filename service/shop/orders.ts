@@ -99,6 +99,7 @@ function read(books: Books, from: Day, to: Day): Numbered {
 
 /** The latest days are asked for every day anew, and an order that came in by itself never changes. */
 const latest = new WeakMap<Books, Map<Day, Numbered>>();
+/** With fewer than the 60 that review requests look back, each day of an absence reads the rest anew. */
 const DAYS_KEPT = 70;
 
 function ofDay(books: Books, day: Day): Numbered {

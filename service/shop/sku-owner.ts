@@ -20,7 +20,8 @@ export function otherSeller(
   const skus = new Set(records.map(({ written }) => written.sku ?? ""));
   const own = listedIn(workspace);
   const unlisted = [...skus].filter((sku) => !own.has(sku));
-  // Of those that are listed anywhere, and not just a few of many new ones.
+  // Of those that are listed anywhere, and not just a few of many new ones. With half, another seller's file passes if
+  // half of it is new goods.
   const isMost = (some: readonly string[]) =>
     some.length > Math.max(skus.size - unlisted.length, skus.size / 5);
   if (!isMost(unlisted)) return;

@@ -102,7 +102,8 @@ const LEAST_DAYS = 14;
 
 /**
  * Of the newest 90 days on which buyers could have had it, looked for in half a year: their number, that of those
- * without a gap up to now, and the first. Without an offer nobody can tell.
+ * without a gap up to now, and the first. With less, the pace of what has run out rises while the shelf stands empty.
+ * Without an offer nobody can tell.
  */
 function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day) {
   const found = { onOffer: 0, unbroken: 0, since: through };

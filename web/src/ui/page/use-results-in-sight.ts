@@ -2,7 +2,10 @@ import { type RefObject, useEffect, useRef } from "react";
 import { isTypingTarget } from "../keyboard/page-keys.ts";
 import { scrollBelowBars } from "./scroll-list-top.ts";
 
-/** Results that begin lower than this share of the window are as good as out of sight. */
+/**
+ * Results that begin lower than this share of the window are as good as out of sight. With 0.5, a small window jumps
+ * though it shows the first brands found; with 0.7, a pressed scan for price drops seems to do nothing.
+ */
 const LOW = 0.55;
 
 /** Ends as soon as somebody types, or goes to another field than the one they are in. */
