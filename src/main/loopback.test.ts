@@ -50,8 +50,9 @@ test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
     const { port, waitForCode, close } = await startLoopback([0]);
     const address = `http://127.0.0.1:${port}/callback?state=s&code=`;
     const code = waitForCode("s", 20_000);
-    const call = `fetch("${address}theirs").then(({ status }) => console.log(status))`;
-    const { stdout } = await promisify(execFile)(process.execPath, ["-e", call], { uid: 65534 });
+    // Started as root: a checkout in somebody's home has a Node.js that no other user may start.
+    const call = `process.setuid(65534); fetch("${address}theirs").then(({ status }) => console.log(status))`;
+    const { stdout } = await promisify(execFile)(process.execPath, ["-e", call]);
     expect(stdout.trim()).toBe("400");
     await fetch(`${address}own`);
     expect(await code).toBe("own");
