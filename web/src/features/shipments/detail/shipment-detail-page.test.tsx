@@ -146,7 +146,7 @@ test("a product that couldn't be added is named until it is in, whatever is scan
   await page.user.keyboard("{Tab}12{Enter}");
   await page.settled();
   field(`Units of ${next.seller_sku}`);
-  screen.getByText(`${lost} may not be in this shipment`);
+  screen.getByText(`${lost} may not be in “Weekend buys”`);
 });
 
 test("scans after a renaming rename nothing, and each takes the place of the one before", async () => {

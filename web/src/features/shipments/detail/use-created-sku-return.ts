@@ -6,7 +6,7 @@ import { readUrlQuery, writeUrlQuery } from "./url-query.ts";
 
 /** Takes in the SKU that the page for a new offer comes back with. */
 export function useCreatedSkuReturn(plan: ShipmentPlan): void {
-  const add = useAddItems(plan.id);
+  const add = useAddItems(plan);
   const takeIn = useEffectEvent(() => {
     const sku = readUrlQuery("created_sku");
     if (!sku) return;

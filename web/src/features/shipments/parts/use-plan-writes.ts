@@ -37,14 +37,14 @@ export const usePlanChoices = (plan: ShipmentPlan) =>
   });
 
 /** For products that the page shows as new: units of a colleague's are added to, which nobody wants unseen. */
-export const useAddItems = (id: string) => {
+export const useAddItems = ({ id, name }: ShipmentPlan) => {
   const toastOf = ({ seller_sku }: NewPlanItem) => `not-added:${id}:${seller_sku}`;
   return useWrite({
     ...usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)),
     /** By then the next product is scanned, and its success mustn't take the message away. */
     fails(error, added) {
       for (const item of added)
-        toast.error(`${item.seller_sku} may not be in this shipment`, {
+        toast.error(`${item.seller_sku} may not be in “${name}”`, {
           id: toastOf(item),
           description: shipmentErrorMessage(error, "Couldn't save"),
           duration: Infinity,

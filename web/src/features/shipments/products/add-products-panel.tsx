@@ -47,7 +47,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   const [units, setUnits] = useState<ReadonlyMap<string, string>>(new Map());
   const text = typed.trim();
   const { hits, error, retry } = useShipmentProductSearch(text, plan.id);
-  const addItems = useAddItems(plan.id);
+  const addItems = useAddItems(plan);
   const hasHits = hits !== undefined && hits.length > 0;
   useArrivalFocus(field);
   useScans(() => field.current);
