@@ -55,6 +55,9 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
     if (!next) return;
     event.preventDefault();
     const field = counterpartIn(next, control);
+    // Where the next row's costs are closed, a cost would be typed into its units.
+    if (control.matches(PLAIN_FIELD) && field?.matches(PLAIN_FIELD) && field.inputMode !== control.inputMode)
+      return;
     field?.focus();
     // As Tab does: what is typed takes the place of what stands there.
     if (field instanceof HTMLInputElement) field.select();

@@ -132,6 +132,15 @@ test("units are corrected row by row with Enter and the arrows", async () => {
   expect(units.slice(0, 3)).toEqual([70, 9, 8]);
 });
 
+test("the arrows lead from a cost to no units", async () => {
+  const page = await openProducts();
+  const unitsOf = async () => (await page.stored()).items.map(({ quantity }) => quantity);
+  const before = await unitsOf();
+  await page.user.click(screen.getAllByLabelText(/^Costs and dates of/)[0]!);
+  await page.user.type(screen.getByLabelText(/^Buy cost per unit/), "7.50{Enter}{ArrowDown}8{Enter}");
+  expect(await unitsOf()).toEqual(before);
+});
+
 test("Escape takes back what was typed, and nothing is saved", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Escape}{Tab}");
