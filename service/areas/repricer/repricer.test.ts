@@ -261,6 +261,25 @@ test.each([
   expect((await own()).unit_cost).toBe(cost);
 });
 
+test("units that a supplier added for free don't lack a buy cost", async () => {
+  const offer = { asin: EXAMPLE.asin, price: "14.99", sku: "OWN-1", fulfillment: "FBM", quantity: 6 };
+  await ask("POST /listings/offers", { ...offer, mode: "submit" });
+  for (const [units, unit_cost] of [
+    [4, "3"],
+    [2, "0"],
+  ])
+    await ask("POST /finance/cost-lots", {
+      seller_sku: "OWN-1",
+      units,
+      unit_cost,
+      acquired_on: "2026-03-01",
+    });
+  const own = async () => (await table("q=OWN-1")).items[0]!;
+  while ((await own()).inventory.quantity! > 2) control.advance(DAY);
+  const { diagnostics } = await detailOf((await own()).settings_id);
+  expect(diagnostics.map(({ code }) => code)).not.toContain("cost_of_sold_units");
+});
+
 test("an edited strategy reaches its listings' prices with the next tick, as another one does", async () => {
   const strategies = await ask<Strategy[]>("GET /repricer/strategies");
   const { id, name, description, ...strategy } = strategies.find((it) => it.name === "Buy Box match")!;

@@ -38,7 +38,7 @@ export function costsOf(
   const { workspace, own, currency } = listing;
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
   const booked = stock && (stock.left.find(isPaid) ?? (isOfferedAnew(own!) ? null : stock.lot));
-  const isOfSold = booked === stock?.lot;
+  const isOfSold = stock?.left.length === 0;
   const lot = booked
     ? { ...booked, source: isOfSold ? "last purchase" : "inventory" }
     : stock && costAsOffered(listing);
