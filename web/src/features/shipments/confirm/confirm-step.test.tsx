@@ -2,7 +2,6 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { shipmentKeys } from "#core/api/operations/shipments.ts";
 import type { ListingList } from "#core/api/records/listings.ts";
-import type { ShipmentList, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { keptPlans } from "#service/areas/shipments/plans.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -148,31 +147,15 @@ test("a plan isn't sent past a ship-from address that is typed, but not saved", 
   expect(page.sent("POST */amazon/create")).toHaveLength(1);
 });
 
-test("a plan that a colleague has changed is shown before it is sent", async () => {
-  const page = await openReady();
-  const planId = page.address().split(/[/?]/)[2];
-  const { items } = await page.ask<ShipmentPlan>(`GET /shipments/${planId}`);
-  await page.ask(`PATCH /shipments/${planId}/items/${items[0]!.id}`, { prep_owner: "AMAZON" });
-  await page.press("Send to Amazon");
-  expect(page.toasts().at(-1)).toMatch(/^This has changed since it was shown/);
-  expect(page.sent("POST */amazon/*")).toEqual([]);
-  await page.press("Send to Amazon");
-  expect(page.sent("POST */amazon/*")).toHaveLength(1);
-});
-
-test.each([
-  ["goes out once one's own boxes are saved", false],
-  ["with units that a colleague has changed doesn't go out with one's own boxes", true],
-])("a plan %s", async (_, isChanged) => {
+test("a plan goes out once one's own boxes are saved", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
-  if (isChanged) await page.ask(`PATCH ${page.path}/items/${page.plan.items[0]!.id}`, { quantity: 900 });
   const save = page.hold("PUT */boxes");
   await page.user.type(field("Weight of box 1"), "1");
   await page.press(/Placement, transport/);
   await page.press("Send to Amazon");
   expect(page.sent("POST */amazon/*")).toEqual([]);
   await save.release();
-  expect(page.sent("POST */amazon/*")).toHaveLength(isChanged ? 0 : 1);
+  expect(page.sent("POST */amazon/*")).toHaveLength(1);
 });
 
 test("a press while the boxes' last save is lost leads back to them", async () => {
@@ -293,8 +276,8 @@ test("freight follows what a colleague had quoted, but for what was typed here",
     freight_class: "FC_70",
     declared_value: null,
   });
-  await page.press("Get transportation options");
-  expect(page.sent("POST */transport-options")).toEqual([]);
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
   expect([field("Pallet 1 quantity").value, field(/^Contact phone/).value]).toEqual(["3", "614-555-0199"]);
   expect(field(/^Contact name/).value).toBe(value);
   await page.press("Get transportation options");
@@ -393,22 +376,6 @@ test("a document's window opens at the press, and closes when no file comes", as
   expect(window.open).toHaveBeenCalledOnce();
   await answer.lose();
   await expect.poll(() => close).toHaveBeenCalledOnce();
-});
-
-test("labels of a shipment that a colleague has cancelled aren't opened unseen", async () => {
-  const page = await openPlan("Restock");
-  const { shipments } = page.plan;
-  const { plans } = await page.ask<ShipmentList>("GET /shipments?q=Wrong");
-  const cancelled = await page.ask<ShipmentPlan>(`GET /shipments/${plans[0]!.id}`);
-  await page.go(`/shipments/${cancelled.id}`);
-  const asShown: ShipmentPlan = { ...cancelled, stage: "confirmed", shipments };
-  act(() => void page.cache.setQueryData(shipmentKeys.plan(cancelled.id), asShown));
-  await page.settled();
-  const close = vi.fn();
-  vi.stubGlobal("open", () => ({ close }));
-  await page.press("Open to print");
-  expect([page.sent("GET */labels.pdf"), close.mock.calls]).toEqual([[], [[]]]);
-  expect(page.toasts()).toEqual([expect.stringMatching(/^This has changed since it was shown/)]);
 });
 
 test("a document can be saved for as long as its window is open", async () => {

@@ -11,7 +11,6 @@ import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { UNSAVED_ADDRESS } from "../detail/ship-from-panel.tsx";
 import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
 import { useAmazonStep } from "../parts/use-amazon-step.ts";
-import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { type ItemEdits, saveItemsFirst } from "../products/use-item-edits.ts";
 import { CreationCheckPanel } from "./creation-check-panel.tsx";
@@ -26,14 +25,6 @@ const DEMO_GATE =
 const ROLE_GATE = "An admin or the owner sends shipments to Amazon";
 const STAGES_WITH_SHIPMENTS = ["confirmed", "shipped", "amazon", "cancelled"];
 
-/** New options replace those that a colleague has asked for. */
-const quotedFor = ({ shipping_mode, ready_to_ship, contact, freight }: ShipmentPlan) => ({
-  shipping_mode,
-  ready_to_ship,
-  contact,
-  freight,
-});
-
 interface ConfirmStepProps {
   plan: ShipmentPlan;
   store: BoxAutosave;
@@ -46,14 +37,11 @@ interface ConfirmStepProps {
 export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
-  const check = usePlanCheck(plan);
-  const freightCheck = usePlanCheck(plan, quotedFor);
   const runner = useAmazonStep(plan.id, async (step) => {
-    if (step === "transport-options") return freightCheck.isAsShown();
     if (step !== "create" && step !== "packing") return true;
     // These two steps take what is saved to Amazon.
     const isSaved = step === "packing" || (areAllSaved([UNSAVED_ADDRESS]) && (await saveItemsFirst(edits)));
-    return isSaved && (await saveBoxesFirst(store, undefined, onBack)) && check.isAsShown();
+    return isSaved && saveBoxesFirst(store, undefined, onBack);
   });
   const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
   const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;

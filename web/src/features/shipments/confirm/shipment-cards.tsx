@@ -26,7 +26,7 @@ interface ShipmentCardsProps {
 export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsProps) {
   const { shipments, box_mapping_issues: mappingIssues } = plan;
   const { canDraft, canSend } = useShipmentRoles();
-  const documents = useShipmentDocument(plan);
+  const documents = useShipmentDocument(plan.id);
   const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? THERMAL.own;
   const [chosen, setChosen] = useState<Partial<LabelChoices>>({});
   // "Open to print" has the focus when the labels are on the boxes.
@@ -50,7 +50,7 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
             )}
             <DocumentsRow shipment={shipment} documents={documents} />
             {plan.box_content_source === "BARCODE_2D" && (
-              <BoxContentLabels plan={plan} shipment={shipment} boxes={boxes} />
+              <BoxContentLabels shipment={shipment} boxes={boxes} />
             )}
             {mappingIssues && mappingIssues.length > 0 && (
               <div className="text-label text-warning">

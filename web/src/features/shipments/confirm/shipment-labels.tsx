@@ -1,11 +1,6 @@
 import { FileText, Printer } from "lucide-react";
 import { useId } from "react";
-import type {
-  InboundShipment,
-  PlanBox,
-  ShipmentDocumentKind,
-  ShipmentPlan,
-} from "#core/api/records/shipments.ts";
+import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Input } from "#ui/controls/input.tsx";
@@ -19,10 +14,9 @@ import { boxContentLabelsDocument } from "../labels/label-documents.ts";
 import { pdf417Problem } from "../labels/pdf417.ts";
 import { printLabels } from "../labels/print.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
-import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
-import { cancelledOf, type ShipmentDocuments } from "./use-shipment-document.ts";
+import type { ShipmentDocuments } from "./use-shipment-document.ts";
 
 /** What is chosen for printing labels, on all cards at once. */
 export interface LabelChoices {
@@ -134,16 +128,13 @@ export function DocumentsRow({
 }
 
 export function BoxContentLabels({
-  plan,
   shipment,
   boxes,
 }: {
-  plan: ShipmentPlan;
   shipment: InboundShipment;
   boxes: readonly PlanBox[];
 }) {
   const shipmentId = shipment.confirmation_id ?? "";
-  const check = usePlanCheck(plan, cancelledOf);
   const checked = boxes.map(({ content_2d: content, content_2d_problem, number }) => ({
     content,
     number,
@@ -159,11 +150,7 @@ export function BoxContentLabels({
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <Button
             size="sm"
-            disabled={check.pending}
-            onClick={async () => {
-              if (await check.isAsShown())
-                printLabels(() => boxContentLabelsDocument(labels, findLabelStock("rollo_4x6")));
-            }}
+            onClick={() => printLabels(() => boxContentLabelsDocument(labels, findLabelStock("rollo_4x6")))}
           >
             <Printer aria-hidden="true" />
             Print 2D box content labels ({labels.length})

@@ -1,26 +1,18 @@
 import { downloadBlob } from "#core/api/files.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
-import type { ShipmentDocumentKind, ShipmentPlan } from "#core/api/records/shipments.ts";
+import type { ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "../parts/shipment-error.ts";
-import { useSeenPlan } from "../parts/use-seen-plan.ts";
 
 const LOOK_MS = 1000;
 
 export type ShipmentDocuments = ReturnType<typeof useShipmentDocument>;
 
-/** Nobody prints labels without knowing that their shipment is cancelled. All else about it moves by itself. */
-export const cancelledOf = ({ stage, shipments }: ShipmentPlan) => ({
-  plan: stage === "cancelled",
-  shipments: shipments.filter(({ status }) => status === "CANCELLED").map(({ id }) => id),
-});
-
 /** Amazon's PDFs of a plan, one at a time. */
-export function useShipmentDocument(plan: ShipmentPlan) {
-  const sendSeen = useSeenPlan(plan.id, cancelledOf);
+export function useShipmentDocument(planId: string) {
   const read = useWrite({
     send: ([shipmentId, kind]: [string, ShipmentDocumentKind]) =>
-      sendSeen(plan, () => shipmentsApi.document(plan.id, shipmentId, kind)),
+      shipmentsApi.document(planId, shipmentId, kind),
     fails: failsWith("Couldn't open the document"),
   });
 

@@ -3,13 +3,11 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { Input } from "#ui/controls/input.tsx";
-import { ChangedMeanwhile } from "#ui/form/read-then-write.ts";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { purchasesLeftBy, usePlanChoices } from "../parts/use-plan-writes.ts";
-import { usePlanCheck } from "../parts/use-seen-plan.ts";
 import { useDeleteShipment } from "../parts/use-shipments.ts";
 import { plannedUnits } from "../plan-stages.ts";
 import { LONGEST_NAME } from "./shipment-title-editor.tsx";
@@ -19,34 +17,22 @@ interface PlanDialogProps {
   onClose(): void;
 }
 
-/** What cancelling means, as the person reads it before the press. */
-const cancelTermsOf = ({ cancel_note, shipments }: ShipmentPlan) => ({
-  note: cancel_note,
-  windows: shipments.flatMap(({ confirmation_id, voidable_until }) =>
-    voidable_until ? `${confirmation_id ?? "shipment"} until ${formatDateTime(voidable_until)}` : [],
-  ),
-});
-
 export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { runner: AmazonStepRunner }) {
-  const { note, windows } = cancelTermsOf(plan);
-  const check = usePlanCheck(plan, cancelTermsOf);
-  async function cancel(close: () => void) {
-    if (!(await check.isAsShown())) return;
-    await runner.run("cancel");
-    close();
-  }
+  const windows = plan.shipments.flatMap(({ confirmation_id, voidable_until }) =>
+    voidable_until ? `${confirmation_id ?? "shipment"} until ${formatDateTime(voidable_until)}` : [],
+  );
   return (
     <StepConfirmDialog
       open
       danger
       title="Cancel this inbound plan at Amazon?"
       confirmLabel="Cancel the plan"
-      pending={check.pending || runner.pending !== null}
-      onConfirm={cancel}
+      pending={runner.pending !== null}
+      onConfirm={(close) => runner.run("cancel").then(close)}
       onClose={onClose}
     >
       <p>
-        {note} {purchasesLeftBy(plan.items)}
+        {plan.cancel_note} {purchasesLeftBy(plan.items)}
       </p>
       {windows.length > 0 && <p>Free void window: {windows.join("; ")}</p>}
     </StepConfirmDialog>
@@ -68,13 +54,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
       title={`Delete the draft “${plan.name}”?`}
       confirmLabel="Delete the draft"
       pending={remove.pending}
-      seen={plan}
-      onConfirm={(close, seen) =>
-        remove.run(seen, {
-          onSuccess: leave,
-          onError: (error) => error instanceof ChangedMeanwhile && close(),
-        })
-      }
+      onConfirm={() => remove.run(undefined, { onSuccess: leave })}
       // The deleted draft must not stay on screen.
       onClose={() => remove.pending || onClose()}
     >

@@ -14,7 +14,6 @@ import { Section } from "#ui/page/section.tsx";
 import { Fact, FactsList } from "#ui/page/surface.tsx";
 import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
 import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
-import { useSeenPlan } from "../parts/use-seen-plan.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import {
   keepAddressEdits,
@@ -48,14 +47,11 @@ const named = (address: Partial<ShipFromAddress> | null | undefined) => (address
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
   const defaults = useShipmentDefaults().data;
-  const sendSeen = useSeenPlan(plan.id, ({ ship_from }) => ({ ship_from }));
-  const write = usePlanWriteOptions(plan.id, (ship_from: Partial<ShipFromAddress>) =>
-    shipmentsApi.update(plan.id, { ship_from }),
+  const takeUsual = useWrite(
+    usePlanWriteOptions(plan.id, (ship_from: Partial<ShipFromAddress>) =>
+      shipmentsApi.update(plan.id, { ship_from }),
+    ),
   );
-  const takeUsual = useWrite({
-    ...write,
-    send: (address: Partial<ShipFromAddress>) => sendSeen(plan, () => write.send(address)),
-  });
   const saveDefault = useWrite({
     send: sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults),
     ...SAVES_DEFAULTS,

@@ -1,6 +1,6 @@
 import { act, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { AmazonStepAnswer, ProductSearchHit, ShipmentDefaults } from "#core/api/records/shipments.ts";
+import type { ProductSearchHit, ShipmentDefaults } from "#core/api/records/shipments.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 
 const currentStep = () => screen.getByRole("button", { current: "step" }).textContent;
@@ -254,72 +254,4 @@ test("an address for every new draft leaves a colleague's change of the defaults
     prep_owner: "NONE",
     ship_from: { countryCode: "CA", addressLine2: "Unit 12" },
   });
-});
-
-type Desk = Awaited<ReturnType<typeof openPlan>>;
-
-/** Books Amazon's partner for every shipment. */
-async function bookCarriers({ ask, path }: Desk): Promise<void> {
-  const { plan } = await ask<AmazonStepAnswer>(`POST ${path}/amazon/transport-options`, {
-    mode: "SPD",
-    ready_to_ship: "2026-03-12",
-    contact: null,
-    pallets: [],
-    freight_class: null,
-    declared_value: null,
-  });
-  const selections = plan.shipments.map(({ id, amazon_shipment_id }) => ({
-    shipment_id: id,
-    transportation_option_id: plan.transport_options.find(
-      ({ shipmentId, quote }) => shipmentId === amazon_shipment_id && quote,
-    )?.transportationOptionId,
-  }));
-  await ask(`POST ${path}/amazon/transport`, { selections });
-}
-
-const setCost = ({ ask, path, plan }: Desk, unit_cost: string) =>
-  ask(`PATCH ${path}/items/${plan.items[0]!.id}`, { unit_cost });
-const moveTo = ({ ask, path, plan }: Desk, city: string) =>
-  ask(`PATCH ${path}`, { ship_from: { ...plan.ship_from, city } });
-
-test.each<[string, string, (page: Desk) => unknown, (page: Desk) => unknown, string, string]>([
-  [
-    "cancelling a plan whose carriers are booked since",
-    "Seasonal",
-    async () => {},
-    bookCarriers,
-    "Cancel the plan",
-    "POST */amazon/cancel",
-  ],
-  [
-    "filing a cost that is another one since",
-    "Weekend",
-    (page) => setCost(page, "8.5"),
-    (page) => setCost(page, "85"),
-    "Add 1 to cost lots",
-    "POST */cost-lots",
-  ],
-  [
-    "replacing an address that was typed since",
-    "Weekend",
-    (page) => moveTo(page, "Dayton"),
-    (page) => moveTo(page, "Toledo"),
-    "Use my default address",
-    "PATCH /shipments/*",
-  ],
-])("%s takes a second press", async (_, name, begin, happen, button, request) => {
-  const page = await openPlan(name);
-  await begin(page);
-  await act(() => page.cache.invalidateQueries());
-  await page.settled();
-  if (button === "Cancel the plan") {
-    await page.press("More shipment actions");
-    await page.user.click(screen.getByText("Cancel plan"));
-  }
-  await happen(page);
-  await page.press(button);
-  expect(page.toasts().at(-1)).toMatch(/^This has changed since it was shown/);
-  expect(page.sent(request)).toEqual([]);
-  await page.press(button);
-  expect(page.sent(request)).toHaveLength(1);
 });

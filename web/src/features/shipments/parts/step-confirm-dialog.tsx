@@ -2,9 +2,9 @@ import type { ReactNode } from "react";
 import { Button } from "#ui/controls/button.tsx";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
-import { useOpenedWith, useOpening } from "#ui/overlay/use-opening.ts";
+import { useOpening } from "#ui/overlay/use-opening.ts";
 
-interface StepConfirmDialogProps<Seen> {
+interface StepConfirmDialogProps {
   open: boolean;
   title: string;
   confirmLabel: string;
@@ -12,32 +12,28 @@ interface StepConfirmDialogProps<Seen> {
   pending?: boolean;
   /** While something is missing, which `children` names. */
   disabled?: boolean;
-  /** As in a `ConfirmDialog`. */
-  seen?: Seen;
   /** `close` does nothing once the person has closed the question. */
-  onConfirm(close: () => void, seen: Seen): unknown;
+  onConfirm(close: () => void): unknown;
   onClose(): void;
   children: ReactNode;
 }
 
 /** Asks before a weighty step. Whoever runs the step closes it. */
-export function StepConfirmDialog<Seen>({
+export function StepConfirmDialog({
   open,
   title,
   confirmLabel,
   danger = false,
   pending = false,
   disabled = false,
-  seen,
   onConfirm,
   onClose,
   children,
-}: StepConfirmDialogProps<Seen>) {
+}: StepConfirmDialogProps) {
   const rememberOpening = useOpening(open);
-  const seenThen = useOpenedWith(open, seen as Seen);
   function confirm(): void {
     const isSameOpening = rememberOpening();
-    onConfirm(() => isSameOpening() && onClose(), seenThen);
+    onConfirm(() => isSameOpening() && onClose());
   }
   return (
     <Dialog open={open} onOpenChange={(next) => next || onClose()}>

@@ -13,7 +13,6 @@ import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith, shipmentErrorMessage } from "./shipment-error.ts";
 import { removalKey, usePlanEntry } from "./use-plan-entry.ts";
-import { useSeenPlan } from "./use-seen-plan.ts";
 
 /** A message about costs takes a while to read. */
 const toRead = (description: string) => ({ description, duration: 15_000 });
@@ -91,27 +90,13 @@ export const useDeleteItem = (id: string, item: PlanItem) =>
     },
   });
 
-/** What a cost lot is made of. */
-const purchasesOf = ({ items }: ShipmentPlan) => ({
-  items: items.map(({ id, quantity, unit_cost, supplier_id, purchase_date }) => ({
-    id,
-    quantity,
-    unit_cost,
-    supplier_id,
-    purchase_date,
-  })),
-});
-
 function useCostLotsWrite<Answer extends CostLotsAnswer>(
-  plan: ShipmentPlan,
+  id: string,
   send: (id: string) => Promise<Answer>,
   says: (answer: Answer) => string,
 ) {
-  const sendSeen = useSeenPlan(plan.id, purchasesOf);
-  const write = usePlanWriteOptions<void, Answer>(plan.id, () => send(plan.id));
   return useWrite<void, Answer>({
-    ...write,
-    send: () => sendSeen(plan, write.send),
+    ...usePlanWriteOptions(id, () => send(id)),
     refreshes: after.stock,
     onSuccess(answer) {
       const skipped = answer.skipped?.join(" · ");
@@ -120,11 +105,11 @@ function useCostLotsWrite<Answer extends CostLotsAnswer>(
   });
 }
 
-export const useShipmentCostLots = (plan: ShipmentPlan) => ({
-  add: useCostLotsWrite(plan, shipmentsApi.addCostLots, ({ created }) =>
+export const useShipmentCostLots = (id: string) => ({
+  add: useCostLotsWrite(id, shipmentsApi.addCostLots, ({ created }) =>
     created > 0 ? `${countOf(created, "cost lot")} added to Profit Analytics` : "Nothing new to add",
   ),
-  sync: useCostLotsWrite(plan, shipmentsApi.syncCostLots, ({ updated }) =>
+  sync: useCostLotsWrite(id, shipmentsApi.syncCostLots, ({ updated }) =>
     updated > 0 ? `${countOf(updated, "cost lot")} updated` : "The cost lots already match",
   ),
 });

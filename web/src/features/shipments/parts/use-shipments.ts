@@ -7,7 +7,6 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { boxesFromServer } from "../box.ts";
 import { countPacked } from "../labels/printed-ledger.ts";
 import { failsWith } from "./shipment-error.ts";
-import { useSeenPlan } from "./use-seen-plan.ts";
 
 export const useShipmentList = (filters: ShipmentListFilters) =>
   useListAnswer(filters, { queryKey: shipmentKeys.list(filters), queryFn: () => shipmentsApi.list(filters) });
@@ -45,15 +44,13 @@ export const useCloneShipment = () =>
     fails: failsWith("Couldn't clone"),
   });
 
-export function useDeleteShipment(id: string) {
-  const sendSeen = useSeenPlan(id);
-  return useWrite({
-    send: (seen: ShipmentPlan) => sendSeen(seen, () => shipmentsApi.remove(id)),
+export const useDeleteShipment = (id: string) =>
+  useWrite({
+    send: () => shipmentsApi.remove(id),
     // Going back to it must not show it as if it were there.
     refreshes: () => [...refreshes, { queryKey: shipmentKeys.plan(id), refetchType: "none" }],
     fails: failsWith("Couldn't delete"),
   });
-}
 
 export const useImportAmazonPlans = () =>
   useWrite({

@@ -134,9 +134,8 @@ function PrepCoverageNote({ coverage }: { coverage: PrepCoverage }) {
   );
 }
 
-function CostLotButtons({ plan }: { plan: ShipmentPlan }) {
-  const { items } = plan;
-  const { add, sync } = useShipmentCostLots(plan);
+function CostLotButtons({ plan: { id, items } }: { plan: ShipmentPlan }) {
+  const { add, sync } = useShipmentCostLots(id);
   const diverged = items.filter(({ cost_lot }) => cost_lot?.status === "diverged").length;
   const unfiled = items.filter(({ unit_cost, cost_lot_id }) => unit_cost != null && !cost_lot_id).length;
   return (
