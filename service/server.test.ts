@@ -1,15 +1,9 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { deserialize } from "node:v8";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import { routes } from "./areas/index.ts";
-import { reviewsOf } from "./areas/reviews/reviews.ts";
-import { trackedOf } from "./areas/seller-tracking/tracked.ts";
 import { DAY } from "./kernel/clock.ts";
-import type { Due } from "./kernel/due.ts";
-import { PEOPLE, WORKSPACES } from "./kernel/samples.ts";
-import { writeState } from "./kernel/service.ts";
+import { PEOPLE } from "./kernel/samples.ts";
 import { stateFile as fileAt } from "./kernel/state-file.ts";
 import { startService } from "./server.ts";
 import { warmUp } from "./warm-up.ts";
@@ -64,7 +58,7 @@ test("a change reaches the file while the service runs", async () => {
   const { api } = await start({ stateFile });
   await api("/lead-tags", TAG);
   await vi.waitFor(async () => {
-    const { written } = (await fileAt(stateFile, {}).read())!;
+    const { written } = fileAt(stateFile, {}).read()!;
     expect(Buffer.concat([...written.values()]).includes(TAG.name)).toBe(true);
   }, 30_000);
 }, 40_000);
@@ -106,7 +100,7 @@ const asideIn = (folder: string) =>
   readFileSync(join(folder, readdirSync(folder).find((name) => name.endsWith(".old"))!));
 
 test.each([
-  ["of another world", { seed: "other" }, (bytes: Buffer) => bytes, []],
+  ["of another version", { seed: "other" }, (bytes: Buffer) => bytes, []],
   ["that is cut off", {}, (bytes: Buffer) => bytes.subarray(0, 200), ["Earlier"]],
   [
     "with one wrong bit",
@@ -133,34 +127,6 @@ test.each([
     expect(asideIn(folder).equals(bytes)).toBe(true);
   },
 );
-
-test("of a file that other code wrote, only the areas whose state has another shape begin anew", async () => {
-  const log = vi.spyOn(console, "log").mockImplementation(() => {});
-  const { folder, stateFile } = place();
-  const first = await start();
-  await first.api("/lead-tags", TAG);
-  for (const { method, path } of routes) {
-    if (method === "GET" && !path.includes(":")) await first.api(path.replace("[/keepa]", ""));
-  }
-  const { service } = first.control;
-  const workspace = service.workspaces.get(WORKSPACES.live.id)!;
-  Object.assign(trackedOf(workspace)[3]!.checks[0]!, { status: "a word of other days" });
-  Reflect.deleteProperty(reviewsOf(workspace).campaigns[0]!, "pausedAt");
-  service.store.get("sourcing.given-up service", () => [1]);
-  fileAt(stateFile, {}, 0).flush(service);
-  const bytes = readFileSync(stateFile);
-
-  const second = await start({ stateFile });
-  expect(log.mock.calls.join()).toMatch(
-    /of (reviews, seller-tracking|seller-tracking, reviews) no longer fits/,
-  );
-  expect(asideIn(folder).equals(bytes)).toBe(true);
-  expect(await (await second.api("/lead-tags")).text()).toContain(TAG.name);
-  expect((await second.api("/keepa/competitors")).status).toBe(200);
-  writeState(second.control.service, "all");
-  const agenda: Due[] = deserialize(second.control.service.store.written.get(`kernel.due ${workspace.id}`)!);
-  expect(agenda.filter(({ task }) => task === "seller-tracking.turn")).toHaveLength(1);
-}, 120_000);
 
 test("a large file goes to the object storage first", async () => {
   const { api, origin } = await start();

@@ -28,7 +28,7 @@ interface ServerOptions extends ServiceOptions {
 /** Starts the sample service on the loopback interface. */
 export async function startService(options: ServerOptions): Promise<RunningService> {
   const file = options.stateFile ? stateFile(options.stateFile, options) : undefined;
-  const kept = await file?.read();
+  const kept = file?.read();
   const control = createControl(options, kept?.written);
   if (kept) {
     const ahead = kept.at - control.service.clock.now();

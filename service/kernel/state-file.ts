@@ -2,48 +2,31 @@ import {
   copyFileSync,
   existsSync,
   mkdirSync,
-  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
-  statSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, join } from "node:path";
+import { dirname } from "node:path";
 import { deserialize, serialize } from "node:v8";
 import { crc32, deflateSync, inflateSync } from "node:zlib";
 import { replaceFile } from "#shared/whole-file.ts";
-import { CATEGORIES } from "../world/catalogue.ts";
-import { createWorld } from "../world/world.ts";
-import { createClock, SECOND } from "./clock.ts";
-import { hash } from "./random.ts";
+import { SECOND } from "./clock.ts";
 import { SEED, type Service, type ServiceOptions, writeState } from "./service.ts";
 import type { Written } from "./store.ts";
 
+/** Raise it with every change to the shape of stored data, or to the world's products, which that data names. */
+const VERSION = 1;
+
 interface Content {
-  /** The world that the state was made in, and the code that last used it. */
-  world: string;
-  code: number;
+  /** The version, and the world in which the state was made. */
+  stamp: string;
   /** The service's time when it was written. */
   at: number;
   written: Written;
 }
 
-/** A world's first products and what it makes them from stand for all of it. */
-function worldStamp({ seed = SEED, size = "small" }: ServiceOptions): string {
-  const { products } = createWorld(seed, createClock(), 60);
-  return `${size} ${hash(products.map(({ asin, title }) => asin + title) + JSON.stringify(CATEGORIES))}`;
-}
-
-/** Changes with any module that a state's type could stand in. */
-function codeStamp(): number {
-  const modules = ["..", "../../web/src"]
-    .flatMap((folder) =>
-      readdirSync(join(import.meta.dirname, folder), { recursive: true, withFileTypes: true }),
-    )
-    .filter(({ name }) => /^[^.]+\.ts$/.test(name));
-  return hash(modules.map(({ parentPath, name }) => statSync(join(parentPath, name)).mtimeMs).join());
-}
+const stampOf = ({ seed = SEED, size = "small" }: ServiceOptions) => `${VERSION} ${size} ${seed}`;
 
 /** Only a piece that has changed is packed anew. */
 const packed = new WeakMap<Uint8Array, Uint8Array>();
@@ -88,8 +71,8 @@ function contentOf(path: string): Content | undefined {
 const MOST_FAILURES = 2;
 
 /** The file that keeps a service's state from one run to the next, and beside it the one that it last replaced. */
-export function stateFile(path: string, options: ServiceOptions, code = codeStamp()) {
-  const stamps = { world: worldStamp(options), code };
+export function stateFile(path: string, options: ServiceOptions) {
+  const stamp = stampOf(options);
   const previous = `${path}.previous`;
   let timer: NodeJS.Timeout | undefined;
   /** How often the file couldn't be written, one time after the other. Before the first save it counts as once. */
@@ -97,7 +80,7 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
 
   function save({ at, written }: Pick<Content, "at" | "written">): void {
     mkdirSync(dirname(path), { recursive: true });
-    writeFileSync(`${path}.new`, encode({ ...stamps, at, written }), { flush: true });
+    writeFileSync(`${path}.new`, encode({ stamp, at, written }), { flush: true });
     if (existsSync(path)) copyFileSync(path, previous);
     replaceFile(`${path}.new`, path);
   }
@@ -129,25 +112,17 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
   }
 
   return {
-    /** What can be used of the file. Where that isn't all, the file is set aside as it is. */
-    async read(): Promise<Pick<Content, "at" | "written"> | undefined> {
+    /** Returns what was saved last. A file that can't be used is set aside as it is. */
+    read(): Pick<Content, "at" | "written"> | undefined {
       if (!existsSync(path)) return undefined;
       const whole = contentOf(path);
+      if (whole?.stamp === stamp) return whole;
       const held = whole ?? contentOf(previous);
-      if (!held) return setAside("can't be read and begins anew");
-      if (held.world !== stamps.world) return setAside("is of another marketplace and begins anew");
-      if (whole && held.code === code) return held;
-
-      const { kept, lost } =
-        held.code === code
-          ? { kept: held.written, lost: [] }
-          : (await import("./state-fit.ts")).whatFits(held.written);
-      if (!kept) return setAside("no longer fits and begins anew");
-      if (lost.length > 0) setAside(`of ${lost.join(", ")} no longer fits and begins anew; the rest is kept`);
-      else if (!whole) setAside("is damaged and goes on from the save before");
-      const usable = { at: held.at, written: kept };
-      attempt(() => save(usable));
-      return usable;
+      if (!held) return setAside("can't be read and starts over");
+      if (held.stamp !== stamp) return setAside("was made by another version and starts over");
+      setAside("is damaged and goes on from the save before");
+      attempt(() => save(held));
+      return held;
     },
     /** Writes what has changed now; anything, if the file hasn't been written yet. */
     write: (service: Service) => write(service, "touched"),
