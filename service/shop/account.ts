@@ -47,11 +47,14 @@ interface Kept {
   /** The first day on which the simulated seller no longer sets prices. */
   handedOver?: Day;
   /** Of the SKUs in repricings. */
-  names?: string[];
+  names: string[];
 }
 
 /** All that outlives a restart; the rest follows from it and the seed. */
-const keptOf = stateOf("account.record", (_: Workspace): Kept => ({ hasBusiness: false, changes: [] }));
+const keptOf = stateOf(
+  "account.record",
+  (_: Workspace): Kept => ({ hasBusiness: false, changes: [], names: [] }),
+);
 
 const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
 
@@ -121,7 +124,7 @@ export class Account {
       books.hasAmazon = true;
       books.handedOver = kept.handedOver = Math.min(kept.handedOver ?? today, today);
     }
-    for (const [place, name] of (kept.names ?? []).entries()) this.#places.set(name, place);
+    for (const [place, name] of kept.names.entries()) this.#places.set(name, place);
     for (const entry of kept.changes) {
       entry.day = Math.min(entry.day, today);
       while (books.through < entry.day - 1) trade(books);
@@ -376,7 +379,7 @@ export class Account {
   list(listing: NewListing): Sku {
     const back = this.#comingBack(listing);
     const rate = this.#shareOf(listing.asin);
-    this.#change({ type: "listing", listing: { ...listing }, keepsApart: true, back, rate });
+    this.#change({ type: "listing", listing: { ...listing }, back, rate });
     return this.sku(listing.sku)!;
   }
 
@@ -419,7 +422,6 @@ export class Account {
 
   #keepPrice(sku: string, price: Cents): void {
     const kept = keptOf(this.#workspace);
-    kept.names ??= [];
     const place = this.#places.get(sku) ?? kept.names.push(sku) - 1;
     this.#places.set(sku, place);
     if (!this.#repricing) {
@@ -432,7 +434,7 @@ export class Account {
 
   /** Ends the listing. What Amazon holds stays there. */
   remove({ sku }: Sku): void {
-    this.#change({ type: "removal", sku, keepsApart: true });
+    this.#change({ type: "removal", sku });
   }
 
   /** The units are inbound from now on, and Amazon's fees for them are posted. Gives the consignment's id. */

@@ -55,18 +55,16 @@ export interface Repricing {
 }
 
 /**
- * `keepsApart`: what Amazon holds and what the seller has at home is told apart. Changes from before that do what they
- * did then, or the past would change with them. `back`: so many of Amazon's units have come home to be offered. `rate`:
- * a new SKU's share of its product's sales, in orders a day. `mayBeLate`: the invoice whose double was removed may be
- * dated after its goods had left; earlier removals don't know that.
+ * `back`: so many of Amazon's units have come home to be offered. `rate`: a new SKU's share of its product's sales, in
+ * orders a day.
  */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string; mayBeLate?: true }
-  | { type: "listing"; listing: NewListing; keepsApart?: true; back?: number; rate?: number }
+  | { type: "listing"; listing: NewListing; back: number; rate: number }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
-  | { type: "removal"; sku: string; keepsApart?: true }
+  | { type: "removal"; sku: string }
   | { type: "sent"; id: string; items: Units; fees?: Cents; leaves?: Day }
   | { type: "received"; id: string; items: Units; closed: boolean }
   | { type: "recalled"; id: string }
@@ -114,7 +112,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       if (!sku || !isListed(sku)) return;
       sku.offer.removed = day;
       // The units are at home again, to be sold in another way.
-      if (change.keepsApart && sku.channel === "FBM") sku.available = 0;
+      if (sku.channel === "FBM") sku.available = 0;
       return;
     }
     case "sent": {
@@ -196,7 +194,7 @@ function merged(items: Units): Map<string, number> {
 }
 
 function list(books: Books, change: Change & { type: "listing" }, day: Day): void {
-  const { listing, keepsApart = false, back = 0, rate } = change;
+  const { listing, back, rate } = change;
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
   const habit = books.habits[sku.index]!;
@@ -204,11 +202,11 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   const twin = books.byAsin
     .get(listing.asin)
     ?.find(({ offer, marketplace }) => offer && marketplace === sku.marketplace);
-  if (rate !== undefined && !sku.offer) {
+  if (!sku.offer) {
     habit.rate = twin ? books.habits[twin.index]!.rate : rate || habit.rate;
     habit.isAdvertised = false;
   }
-  changeShelf(sku, listing.channel, keepsApart);
+  changeShelf(sku, listing.channel);
   if (sku.atAmazon) sku.atAmazon.available -= back;
   if (back > 0) sku.homeMoves.push({ day, units: back });
   books.setAsin(sku, listing.asin);
@@ -235,13 +233,13 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
 const emptyShelf = (): Shelf => ({ available: 0, arrivals: [] });
 
 /** Amazon's units wait until the SKU is FBA again; the seller's stay at home. */
-function changeShelf(sku: Sku, channel: Sku["channel"], keepsApart: boolean): void {
+function changeShelf(sku: Sku, channel: Sku["channel"]): void {
   const { available, reserved, arrivals, atAmazon } = sku;
   if (channel === "FBA") {
     if (sku.channel === "FBM") Object.assign(sku, atAmazon ?? emptyShelf(), { atAmazon: null });
-  } else if (keepsApart && sku.channel === "FBM") {
+  } else if (sku.channel === "FBM") {
     sku.atAmazon ??= emptyShelf();
-  } else if (keepsApart) {
+  } else {
     sku.atAmazon = { available: available + reserved, arrivals };
     Object.assign(sku, emptyShelf(), { reserved: 0 });
   }
