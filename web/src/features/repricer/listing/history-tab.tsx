@@ -16,7 +16,7 @@ import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge } from "../parts/badges.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
 import { repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
-import { maySendPrice } from "./seen-rules.ts";
+import { maySendPrice } from "./may-send-price.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
 
 type Submit = ListingCommands["submit"];

@@ -5,12 +5,11 @@ import type {
   LimitsQuestion,
   RepricerListingChanges,
   RepricerListingDetail,
-  RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form } from "#ui/form/form.tsx";
-import { type Edit, sendEdit, sendSeen } from "#ui/form/read-then-write.ts";
+import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
@@ -31,7 +30,7 @@ import {
   targetOf,
 } from "./limit-values.ts";
 import { LimitsPreviewBlock } from "./limits-preview.tsx";
-import { UNSAVED } from "./seen-rules.ts";
+import { UNSAVED } from "./may-send-price.ts";
 
 const MIN_KINDS = [
   { value: "roi", label: "ROI %" },
@@ -44,8 +43,6 @@ const MAX_KINDS = [
   ...MIN_KINDS,
   { value: "none", label: "No automatic max" },
 ] as const;
-
-const manualLimitsOf = ({ min_price, max_price }: RepricerListingSettings) => ({ min_price, max_price });
 
 /** The service judges the amounts. */
 const AS_TYPED = z.custom<LimitValues>();
@@ -76,13 +73,7 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
     fails: "Not saved",
   });
   const setRule = useRepricerWrite({
-    // It clears the limits, so only those that were on screen.
-    send: (edit: Edit<LimitValues>) =>
-      sendSeen(
-        manualLimitsOf(settings),
-        () => repricerApi.listing(id).then(manualLimitsOf),
-        () => sendLimits(edit, (values) => targetBody(values, ruleOf(edit.edited))),
-      ),
+    send: (edit: Edit<LimitValues>) => sendLimits(edit, (values) => targetBody(values, ruleOf(edit.edited))),
     says: "Min and max now follow the profit target.",
     fails: "Not saved",
   });

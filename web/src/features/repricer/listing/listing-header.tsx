@@ -18,7 +18,7 @@ import {
   type RepricerTone,
   repricerMoney,
 } from "../parts/vocabulary.ts";
-import { maySendPrice } from "./seen-rules.ts";
+import { maySendPrice } from "./may-send-price.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
 
 export const ALL_LISTINGS = { href: "/repricer", label: "All repricer listings" };

@@ -149,55 +149,6 @@ test("nor while something else is being saved", async () => {
   expect(page.sent("POST */submit")).toEqual([]);
 });
 
-const LIMITS = { method: "PATCH", under: "", change: { min_price: "0.01" } };
-const FIXED = { method: "POST", under: "/manual-price", change: { price: "444" } };
-const TARGET = "Use the profit target (clears manual min/max)";
-
-test.each([
-  ["a price goes out by limits", "Replay & submit", LIMITS, "POST */replay/submit"],
-  ["a price goes out", "Replay & submit", FIXED, "POST */replay/submit"],
-  ["a listing is repriced by limits", "Repricing", LIMITS, "PATCH /repricer/listings/*"],
-  ["a profit target clears limits", TARGET, LIMITS, "PATCH /repricer/listings/*"],
-])(
-  "not unseen: %s that a colleague has set meanwhile",
-  async (_, words, { method, under, change }, sends) => {
-    const { page, press } = await openListing("Settings");
-    if (words === TARGET) {
-      await page.user.type(page.main.getByLabelText("Buy cost (per unit)"), "7.5");
-      await press("Calculate");
-    }
-    const control = () =>
-      words === "Repricing"
-        ? page.main.getByRole("switch", { name: words })
-        : page.main.getByRole("button", { name: words });
-    const pressIt = async () => {
-      await page.user.click(control());
-      await page.settled();
-      return page.sent(sends).length;
-    };
-    // Turning off needs no look.
-    const before = words === "Repricing" ? await pressIt() : 0;
-    await page.ask(`${method} /repricer/listings/${page.address().split("/").at(-1)}${under}`, change);
-    expect(await pressIt()).toBe(before);
-    expect(page.toasts().at(-1)).toMatch(/^This has changed since it was shown/);
-    expect(await pressIt()).toBe(before + 1);
-  },
-);
-
-test("repricing goes on with the strategy that was chosen a moment ago", async () => {
-  const { page } = await openListing("Settings");
-  const toggle = page.main.getByRole("switch", { name: "Repricing" });
-  await page.user.click(toggle);
-  await page.settled();
-  const select = page.main.getByLabelText<HTMLSelectElement>("Strategy");
-  const other = [...select.options].find(({ value }) => value && value !== select.value)!;
-  const choice = page.hold("PATCH /repricer/listings/*");
-  await page.user.selectOptions(select, other);
-  await page.user.click(toggle);
-  await choice.release();
-  expect(page.sent("PATCH /repricer/listings/*").at(-1)?.body).toEqual({ enabled: true });
-});
-
 test("a profit target that was typed, but not used, doesn't pass for saved with the limits", async () => {
   const { page, press } = await openListing("Settings");
   const target = page.main.getByLabelText<HTMLInputElement>("Target");
@@ -210,19 +161,6 @@ test("a profit target that was typed, but not used, doesn't pass for saved with 
     "4.5",
   ]);
   expect(page.toasts().at(-1)).toContain("The profit target stays as it was");
-});
-
-test("a price that a colleague has fixed is shown before it is given up", async () => {
-  const { page, press } = await openListing("Settings");
-  const path = `/repricer/listings/${page.address().split("/").at(-1)}`;
-  await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
-  await page.settled();
-  await page.ask(`POST ${path}/manual-price`, { price: "444", until: null });
-  await press("Resume automatic pricing");
-  expect(page.sent("POST */resume")).toEqual([]);
-  page.main.getByText(/Fixed at \$444.00/);
-  await press("Resume automatic pricing");
-  expect(page.sent("POST */resume")).toHaveLength(1);
 });
 
 test("the last strategy chosen stays, however slow the answer to the first, and shows meanwhile", async () => {

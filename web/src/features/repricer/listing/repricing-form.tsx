@@ -22,7 +22,7 @@ import { useRepricerStrategies } from "../parts/queries.ts";
 import { repricerWrite, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { planUsageText, REPRICER_NOTES, repricerMoney, sendsPrices } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
-import { sendByRules, sendForFixedPrice, UNSAVED } from "./seen-rules.ts";
+import { UNSAVED } from "./may-send-price.ts";
 
 const onOff = (on: boolean) => (on ? "on" : "off");
 
@@ -40,10 +40,7 @@ export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail
   const strategies = useRepricerStrategies(settings.channel).data;
   const [chosen, update] = useChoices(settings, {
     key: repricerKeys.detail(settings.id),
-    send(changes: Choices) {
-      const save = () => repricerApi.updateListing(settings.id, changes);
-      return changes.enabled ? sendByRules(detail, save) : save();
-    },
+    send: (changes: Choices) => repricerApi.updateListing(settings.id, changes),
     switches: ({ enabled }) => (enabled === undefined ? undefined : onOff(enabled)),
     says: (_, changes) => saidOf(changes),
     ...repricerWrite("Not saved"),
@@ -134,7 +131,7 @@ function unsentText({ current_price, manual_price, map_price, manual_until }: Re
 function FixedPrice({ detail }: { detail: RepricerListingDetail }) {
   const { settings, automation } = detail;
   const resume = useRepricerWrite({
-    send: () => sendForFixedPrice(settings, () => repricerApi.resume(settings.id)),
+    send: () => repricerApi.resume(settings.id),
     says: (decision) => resumedText(detail, decision),
   });
   return (
@@ -157,9 +154,7 @@ function FixPrice({ detail: { settings, automation } }: { detail: RepricerListin
   const isSent = sendsPrices(automation);
   const fix = useRepricerWrite({
     send: ({ price, until }: z.infer<typeof FIXED_PRICE>) =>
-      sendForFixedPrice(settings, () =>
-        repricerApi.manualPrice(settings.id, { price, until: localInputToUtc(until) }),
-      ),
+      repricerApi.manualPrice(settings.id, { price, until: localInputToUtc(until) }),
     waitsForRefresh: true,
     says: isSent
       ? "Fixed price set. It goes out within five minutes."

@@ -4,7 +4,6 @@ import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerDecision, RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 import { channelName, repricerMoney } from "../parts/vocabulary.ts";
-import { sendByRules } from "./seen-rules.ts";
 
 /** A price that reached the service but wasn't applied is an outcome, not a failure. */
 function tellDecision({ status, new_price, error }: RepricerDecision, currency?: string, where = "") {
@@ -30,10 +29,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
     fails: "Couldn't read offers",
   });
   const replay = useRepricerWrite({
-    send(submits: boolean) {
-      const replayed = () => repricerApi.replay(id, submits);
-      return submits ? sendByRules(detail, replayed) : replayed();
-    },
+    send: (submits: boolean) => repricerApi.replay(id, submits),
     onSuccess(decision, submits) {
       if (submits) return tellDecision(decision, currency, ` to ${channelName(channel)}`);
       const outcome =

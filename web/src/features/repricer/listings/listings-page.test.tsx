@@ -50,19 +50,18 @@ test("the selection outlives a page, and a page that is emptied goes to the last
   expect(lastQuery(page)?.offset).toBe(String((lastPage - 1) * 50));
 });
 
-test("repricing that is turned on in bulk leaves the price that a colleague has fixed, and names its listing", async () => {
-  const page = await openPage("/repricer");
-  const [first] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+test("turning repricing on in bulk says first that it ends a fixed price", async () => {
+  const page = await openPage("/repricer", {
+    async before({ ask }) {
+      const [first] = (await ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+      await ask(`POST /repricer/listings/${first!.settings_id}/manual-price`, { price: "20", until: null });
+    },
+  });
   for (const row of [0, 1]) await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[row]);
-  const price = { price: first!.max_price ?? "20", until: null };
-  await page.ask(`POST /repricer/listings/${first!.settings_id}/manual-price`, price);
   await page.user.selectOptions(page.main.getByLabelText("Action"), "Turn repricing on");
-  await click(page, page.main.getByText("Apply to 2"));
-  expect(await page.ask(`GET /repricer/listings/${first!.settings_id}`)).toMatchObject({ mode: "manual" });
-  page.main.getByText(/Somebody else has fixed its price at \$/);
   page.main.getByText("1 of 2 will no longer have a fixed price.");
   await click(page, page.main.getByText("Apply to 2"));
-  expect(page.toasts()).toEqual(["Updated 1; 1 not changed (see the list).", "Updated 2 listings."]);
+  expect(page.toasts()).toEqual(["Updated 2 listings."]);
 });
 
 test("new limits in bulk say whose price stays as repricing is off, but not of a fixed one, which follows MAP", async () => {

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { toast } from "sonner";
+import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerBulkRequest, RepricerListingRow } from "#core/api/records/repricer.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
@@ -13,7 +14,6 @@ import { type BulkAction, RepricerBulkActionPicker, RepricerBulkNote } from "./b
 import { RepricerFirstRun } from "./first-run.tsx";
 import { LISTING_COLUMNS } from "./listing-columns.tsx";
 import { ListingsToolbar } from "./listings-toolbar.tsx";
-import { sendBulk } from "./send-bulk.ts";
 import {
   DEFAULT_REPRICER_FILTERS,
   DEFAULT_REPRICER_SORT,
@@ -36,9 +36,8 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const selected = new Set(chosen.map(({ settings_id }) => settings_id));
   const [action, setAction] = useState<BulkAction>("assign_strategy");
   const bulk = useRepricerWrite({
-    send: sendBulk,
-    switches: ({ request: { action } }) =>
-      action === "enable" ? "on" : action === "disable" ? "off" : undefined,
+    send: repricerApi.bulk,
+    switches: ({ action }) => (action === "enable" ? "on" : action === "disable" ? "off" : undefined),
     onSuccess: ({ ok, failed }) =>
       failed === 0
         ? toast.success(`Updated ${ok} listings.`)
@@ -50,7 +49,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const lowPrice = useLowPriceConfirm("highest price among the selected listings", useCurrency());
   function apply(request: RepricerBulkRequest) {
     const highest = Math.max(...chosen.map(({ current_price }) => Number(current_price)));
-    lowPrice.confirm(request.max_price, highest, () => bulk.run({ request, rows: chosen }));
+    lowPrice.confirm(request.max_price, highest, () => bulk.run(request));
   }
 
   return (
@@ -87,7 +86,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
             ids={selected}
             action={action}
             onAction={setAction}
-            pending={bulk.running.some(({ request }) => request.action === action)}
+            pending={bulk.running.some((request) => request.action === action)}
             onApply={apply}
           />
         )}

@@ -4,7 +4,6 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerChannel, Strategy } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { sendListed } from "#ui/form/read-then-write.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -22,11 +21,6 @@ import { DEFAULT_STRATEGY_CONFIG } from "../strategy-config.ts";
 import { strategyKindLabel } from "./options.ts";
 import { strategySummary } from "./plain-words.ts";
 import { StrategyEditor, type StrategyStart } from "./strategy-editor.tsx";
-
-const configOf = ({ config }: Strategy) => ({ config });
-
-/** A deleted strategy is taken from the listings that use it. */
-const configAndUseOf = ({ config, listings }: Strategy) => ({ config, listings });
 
 const usersOf = ({ listings }: Strategy) =>
   `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;
@@ -93,8 +87,7 @@ export function StrategiesPage() {
   const [doomed, setDoomed] = useState<Strategy>();
   const strategies = useRepricerStrategies(channel);
   const makeDefault = useRepricerWrite({
-    send: (strategy: Strategy) =>
-      sendListed(strategy, repricerApi.strategies, configOf, repricerApi.makeDefault),
+    send: ({ id }: Strategy) => repricerApi.makeDefault(id),
     says: (_, { name, channel }) => `“${name}” is the default for ${channelName(channel)}.`,
   });
 
@@ -183,7 +176,7 @@ export function StrategiesPage() {
 
 function DeleteStrategyDialog({ strategy, onClose }: { strategy: Strategy; onClose: () => void }) {
   const remove = useRepricerWrite({
-    send: () => sendListed(strategy, repricerApi.strategies, configAndUseOf, repricerApi.deleteStrategy),
+    send: () => repricerApi.deleteStrategy(strategy.id),
     says: `Deleted “${strategy.name}”.`,
     fails: "Not deleted",
   });

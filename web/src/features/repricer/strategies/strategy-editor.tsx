@@ -55,7 +55,6 @@ const strategySaver = (opened?: string) =>
     create: (draft) => repricerApi.createStrategy({ ...bodyOf(draft), channel: draft.channel }),
     update: (id, draft) => repricerApi.updateStrategy(id, bodyOf(draft)),
     parts: PARTS,
-    fixed: { fixedOf: ({ channel }) => channel, remove: ({ id }) => repricerApi.deleteStrategy(id) },
   });
 
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {

@@ -3,8 +3,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { ChangedMeanwhile, readListed, sendWhole } from "#ui/form/read-then-write.ts";
-import { isSame } from "#ui/form/values.ts";
+import { readListed, sendWhole } from "#ui/form/read-then-write.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -12,15 +11,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { actionSummary, scheduledDeeds, triggerSummary, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
-
-/** Turning one on is about what it does on screen; turning it off always goes through. */
-async function readAfresh(shown: Workflow, turnsOn: boolean) {
-  const stored = await readListed(repricerApi.workflows, shown.id, (workflow) => workflow)();
-  if (!stored) throw new Error("This workflow has been deleted.");
-  if (turnsOn && !isSame(scheduledDeeds(stored), scheduledDeeds(shown))) throw new ChangedMeanwhile();
-  return workflowBody(stored);
-}
+import { actionSummary, triggerSummary, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
 
 function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const { id, name, enabled = true } = workflow;
@@ -28,7 +19,8 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const turn = useRepricerWrite({
     send: (enabled: boolean) =>
       sendWhole(
-        () => readAfresh(workflow, enabled),
+        // A deleted one is sent as it was shown, and the service says that it is gone.
+        async () => (await readListed(repricerApi.workflows, id, workflowBody)()) ?? workflowBody(workflow),
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),
     switches: (on) => (on ? "on" : "off"),

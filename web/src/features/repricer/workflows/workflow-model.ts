@@ -56,14 +56,6 @@ export const pricesIn = (actions: readonly WorkflowAction[]) =>
     .flatMap((it) => (it.type === "pause" && it.price) || (it.type === "set_limits" && it.max_price) || [])
     .map(Number);
 
-/** What a run does, and to which listings. */
-export const workflowDeeds = ({ filters, actions }: Workflow) => ({ filters, actions });
-
-export const scheduledDeeds = (workflow: Workflow) => ({
-  trigger: workflow.trigger,
-  ...workflowDeeds(workflow),
-});
-
 export type TriggerKind = WorkflowSchedule["kind"] | "new_listing";
 
 export const newTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger =>

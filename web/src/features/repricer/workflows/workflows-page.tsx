@@ -4,7 +4,6 @@ import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { sendListed } from "#ui/form/read-then-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
@@ -17,14 +16,7 @@ import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { WORKFLOW_COLUMNS } from "./workflow-columns.tsx";
 import { WorkflowEditor, type WorkflowStart } from "./workflow-editor.tsx";
-import {
-  newWorkflowDraft,
-  runCounts,
-  scheduledDeeds,
-  WHAT_STAYS,
-  workflowBody,
-  workflowDeeds,
-} from "./workflow-model.ts";
+import { newWorkflowDraft, runCounts, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
 
 export function WorkflowsPage() {
   const { canWrite } = useRepricerRole();
@@ -33,8 +25,7 @@ export function WorkflowsPage() {
   const [doomed, setDoomed] = useState<Workflow>();
   const [farReaching, setFarReaching] = useState<Workflow>();
   const run = useRepricerWrite({
-    send: (workflow: Workflow) =>
-      sendListed(workflow, repricerApi.workflows, workflowDeeds, repricerApi.runWorkflow),
+    send: ({ id }: Workflow) => repricerApi.runWorkflow(id),
     onSuccess: (result, { name }) =>
       toast.success(`Ran “${name}”: ${runCounts(result)}.`, {
         description: (
@@ -46,8 +37,7 @@ export function WorkflowsPage() {
     fails: "Didn't run",
   });
   const remove = useRepricerWrite({
-    send: (workflow: Workflow) =>
-      sendListed(workflow, repricerApi.workflows, scheduledDeeds, repricerApi.deleteWorkflow),
+    send: ({ id }: Workflow) => repricerApi.deleteWorkflow(id),
     says: (_, { name }) => `Deleted “${name}”.`,
     fails: "Not deleted",
   });
