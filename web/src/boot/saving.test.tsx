@@ -2,7 +2,7 @@
 import { screen } from "@testing-library/react";
 import { describe, expect, test } from "vitest";
 import type { AlertRule } from "#core/api/records/alerts.ts";
-import type { Bundle, CostLot } from "#core/api/records/inventory.ts";
+import type { CostLot } from "#core/api/records/inventory.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { ProductSearchHit } from "#core/api/records/shipments.ts";
@@ -216,22 +216,6 @@ test.each([
   expect(stored).toContainEqual(expect.objectContaining(it.made));
 });
 
-test("a bundle is deleted right after one's own edit of it, without a question about colleagues", async () => {
-  const page = await openPage("/inventory/bundles");
-  const bundles = async () => (await page.ask<{ bundles: Bundle[] }>("GET /inventory/overview")).bundles;
-  const [{ bundle_sku }] = (await bundles()) as [Bundle];
-  await page.press(`Edit ${bundle_sku}`);
-  await fill(page, /^Name/, "Another name");
-  const reads = page.hold("GET /inventory/overview");
-  const save = page.hold("PUT /inventory/bundles/*");
-  await page.press(/^Save/);
-  await reads.release();
-  await save.release();
-  await page.press(`Delete ${bundle_sku}`);
-  await page.press(/^Delete/);
-  expect((await bundles()).some((it) => it.bundle_sku === bundle_sku)).toBe(false);
-});
-
 test("a save that takes long is told of in one quiet word, which goes with it", async () => {
   const page = await openLimits();
   const save = page.hold("PATCH /repricer/listings/*");
@@ -269,16 +253,6 @@ describe("of two workflows", () => {
     const turn = ({ name }: Workflow) => page.user.click(page.main.getByLabelText(`${name} on`));
     return { page, stored, on, off, turn };
   }
-
-  test("one isn't run with a colleague's changes, though the other was just saved with the same", async () => {
-    const { page, on, off, turn } = await openWorkflows();
-    await turn(off);
-    await page.settled();
-    await page.ask(`PUT /repricer/workflows/${on.id}`, { ...on, filters: off.filters, actions: off.actions });
-    await page.press("Run now");
-    expect(page.sent("POST */run")).toEqual([]);
-    expect(page.toasts().at(-1)).toMatch(/^This has changed since/);
-  });
 
   test("one is turned on while the other is turned off", async () => {
     const { page, stored, on, off, turn } = await openWorkflows();

@@ -6,7 +6,6 @@ import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Figure } from "#ui/display/figure.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
-import { sendListed } from "#ui/form/read-then-write.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -88,8 +87,7 @@ function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
   const { scope, scope_value, approval_link } = record;
   const canEdit = useCanEdit();
   const remove = useWrite({
-    send: (seen: ApprovalRecord) =>
-      sendListed(seen, endpoints.approvals, ({ updated_at, ...kept }) => kept, endpoints.deleteApproval),
+    send: endpoints.deleteApproval,
     says: "Approval record deleted",
     refreshes: APPROVAL_READERS,
   });
@@ -123,8 +121,7 @@ function RecordActions({ record, onEdit }: ApprovalRecordDetailProps) {
             }
             description="This removes the record, its checklist and every uploaded document. Nothing changes in Seller Central."
             confirmLabel="Delete record"
-            seen={record}
-            onConfirm={remove.runAsync}
+            onConfirm={() => remove.runAsync(record.id)}
           />
         </>
       ) : (

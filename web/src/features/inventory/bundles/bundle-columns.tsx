@@ -20,7 +20,7 @@ const WHILE_ROOMY = "@max-[64rem]/table:hidden";
 
 export const bundleColumns = (
   onEdit: (bundle: Bundle) => void,
-  onDelete: (bundle: Bundle) => void,
+  onDelete: (id: string) => void,
   isDeleting: boolean,
 ): DataTableColumn<Bundle>[] => [
   {
@@ -122,8 +122,7 @@ export const bundleColumns = (
         <ConfirmDialog
           title={`Delete the bundle ${bundle.bundle_sku}?`}
           description="Its parts are not affected."
-          seen={bundle}
-          onConfirm={(seen) => void onDelete(seen)}
+          onConfirm={() => onDelete(bundle.id)}
           trigger={
             <Button
               variant="ghost"

@@ -9,7 +9,7 @@ import type {
   RestockPlanSettings,
 } from "#core/api/records/inventory.ts";
 import { isMade, saveListed } from "#ui/form/create-once.ts";
-import { type Edit, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
+import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { formatInteger, plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { useIsShown } from "#ui/hooks/use-is-shown.ts";
@@ -147,7 +147,7 @@ export function useInventoryMutations() {
       fails: "Couldn't save the bundle",
     }),
     deleteBundle: useWrite({
-      send: (bundle: Bundle) => sendListed(bundle, readBundles, inputOf, endpoints.deleteBundle),
+      send: endpoints.deleteBundle,
       refreshes,
       waitsForRefresh: true,
       says: "Bundle deleted",

@@ -9,7 +9,7 @@ import type {
   SkuTemplateFields,
 } from "#core/api/records/listings.ts";
 import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
-import { type Edit, readListed, sendEdit, sendListed } from "#ui/form/read-then-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { draftDeleted, isNotStored, toastListingError } from "./listing-errors.ts";
@@ -105,9 +105,7 @@ export const listingsMutations = {
     const before = templateFields(template);
     return changeTemplate(template.id, { edited: { ...before, is_default: true }, before });
   }),
-  deleteTemplate: write((template: SkuTemplate) =>
-    sendListed(template, listingsApi.templates, ({ pattern }) => ({ pattern }), listingsApi.deleteTemplate),
-  ),
+  deleteTemplate: write(({ id }: SkuTemplate) => listingsApi.deleteTemplate(id)),
   uploadBatch: write(listingsApi.uploadBatch, underItsId),
   submitBatch: asOffer(listingsApi.submitBatch, { stores: underItsId }),
   retryBatch: asOffer(listingsApi.retryBatch, { stores: underItsId }),

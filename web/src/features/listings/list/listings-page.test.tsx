@@ -92,15 +92,12 @@ test("a price with a slipped decimal point is asked about before it goes to Amaz
   expect(page.sent("POST /listings/items/*")).toHaveLength(3);
 });
 
-test("a new price doesn't send back the limits from before a colleague's", async () => {
+test("a new price goes out with the limits that a colleague has changed since", async () => {
   const page = await openPage("/listings");
   const { id, price } = await openListing(page);
   const limits = { min_price: "1.23", max_price: "987.65" };
   await page.ask(`POST /listings/items/${id}/price`, { price, ...limits, validate_only: false });
   fireEvent.change(panel().getByLabelText("Price"), { target: { value: "45.67" } });
-  await press(page, "Change price on Amazon");
-  expect(page.sent("POST /listings/items/*")).toEqual([]);
-  expect(panel().getByLabelText(/^Minimum/)).toHaveProperty("value", "1.23");
   await press(page, "Change price on Amazon");
   expect(page.sent("POST /listings/items/*")).toMatchObject([{ body: { price: "45.67", ...limits } }]);
 });
@@ -156,8 +153,6 @@ test("a price that Amazon has taken isn't sent again with a later limit, and a r
   await press(page, "Change price on Amazon");
   await page.ask(`POST /listings/items/${id}/price`, { price: "41.29", validate_only: false });
   type(/^Minimum/, "1.23");
-  await press(page, "Change price on Amazon");
-  expect(panel().getByLabelText(/^Price/)).toHaveProperty("value", "41.29");
   await press(page, "Change price on Amazon");
   const prices = page.sent("POST /listings/items/*").map(({ body }) => (body as { price: string }).price);
   expect(prices).toEqual(["40.29", "40.29", "41.29"]);

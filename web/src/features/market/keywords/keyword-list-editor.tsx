@@ -16,7 +16,7 @@ const schema = z.object({
   asins: z.string().transform(splitAsins),
 });
 
-export const keywordListBody = ({ name, keywords, asins }: KeywordList) => ({
+const keywordListBody = ({ name, keywords, asins }: KeywordList) => ({
   name,
   keywords: keywords ?? [],
   asins: asins ?? [],

@@ -4,14 +4,13 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
 import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { sendListed } from "#ui/form/read-then-write.ts";
 import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
-import { KeywordListEditor, keywordListBody } from "./keyword-list-editor.tsx";
+import { KeywordListEditor } from "./keyword-list-editor.tsx";
 import { useKeywordLists } from "./use-keyword-lists.ts";
 
 export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
@@ -21,8 +20,7 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
   const open = async (list?: KeywordList) =>
     (await mayClose(part)) && setEditor({ key: crypto.randomUUID(), list });
   const remove = useWrite({
-    send: (list: KeywordList) =>
-      sendListed(list, endpoints.keywordLists, keywordListBody, endpoints.deleteKeywordList),
+    send: endpoints.deleteKeywordList,
     refreshes: [qk.keywordLists],
   });
 
@@ -63,7 +61,7 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
                 list={list}
                 canEdit={canEdit}
                 onEdit={() => open(list)}
-                onDelete={() => remove.run(list)}
+                onDelete={() => remove.run(list.id)}
               />
             ))}
           </ul>

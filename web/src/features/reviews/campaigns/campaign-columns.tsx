@@ -85,7 +85,7 @@ function CampaignSwitch({
       title={lacksAccount ? (overview.connection_detail ?? CONNECT_FIRST) : undefined}
       checked={isOn}
       disabled={!overview.can_manage || lacksAccount || activate.pending || pause.pending}
-      onCheckedChange={(on) => (on ? activate.run(campaign) : pause.run(campaign.id))}
+      onCheckedChange={(on) => (on ? activate : pause).run(campaign.id)}
     />
   );
 }

@@ -99,7 +99,7 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
               Delete campaign
             </>
           }
-          onConfirm={() => tab.actions.remove.runAsync(deleting)}
+          onConfirm={() => tab.actions.remove.runAsync(deleting.id)}
         />
       )}
     </Section>

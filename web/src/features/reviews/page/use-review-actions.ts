@@ -4,16 +4,15 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type {
   ReviewActionResult,
   ReviewBlockResult,
-  ReviewCampaign,
   ReviewCampaignSettings,
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
 import { isMade } from "#ui/form/create-once.ts";
-import { type Edit, sendListed } from "#ui/form/read-then-write.ts";
+import type { Edit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { type campaignSaver, type SaveNewCampaign, settingsOf } from "../campaigns/new-campaign.ts";
+import type { campaignSaver, SaveNewCampaign } from "../campaigns/new-campaign.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 
 export interface ReviewActionOutcome {
@@ -95,8 +94,7 @@ export function useReviewActions() {
     }),
     activate: useWrite({
       ...write("Couldn't turn the campaign on"),
-      send: (campaign: ReviewCampaign) =>
-        sendListed(campaign, endpoints.reviewCampaigns, settingsOf, endpoints.activateReviewCampaign),
+      send: endpoints.activateReviewCampaign,
       switches: () => "on",
       says: "Campaign on: the next scheduled run sends requests for due orders",
     }),
@@ -108,8 +106,7 @@ export function useReviewActions() {
     }),
     remove: useWrite({
       ...write("Couldn't delete the campaign"),
-      send: (campaign: ReviewCampaign) =>
-        sendListed(campaign, endpoints.reviewCampaigns, settingsOf, endpoints.deleteReviewCampaign),
+      send: endpoints.deleteReviewCampaign,
       says: "Campaign deleted",
     }),
     block: useWrite({

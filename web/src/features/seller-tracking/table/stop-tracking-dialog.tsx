@@ -1,12 +1,10 @@
-import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 
 interface StopTrackingDialogProps {
   /** A name, or how many. */
   whom: string;
-  seen: readonly TrackedSeller[];
   pending: boolean;
-  onConfirm: (seen: readonly TrackedSeller[]) => Promise<unknown>;
+  onConfirm: () => Promise<unknown>;
   onClose: () => void;
 }
 

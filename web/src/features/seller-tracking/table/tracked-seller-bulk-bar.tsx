@@ -150,8 +150,7 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
         <StopTrackingDialog
           whom={count}
           pending={action.pending}
-          seen={sellers}
-          onConfirm={action.remove}
+          onConfirm={() => action.remove(ids)}
           onClose={close}
         />
       )}

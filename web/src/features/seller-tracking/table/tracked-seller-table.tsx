@@ -116,8 +116,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
         <StopTrackingDialog
           whom={sellerDisplayName(stopping)}
           pending={action.pending}
-          seen={[stopping]}
-          onConfirm={action.remove}
+          onConfirm={() => action.remove([stopping.id])}
           onClose={() => setStopping(undefined)}
         />
       )}

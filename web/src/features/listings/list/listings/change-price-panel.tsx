@@ -6,7 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
-import { sendSeen } from "#ui/form/read-then-write.ts";
+import { sendWhole } from "#ui/form/read-then-write.ts";
 import { editsOf, isSame } from "#ui/form/values.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -66,8 +66,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
   const { canDraft, canSubmit } = useListingPermissions();
   const id = useId();
   const [typed, setTyped] = useState<Partial<PriceValues>>({});
-  const valuesFor = (stored: Listing): PriceValues => ({ ...storedValues(stored), ...typed });
-  const values = valuesFor(listing);
+  const values: PriceValues = { ...storedValues(listing), ...typed };
   const isUnsent = !isSame(values, storedValues(listing));
   useTypedWork("this listing's price", isUnsent ? typed : undefined, setTyped, listing.id);
   const errors = PANEL.errorsOf(values);
@@ -77,15 +76,12 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
     max_price: max || null,
   });
   const { changePrice } = listingsMutations;
-  // All three are sent, so a limit that wasn't typed and has moved meanwhile would go back to what it was.
-  function send(input: Parameters<typeof changePrice.send>[0]) {
-    let body = bodyOf(values);
-    const read = async () => {
-      body = bodyOf(valuesFor(await listingsApi.listing(listing.id)));
-      return body;
-    };
-    return sendSeen(body, read, () => changePrice.send({ ...input, ...body }));
-  }
+  // All three are sent, and the repricer may have changed the price since this listing was read.
+  const send = (input: Parameters<typeof changePrice.send>[0]) =>
+    sendWhole(
+      async () => storedValues(await listingsApi.listing(listing.id)),
+      (whole) => changePrice.send({ ...input, ...bodyOf(whole) }),
+    )(typed);
   const change = useListingsMutation(
     { ...changePrice, send },
     {

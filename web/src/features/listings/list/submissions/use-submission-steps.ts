@@ -1,7 +1,5 @@
 import { toast } from "sonner";
-import { listingsApi } from "#core/api/operations/listings.ts";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { sendSeen } from "#ui/form/read-then-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
@@ -35,35 +33,26 @@ const TELL = byLayout<Record<"checked" | "validated" | "submitted", (answer: Lis
 );
 
 /** The four writes of a submission. Its row and its details share them, so that neither sends what the other has. */
-export function useSubmissionSteps({ id, sku, payload }: ListingSubmission) {
+export function useSubmissionSteps({ id, sku }: ListingSubmission) {
   const { checkStatus, validateDraft, submitDraft, deleteDraft } = listingsMutations;
   const key = (step: string) => ["listings", step, id];
-  const asShown = <Answer>(step: { send: (id: string) => Promise<Answer> }) => ({
-    ...step,
-    send: () =>
-      sendSeen(
-        payload,
-        async () => (await listingsApi.submission(id)).payload,
-        () => step.send(id),
-      ),
-  });
   return {
     check: useListingsMutation(checkStatus, {
       key: key("check"),
       fallback: "Check failed",
       onSuccess: TELL.checked,
     }),
-    validate: useListingsMutation(asShown(validateDraft), {
+    validate: useListingsMutation(validateDraft, {
       key: key("validate"),
       fallback: "Validation failed",
       onSuccess: TELL.validated,
     }),
-    submit: useListingsMutation(asShown(submitDraft), {
+    submit: useListingsMutation(submitDraft, {
       key: key("submit"),
       fallback: "Submit failed",
       onSuccess: TELL.submitted,
     }),
-    remove: useListingsMutation(asShown(deleteDraft), {
+    remove: useListingsMutation(deleteDraft, {
       key: key("remove"),
       fallback: "Couldn't delete the draft",
       says: `Draft ${sku} deleted.`,
