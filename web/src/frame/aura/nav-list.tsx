@@ -2,7 +2,6 @@ import { Bookmark, ChevronDown } from "lucide-react";
 import type { ReactNode } from "react";
 import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { keepFocus } from "../keyboard/keep-focus.ts";
 import type { CatalogPage } from "../navigation/catalog.ts";
 import { SidebarTip } from "../navigation/sidebar-tip.tsx";
 
@@ -88,7 +87,7 @@ export function AuraNavRow({ page, active, collapsed, onNavigate, pinned, onPin 
           data-roving-secondary=""
           aria-label={`${pinned ? "Unpin" : "Pin"} ${label}`}
           title={pinned ? "Unpin" : "Pin to the top"}
-          onClick={({ currentTarget }) => keepFocus(currentTarget.parentElement!, () => onPin(href))}
+          onClick={() => onPin(href)}
           className="absolute inset-y-1.5 right-1.5 grid w-6 place-items-center rounded-tag text-ink-3 opacity-0 transition-[opacity,color] hover:text-ink focus-visible:opacity-100 group-hover/row:opacity-100"
         >
           <Bookmark aria-hidden="true" className={mergeClasses("size-3.5", pinned && "fill-current")} />

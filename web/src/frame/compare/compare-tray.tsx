@@ -6,7 +6,6 @@ import { focusOrMain } from "#ui/keyboard/focus.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { floatingFootBar } from "#ui/page/window-foot.ts";
-import { keepFocus } from "../keyboard/keep-focus.ts";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "./compare-basket.ts";
 
 const COMPARE_PATH = "/research/compare";
@@ -92,9 +91,7 @@ function Tray({ asins }: { asins: readonly string[] }) {
             <button
               type="button"
               aria-label={`Remove ${asin} from compare`}
-              onClick={({ currentTarget }) =>
-                keepFocus(currentTarget.parentElement!, () => compareBasket.remove(asin))
-              }
+              onClick={() => compareBasket.remove(asin)}
               className="grid size-7 place-items-center rounded-tag text-ink-3 transition-colors hover:text-ink"
             >
               <X aria-hidden="true" className="size-3.5" />

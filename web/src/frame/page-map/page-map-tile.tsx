@@ -1,7 +1,6 @@
 import { Bookmark } from "lucide-react";
 import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { keepFocus } from "../keyboard/keep-focus.ts";
 import type { CatalogPage } from "../navigation/catalog.ts";
 
 interface PageMapTileProps {
@@ -40,7 +39,7 @@ export const PageMapTile = ({ page, active, pinned, onPin, onFocus, onNavigate }
       aria-pressed={pinned}
       aria-label={`${pinned ? "Unpin" : "Pin"} ${page.label}`}
       title={pinned ? "Unpin" : "Pin to the top of this launcher"}
-      onClick={({ currentTarget }) => keepFocus(currentTarget.parentElement!, onPin)}
+      onClick={onPin}
       className="absolute top-1.5 right-1.5 grid size-6 place-items-center rounded-tag text-ink-3 opacity-0 transition-[opacity,color] hover:text-ink focus-visible:opacity-100 group-hover/tile:opacity-100 aria-pressed:opacity-100"
     >
       <Bookmark aria-hidden="true" className={mergeClasses("size-3.5", pinned && "fill-current")} />

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { fireEvent, render, screen, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
@@ -60,13 +60,10 @@ test("the second barcode that is scanned replaces the first", async () => {
   expect(screen.getByRole("searchbox")).toHaveProperty("value", "4002051693954");
 });
 
-test("clearing everything leaves the focus in the bar", async () => {
+test("Clear leaves the bar as it is without values", () => {
   render(<Bar initial={E_IS_SET} />);
-  const clear = screen.getByText("Clear");
-  clear.focus();
-  fireEvent.click(clear);
+  fireEvent.click(screen.getByText("Clear"));
   expect(controls()).toEqual(["A", "B", "C", "More filters"]);
-  await waitFor(() => expect(document.activeElement?.textContent).toBe("A"));
 });
 
 test("the chosen option of a facet that takes one is given back by another click", () => {

@@ -6,7 +6,6 @@ import { FacetChip } from "./facet-chip.tsx";
 import { FacetEditor } from "./facet-editor.tsx";
 import { type FacetDef, type FacetValue, type FacetValues, isFacetActive } from "./facets.ts";
 import { FilterSearch } from "./filter-search.tsx";
-import { useKeptFocus } from "./use-kept-focus.ts";
 
 interface FilterBarProps {
   search?: FilterSearch;
@@ -53,8 +52,6 @@ export function FilterBar({
   const [openChip, setOpenChip] = useState<string | null>(null);
   const [openOverflow, setOpenOverflow] = useState<readonly FacetDef["id"][] | null>(null);
 
-  const keptFocus = useKeptFocus<HTMLDivElement>();
-
   const isSet = (facet: FacetDef) => isFacetActive(facet, values[facet.id]);
   const inBar = facets.filter(
     (facet, index) => index < maxVisibleFacets || isSet(facet) || facet.id === openChip,
@@ -72,7 +69,7 @@ export function FilterBar({
   });
 
   return (
-    <div data-slot="filter-bar" className={className} {...keptFocus}>
+    <div data-slot="filter-bar" className={className}>
       <Toolbar label={label} className="gap-x-4 overflow-x-clip">
         {search && (
           <ToolbarGroup label="Search" grow>

@@ -1,5 +1,5 @@
 import { SlidersHorizontal } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { flushSync } from "react-dom";
 import { toast } from "sonner";
 import { Button } from "#ui/controls/button.tsx";
@@ -21,7 +21,6 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
   const finder = useProductFinder(start);
   const run = useFinderRun(finder);
   const [showsMore, setShowsMore] = useState(false);
-  const moreButton = useRef<HTMLButtonElement>(null);
 
   function applyPasted(query: Record<string, unknown>): void {
     finder.loadForReview(query);
@@ -66,7 +65,6 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
           <CoreFilters key={finder.formKey} sel={finder.sel} onSet={finder.setSimple} />
           <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
             <Button
-              ref={moreButton}
               size="sm"
               variant={showsMore ? "secondary" : "quiet"}
               aria-expanded={showsMore}
@@ -82,7 +80,7 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
             </span>
           </div>
           {showsMore && <FinderMoreFilters finder={finder} />}
-          <FinderChipsBar finder={finder} onGone={() => moreButton.current?.focus({ preventScroll: true })} />
+          <FinderChipsBar finder={finder} />
         </Panel>
       </FinderTextContext>
       <RunBar finder={finder} run={run} />

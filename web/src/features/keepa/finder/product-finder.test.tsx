@@ -109,16 +109,10 @@ it("begins at the first page when the pager is pressed over changed filters", as
   ]);
 });
 
-it("keeps the focus in the panel while chips are removed", async () => {
+it("opens the list of all filters at its search", async () => {
   const finder = await openFinder();
   await finder.press("Browse every filter");
   expect(document.activeElement).toBe(finder.field("Search filters"));
-  await finder.press("At a 90-day low");
-  await finder.user.click(finder.field("Remove Sales rank: up to 100,000"));
-  await finder.pass(1);
-  expect(document.activeElement?.getAttribute("aria-label")).toMatch(/^Remove /);
-  await finder.user.keyboard("{Enter}");
-  expect(document.activeElement?.textContent).toBe("More filters");
 });
 
 it("shows nothing of a run that answers after Reset", async () => {

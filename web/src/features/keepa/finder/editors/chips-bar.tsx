@@ -1,20 +1,11 @@
 import { X } from "lucide-react";
 import { Button } from "#ui/controls/button.tsx";
-import { useKeptFocus } from "#ui/filter/use-kept-focus.ts";
 import type { ProductFinder } from "../use-product-finder.ts";
 
-interface FinderChipsBarProps {
-  finder: ProductFinder;
-  /** The last chip goes, and the focus needs another place. */
-  onGone: () => void;
-}
-
-export function FinderChipsBar({ finder: { chips, removeKeys, clearAll }, onGone }: FinderChipsBarProps) {
-  const keptFocus = useKeptFocus<HTMLDivElement>();
+export function FinderChipsBar({ finder: { chips, removeKeys, clearAll } }: { finder: ProductFinder }) {
   if (chips.length === 0) return null;
   return (
     <div
-      {...keptFocus}
       role="group"
       aria-label="Filters set"
       className="flex flex-wrap items-center gap-1.5 border-rule border-t pt-3"
@@ -31,23 +22,13 @@ export function FinderChipsBar({ finder: { chips, removeKeys, clearAll }, onGone
             size="icon-xs"
             className="rounded-full"
             aria-label={`Remove ${label}`}
-            onClick={() => {
-              removeKeys(keys);
-              if (chips.length === 1) onGone();
-            }}
+            onClick={() => removeKeys(keys)}
           >
             <X aria-hidden="true" />
           </Button>
         </span>
       ))}
-      <Button
-        variant="plain"
-        size="sm"
-        onClick={() => {
-          clearAll();
-          onGone();
-        }}
-      >
+      <Button variant="plain" size="sm" onClick={clearAll}>
         Clear all
       </Button>
     </div>
