@@ -1,12 +1,11 @@
 /** What pages do when a save is slow, fails or loses its answer, and the next press doesn't wait for it. */
 import { screen } from "@testing-library/react";
 import { describe, expect, test } from "vitest";
-import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { CostLot } from "#core/api/records/inventory.ts";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import type { ProductSearchHit } from "#core/api/records/shipments.ts";
-import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -144,25 +143,6 @@ test("criteria put back after a lost answer are stored as the page shows them", 
   await page.press("Save changes");
   const { min_profit } = await page.ask<SourcingSettings>("GET /settings/sourcing");
   expect(Number(min_profit)).toBe(Number(old));
-});
-
-test("rules whose answer was lost are corrected, not made a second time", async () => {
-  const page = await openPage("/alerts");
-  const [list] = await page.ask<Watchlist[]>("GET /watchlists");
-  const rules = () => page.ask<AlertRule[]>("GET /keepa/alerts/rules");
-  const before = (await rules()).length;
-  await page.go(`/alerts?watchlist=${list!.id}&plane=amazon`);
-  const answer = page.hold("POST */alerts/rules/batch");
-  const value = await screen.findByLabelText("Value");
-  await expect.poll(() => document.activeElement).toBe(value);
-  await page.user.keyboard("10{Enter}");
-  await page.settled();
-  await answer.lose();
-  await page.user.type(field("Value"), "5{Enter}");
-  await page.settled();
-  const made = (await rules()).slice(-list!.items.length);
-  expect(await rules()).toHaveLength(before + list!.items.length);
-  expect(made.map(({ threshold }) => Number(threshold))).toEqual(made.map(() => 105));
 });
 
 test.each([

@@ -3,12 +3,9 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { alertMetricPlane } from "#core/api/plane.ts";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
-import { inSteps } from "#core/api/write-line.ts";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
-import { begunFrom, type Edit, readListed, sendWhole } from "#ui/form/read-then-write.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
@@ -24,7 +21,6 @@ import {
   alertRulePatchFromForm,
   alertRuleToForm,
 } from "../alert-rule-values.ts";
-import { keepRuleEdits } from "./colleague-changes.ts";
 import {
   coverageOf,
   firstValues,
@@ -54,13 +50,12 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   const choiceOf = (one: AlertConditionType) => metricChoice(one, subject, keepaAvailable);
   const choice = choiceOf(type);
 
-  const [send] = useState(() => ruleSaver(rule));
   const form = useForm({
     unsaved: "your alert",
     record: rule?.id,
     schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
-    send: (edited, before) => save({ edited, before }, subject, send),
+    send: (edited, before) => save({ edited, before }, subject),
     refreshes: [qk.alertRules],
     closes: onDone,
     saved: rule && (({ values }): AlertRuleFormValues => values),
@@ -108,63 +103,26 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   };
 }
 
-interface NewRule {
-  values: AlertRuleFormValues;
-  /** Of a list, the products that get one. */
-  asins?: string[];
-}
-
-async function create({ values, asins }: NewRule) {
-  const { asin, ...rule } = alertRuleFromForm(values);
-  return asins
-    ? endpoints.createAlertRules({ rule, asins })
-    : [await endpoints.createAlertRule({ ...rule, asin })];
-}
-
-const changeAll = (rules: AlertRule[], { values }: NewRule) =>
-  inSteps(async (next) => {
-    // Rules for many products keep theirs.
-    const { asin, ...shared } = alertRulePatchFromForm(values);
-    const changes = asin ? { ...shared, asin } : shared;
-    for (const rule of rules) await next(() => endpoints.updateAlertRule(rule.id, changes, rulePlane(rule)));
-  });
-
-const removeAll = (rules: AlertRule[]) =>
-  inSteps(async (next) => {
-    for (const rule of rules) await next(() => endpoints.deleteAlertRule(rule.id, rulePlane(rule)));
-  });
-
-function ruleSaver(rule?: AlertRule) {
-  const createNew = createOnce(create, changeAll, undefined, {
-    fixedOf: ({ values }) => alertMetricPlane(values.metric),
-    remove: removeAll,
-  });
-  return changeOrCreate(
-    rule,
-    async (opened, edit: Edit<AlertRuleFormValues> & Pick<NewRule, "asins">) => [await update(opened, edit)],
-    ({ edited, asins }) => createNew({ values: edited, asins }),
-  );
-}
-
 /** Sends what the form is for, and words the outcome. */
 async function save(
   edit: Edit<AlertRuleFormValues>,
   { rule, bulk }: RuleSubject,
-  send: ReturnType<typeof ruleSaver>,
 ): Promise<{ values: AlertRuleFormValues; title: string; description?: string }> {
   const values = edit.edited;
-  const made = await send({ ...edit, asins: bulk && coverageOf(bulk, values).asins });
   if (rule) {
-    const saved = alertRuleToForm(made[0]!);
+    const saved = alertRuleToForm(await update(rule, edit));
     return { values: saved, title: `Rule “${saved.name}” saved` };
   }
   if (bulk) {
+    const { asin: _, ...shared } = alertRuleFromForm(values);
+    const made = await endpoints.createAlertRules({ rule: shared, asins: coverageOf(bulk, values).asins });
     return {
       values,
       title: `${countOf(made.length, "rule")} created for ${bulk.label}`,
       description: "This rule skips products you add to the list later.",
     };
   }
+  await endpoints.createAlertRule(alertRuleFromForm(values));
   return {
     values,
     title: `Rule “${values.name}” created`,
@@ -174,11 +132,9 @@ async function save(
 
 function update(rule: AlertRule, edit: Edit<AlertRuleFormValues>): Promise<AlertRule> {
   const plane = rulePlane(rule);
-  return sendWhole(
-    // Of a rule that is gone, the service tells when it is written.
-    async () =>
-      (await readListed(() => endpoints.alertRules(plane), rule.id, alertRuleToForm)()) ??
-      alertRuleToForm(rule),
+  return sendEdit(
+    edit,
+    readListed(() => endpoints.alertRules(plane), rule.id, alertRuleToForm),
     (values) => endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), plane),
-  )((held) => keepRuleEdits(edit.edited, begunFrom(edit, held), held));
+  );
 }

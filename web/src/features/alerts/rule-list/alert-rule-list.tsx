@@ -1,9 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { AlertRule } from "#core/api/records/alerts.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { sendListed } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
@@ -11,7 +9,6 @@ import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState, PartMissing } from "#ui/status/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
-import { alertRulePatchFromForm, alertRuleToForm } from "../alert-rule-values.ts";
 import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
 import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";
 import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
@@ -110,15 +107,9 @@ const RuleEditor = ({ task, rule, onClose }: TaskProps) => (
 );
 
 function DeleteRuleDialog({ rule, onClose }: TaskProps) {
-  const { plane, name } = rule;
+  const { id, plane, name } = rule;
   const removal = useWrite({
-    send: () =>
-      sendListed<AlertRule, unknown>(
-        rule,
-        () => endpoints.alertRules(plane),
-        (rule) => alertRulePatchFromForm(alertRuleToForm(rule)),
-        (id) => endpoints.deleteAlertRule(id, plane),
-      ),
+    send: () => endpoints.deleteAlertRule(id, plane),
     refreshes: [qk.alertRules],
     says: "Rule deleted",
   });

@@ -117,41 +117,6 @@ test("bulk actions take the page's selected leads, and Sheets those of all pages
   expect(screen.queryByText("Move to stage…")).toBeNull();
 });
 
-test("leads that a colleague has moved stay and are named, one's own last move is none of those", async () => {
-  const page = await openPage("/leads");
-  const newest = async () => (await page.ask<LeadListPage>("GET /leads?limit=2")).items;
-  const move = async (stage: string) => {
-    await click(page, screen.getByLabelText("Set status for selected leads"));
-    await click(page, screen.getByRole("option", { name: stage }));
-  };
-  await select(page, rows()[0]!);
-  const refreshed = page.hold("GET /leads");
-  await move("Approved");
-  await move("Purchased");
-  await refreshed.release();
-
-  await select(page, rows()[1]!);
-  await page.ask(`PATCH /leads/${(await newest())[0]!.id}/fields`, { status: "rejected" });
-  await move("Selling");
-  expect((await newest()).map(({ status }) => status)).toEqual(["rejected", "selling"]);
-  expect(page.toasts()).toEqual([
-    "Moved 1 lead to Approved",
-    "Moved 1 lead to Purchased",
-    "Moved 1 lead to Selling",
-    expect.stringMatching(/^Not moved: 1 lead got another stage/),
-  ]);
-});
-
-test("two who buy one lead learn of each other", async () => {
-  const page = await openPage("/leads");
-  const [lead] = (await page.ask<LeadListPage>("GET /leads?limit=1")).items;
-  await select(page, rows()[0]!);
-  await page.ask(`PATCH /leads/${lead!.id}/fields`, { status: "purchased" });
-  await click(page, screen.getByLabelText("Set status for selected leads"));
-  await click(page, screen.getByRole("option", { name: "Purchased" }));
-  expect(page.toasts().join()).toMatch(/^Not moved: 1 lead/);
-});
-
 test.each([
   ["is chosen a moment before", 0],
   ["loses its answer after it", 1000],
@@ -167,21 +132,6 @@ test.each([
   if (save) await save.lose();
   await page.pass(60_000);
   expect((await page.ask<Lead>(`GET /leads/${lead!.id}`)).status).toBe("purchased");
-});
-
-test("a bulk deletion leaves the purchase that a colleague has made of a lead, and names it", async () => {
-  const page = await openPage("/leads");
-  const [first] = (await page.ask<LeadListPage>("GET /leads?limit=1")).items;
-  await select(page, rows()[0]!);
-  await select(page, rows()[1]!);
-  await page.ask(`PATCH /leads/${first!.id}/fields`, { status: "purchased", notes: "Invoice 4711" });
-  await click(page, screen.getByText("Delete"));
-  await click(page, screen.getByText("Delete leads"));
-  expect(await page.ask(`GET /leads/${first!.id}`)).toMatchObject({ notes: "Invoice 4711" });
-  expect(page.toasts()).toEqual([
-    "Deleted 1 lead",
-    expect.stringMatching(/^Not deleted: somebody else has changed 1 lead/),
-  ]);
 });
 
 test("a merged list changes each lead on its own plane, and a new tag enters the catalogue", async () => {

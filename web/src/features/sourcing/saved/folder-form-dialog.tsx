@@ -1,13 +1,10 @@
-import { useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { SavedFolder, SavedFolderInput } from "#core/api/records/sourcing.ts";
+import type { SavedFolder } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SwitchField } from "#ui/form/choice-fields.tsx";
-import { changeOrCreate, createOnce, isMade } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import type { Edit } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
@@ -31,21 +28,8 @@ const FOLDER_SCHEMA = z.object({
   shared: z.boolean(),
 });
 
-function folderSaver(opened?: string) {
-  const create = createOnce(endpoints.createWorkspace, ({ id }, folder: SavedFolderInput) =>
-    endpoints.updateWorkspace(id, folder),
-  );
-  return changeOrCreate(
-    opened,
-    (id, { edited, before }: Edit<SavedFolderInput>): Promise<unknown> =>
-      endpoints.updateWorkspace(id, editsOf(edited, before)),
-    ({ edited }) => create(edited),
-  );
-}
-
 /** Edits a folder; without one it creates one. */
 export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; onClose: () => void }) {
-  const [save] = useState(() => folderSaver(folder?.id));
   const form = useForm({
     unsaved: "this folder",
     record: folder?.id,
@@ -55,9 +39,12 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
       description: folder?.description ?? "",
       shared: folder?.shared ?? false,
     },
-    send: (edited, unedited) => save({ edited, before: folder ? FOLDER_SCHEMA.parse(unedited) : edited }),
+    send: (edited, before): Promise<unknown> =>
+      folder
+        ? endpoints.updateWorkspace(folder.id, editsOf(edited, FOLDER_SCHEMA.parse(before)))
+        : endpoints.createWorkspace(edited),
     refreshes: SAVED_KEYS,
-    says: (saved) => (isMade(saved, folder?.id) ? "Folder created" : "Folder updated"),
+    says: folder ? "Folder updated" : "Folder created",
     fails: "Couldn't save the folder",
     closes: onClose,
   });

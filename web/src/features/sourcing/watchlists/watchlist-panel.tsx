@@ -1,9 +1,7 @@
 import { Bell, Trash2 } from "lucide-react";
 import { after, endpoints } from "#core/api/endpoints.ts";
-import type { Watchlist } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { sendListed } from "#ui/form/read-then-write.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Panel } from "#ui/page/panel.tsx";
@@ -14,13 +12,7 @@ import { AddWatchItemForm } from "./watchlist-forms.tsx";
 export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
   const { id, name, plane, items } = list;
   const deletion = useWrite({
-    send: (seen: Watchlist) =>
-      sendListed<Watchlist, unknown>(
-        seen,
-        () => endpoints.watchlists(plane),
-        ({ items }) => ({ items: items.map(({ id }) => ({ id })) }),
-        () => endpoints.deleteWatchlist(id, plane),
-      ),
+    send: () => endpoints.deleteWatchlist(id, plane),
     refreshes: after.watchlist,
     says: `Deleted “${name}”`,
   });
@@ -59,8 +51,7 @@ export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
             title={`Delete “${name}”?`}
             description="The list and its items are removed. Products, notes and leads are not affected."
             // The dialog closes after a failure too; the toast has told of it.
-            seen={list}
-            onConfirm={(seen) => Promise.allSettled([deletion.runAsync(seen)])}
+            onConfirm={() => Promise.allSettled([deletion.runAsync()])}
           />
         </>
       }

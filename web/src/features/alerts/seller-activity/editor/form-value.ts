@@ -7,7 +7,6 @@ import type {
 } from "#core/api/records/alerts.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import { isSame, keepEdits, keepListEdits } from "#ui/form/values.ts";
-import { keepChannelEdits } from "../../rule-form/colleague-changes.ts";
 import { choicesOf } from "../use-offer-watch.ts";
 import { manualAsins, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";
 
@@ -68,10 +67,7 @@ const withChanges = (
 ): OfferWatchFormValue => ({
   sellers: keepListEdits(edited.sellers, before.sellers, held.sellers, idOf),
   products: keepListEdits(edited.products, before.products, held.products),
-  settings: {
-    ...keepEdits(edited.settings, before.settings, held.settings),
-    channels: keepChannelEdits(edited.settings.channels, before.settings.channels, held.settings.channels),
-  },
+  settings: keepEdits(edited.settings, before.settings, held.settings),
 });
 
 export const withAllChanges = (

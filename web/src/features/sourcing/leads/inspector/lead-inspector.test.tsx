@@ -473,19 +473,3 @@ test("what was typed into a lead that a colleague deletes stays until it is clos
   await page.pass(10_000);
   expect([screen.queryByLabelText("Notes"), page.toasts()]).toEqual([null, []]);
 });
-
-test("a lead is deleted with one's own edits, but not with a colleague's unseen ones", async () => {
-  const page = await openLead();
-  const press = async () => {
-    await page.user.click(screen.getByText("Delete", { selector: "button" }));
-    await page.user.click(screen.getByText("Delete lead"));
-    await page.settled();
-  };
-  await page.fill("Notes", "Mine");
-  await page.ask(`PATCH /leads/${page.id}/fields`, { supplier_sku: "theirs" });
-  await press();
-  expect(page.sent("DELETE /leads/*")).toEqual([]);
-  expect(field(/^Supplier SKU/).value).toBe("theirs");
-  await press();
-  expect(page.sent("DELETE /leads/*")).toHaveLength(1);
-});

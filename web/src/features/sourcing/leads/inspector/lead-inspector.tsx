@@ -89,7 +89,6 @@ export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) 
           title="Delete this lead?"
           description="The lead and its analysis snapshot will be permanently removed."
           confirmLabel="Delete lead"
-          seen={editor.shown}
           onConfirm={editor.remove}
         />
         <p aria-live="polite" className={`min-w-0 flex-1 text-right text-label ${status.color}`}>

@@ -10,7 +10,6 @@ import { rememberSession } from "#core/session/session-store.ts";
 import { unsentInMemory, useUnsent } from "#core/session/unsent.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { useCutOffWork } from "#ui/form/cut-off-work.ts";
-import { sendSeen } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
@@ -60,8 +59,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   // Answers go into the cache, where the page and a later inspector of this lead find them.
   const queryKey = qk.lead(id, plane);
   const writing = { stores: queryKey, refreshes: [...after.lead, qk.product(lead.asin)] };
-  const newest = () => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey));
-  const baseline = useLatestCallback(newest);
+  const baseline = useLatestCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
   function fails(error: unknown) {
     if (isGone(error)) return false;
     const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
@@ -153,17 +151,9 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   });
 
   const deletion = useWrite({
-    send: (seen: PlaneLead) =>
+    send: () =>
       inSteps((next) =>
-        queueLeadTask(leadKey(lead), () =>
-          next(() =>
-            sendSeen(
-              leadFormDefaults(seen),
-              () => endpoints.lead(id, plane).then(leadFormDefaults),
-              () => endpoints.deleteLead(id, plane).then(autosave.forget),
-            ),
-          ),
-        ),
+        queueLeadTask(leadKey(lead), () => next(() => endpoints.deleteLead(id, plane).then(autosave.forget))),
       ),
     refreshes: after.lead,
     says: "Lead deleted",
@@ -180,10 +170,8 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     keepMine: autosave.keepMine,
     takeTheirs: autosave.takeTheirs,
     reanalysis,
-    /** The lead as the form shows it, but for what is being edited. */
-    shown: newest(),
-    remove: (seen: PlaneLead) =>
-      new Promise((onSuccess, onError) => deletion.run(seen, { onSuccess, onError }))
+    remove: () =>
+      new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError }))
         .then(release)
         .then(onDeleted),
   };

@@ -74,10 +74,7 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
         description="This permanently removes the selected leads and their analysis snapshots. Notes on the products are kept."
         confirmLabel="Delete leads"
         pending={update.pending}
-        seen={leads}
-        onConfirm={(seen) =>
-          seen.length === 0 || update.runAsync({ leads: seen, action: { delete: true } }).then(onDeleted)
-        }
+        onConfirm={() => update.runAsync({ leads, action: { delete: true } }).then(onDeleted)}
       />
     </>
   );
