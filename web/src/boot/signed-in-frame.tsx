@@ -1,7 +1,6 @@
 import { Suspense, useState } from "react";
 import { useOutlet } from "react-router";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { useReachedHere } from "#core/session/reached-here.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
 import { UnsentShipments } from "#features/shipments/unsent-shipments.tsx";
@@ -31,8 +30,6 @@ export default function SignedInFrame() {
   const { generation } = sessionStore.use();
   const [first] = useState(generation);
   useUnsentLeadEdits();
-  // From the first moment: a part that asks may come only with the next workspace.
-  useReachedHere();
   return (
     <TooltipProvider>
       <SignedInShell>

@@ -1,6 +1,6 @@
 import { Coins, ListFilter, Search, TrendingDown, Trophy } from "lucide-react";
+import { useEffect } from "react";
 import { Navigate } from "react-router";
-import { useReachHere } from "#core/session/reached-here.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -23,7 +23,6 @@ import {
   storeFinderMode,
   toFinderMode,
 } from "./page-address.ts";
-import { useLinkedSheet } from "./use-linked-sheet.ts";
 
 const ICONS = { finder: ListFilter, best: Trophy, deals: TrendingDown };
 
@@ -37,13 +36,12 @@ function Explorers() {
   const [{ mode }, change] = useAddressState({ mode: readFinderMode() ?? "finder" }, MODE_IN_ADDRESS);
   const isOff = useKeepaStatus().data?.available === false;
   const start = startOf(query);
-  const reachHere = useReachHere();
-  useLinkedSheet(query.get("asin"));
+  const linked = query.get("asin");
+  useEffect(() => openKeepaSheet(linked), [linked]);
 
   function choose(value: string): void {
     const chosen = toFinderMode(value) ?? mode;
     storeFinderMode(chosen);
-    reachHere();
     change({ mode: chosen });
   }
 

@@ -50,7 +50,7 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
           {run.filtersChanged && <span className="text-warning"> · filters changed since this run</span>}
         </p>
         <p id={NOTE_ID} aria-live="polite" className="text-ink-3 text-label">
-          {runNote({ ...finder, waitsForRun: run.waitsForRun })}
+          {runNote(finder)}
         </p>
       </div>
       <ToolbarSeparator />

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
-import { useReachedHere } from "#core/session/reached-here.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
@@ -35,8 +34,6 @@ export function useFinderRun(finder: ProductFinder) {
     void run({ search, page: 0 });
   };
   const markRun = useAutoRun(keyOf(search), runByItself, finder.runsByItself && ip.ready);
-  const isReachedHere = useReachedHere();
-  const [carriedOver] = useState(isReachedHere ? null : keyOf(search));
   const isShown = shown !== undefined && keyOf(shown.search) === keyOf(search);
 
   function start(asked: FinderSearch, page = 0): void {
@@ -66,8 +63,6 @@ export function useFinderRun(finder: ProductFinder) {
     count: shown ? (shown.result.total ?? shown.result.asins.length) : 0,
     filtersChanged: shown !== undefined && !pending && !isShown,
     pending,
-    /** Nothing runs these filters by itself. */
-    waitsForRun: waitsForRun || (!shown && !pending && keyOf(search) === carriedOver),
     error,
     dialog,
     /** Holds the results. */

@@ -1,8 +1,6 @@
 import { act, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
-import { chooseWorkspace } from "#core/session/session-store.ts";
-import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 import { keepaLinkAsin } from "./link-interception.ts";
@@ -52,18 +50,6 @@ it("opens for a plain click on a link without leaving the page, and closes with 
   await sheet.user.click(link);
   await screen.findByText("At a glance");
   expect(sheet.address()).toBe("/research");
-});
-
-it("doesn't ask again in the next workspace for the product in the address", async () => {
-  const sheet = await openSheet();
-  act(() => chooseWorkspace(WORKSPACES.quiet.id));
-  await sheet.settled();
-  screen.getByText("Product Finder", { selector: "h1" });
-  expect(screen.queryByRole("dialog")).toBeNull();
-  expect(sheet.asked(ASIN)).toHaveLength(1);
-
-  await sheet.go("/keepa?asin=B0SB000002");
-  await screen.findByRole("dialog");
 });
 
 it("takes a yes for one product and period, until the sheet closes", async () => {

@@ -1,6 +1,5 @@
 import { RotateCw } from "lucide-react";
 import { useEffectEvent, useLayoutEffect, useState } from "react";
-import { useReachedHere } from "#core/session/reached-here.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
@@ -22,11 +21,9 @@ export function ProductComparisonPage() {
   const named = useSearchParams().get("asins");
   const asins = useCompareBasket();
   const [refused, setRefused] = useState<string[]>([]);
-  const isReachedHere = useReachedHere();
-  const addNamed = useEffectEvent(() => {
-    if (!isReachedHere) return;
-    setRefused(asinsOfAddress(named).filter((asin) => !asins.includes(asin) && !compareBasket.add(asin)));
-  });
+  const addNamed = useEffectEvent(() =>
+    setRefused(asinsOfAddress(named).filter((asin) => !asins.includes(asin) && !compareBasket.add(asin))),
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link
   useLayoutEffect(addNamed, [named]);
   const isEnough = asins.length >= 2;
@@ -96,7 +93,7 @@ const TooFew = ({ asin }: { asin: string | undefined }) => (
   </div>
 );
 
-function SideBySide({ products, setCost, missing, isAwaited, hasRun, analyseAll, readAgain }: Comparison) {
+function SideBySide({ products, setCost, missing, isAwaited, analyseAll, readAgain }: Comparison) {
   if (
     products.some(({ isFetching }) => isFetching) &&
     products.every(({ analysis }) => analysis === undefined)
@@ -135,10 +132,9 @@ function SideBySide({ products, setCost, missing, isAwaited, hasRun, analyseAll,
         {asins && !isAwaited && (
           <>
             <p>
-              <StatusText tone="warn">Not analysed:</StatusText> {asins}.
-              {hasRun && " The analysis didn't finish."}
+              <StatusText tone="warn">Not analysed:</StatusText> {asins}. The analysis didn't finish.
             </p>
-            <TryAgainButton onRetry={analyseAll}>{hasRun ? "Try again" : "Analyse"}</TryAgainButton>
+            <TryAgainButton onRetry={analyseAll} />
           </>
         )}
       </div>

@@ -2,7 +2,6 @@ import { useQueries } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { useReachedHere } from "#core/session/reached-here.ts";
 import { createSeatStore } from "#core/session/seat-store.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
 import { nullIfNotRun } from "#ui/hooks/use-amazon-research.ts";
@@ -64,7 +63,7 @@ export function useComparison(asins: readonly string[]) {
     ],
     waitsForRefresh: true,
   });
-  const [tried, setTried] = useState(useReachedHere() ? [] : asins);
+  const [tried, setTried] = useState<readonly string[]>([]);
   function analyse(these: readonly string[]): void {
     setTried([...tried, ...these]);
     batch.run(these.map((asin) => ({ asin, cost: queryOf(asin).cost ?? null })));
@@ -85,7 +84,6 @@ export function useComparison(asins: readonly string[]) {
     setCost,
     missing: missing.map(({ asin }) => asin),
     analysing: batch.pending,
-    hasRun: batch.input !== undefined,
     /** What is missing may still come. */
     isAwaited: batch.pending || missing.some(({ asin, isFetching }) => isFetching || !tried.includes(asin)),
     analyseAll: () => !batch.pending && analyse(asins),

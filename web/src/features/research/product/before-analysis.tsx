@@ -46,21 +46,10 @@ export const AnalysingNotice = ({ asin }: { asin: string }) => (
   </div>
 );
 
-interface RunAnalysisPromptProps {
-  asin: string;
-  /** From another workspace, rather than opened by a link. */
-  isCarriedOver: boolean;
-  onRun: () => void;
-}
-
-export const RunAnalysisPrompt = ({ asin, isCarriedOver, onRun }: RunAnalysisPromptProps) => (
+export const RunAnalysisPrompt = ({ asin, onRun }: { asin: string; onRun: () => void }) => (
   <AnalysisPendingFrame
     asin={asin}
-    note={
-      isCarriedOver
-        ? "Not analysed on Amazon yet in this workspace."
-        : "Not analysed on Amazon yet: you opened it from a saved item or link without a confirmed source."
-    }
+    note="Not analysed on Amazon yet: you opened it from a saved item or link without a confirmed source."
     main={
       <Panel title="Run an Amazon analysis?">
         <p className="max-w-[70ch] text-copy text-ink-2">

@@ -63,12 +63,11 @@ function ProductOfLead({ asin }: { asin: string }) {
 
 function ProductResearch({ asin, lead }: { asin: string; lead?: PlaneLead | null }) {
   const product = useProductAnalysis(asin, lead);
-  const { analysis, research, askFirst, isCarriedOver, run } = product;
+  const { analysis, research, askFirst, run } = product;
 
   if (analysis) return <ProductResearchView product={product} analysis={analysis} />;
   if (research.notRun) {
-    if ((askFirst || isCarriedOver) && !research.autoRan)
-      return <RunAnalysisPrompt asin={asin} isCarriedOver={isCarriedOver} onRun={run} />;
+    if (askFirst && !research.autoRan) return <RunAnalysisPrompt asin={asin} onRun={run} />;
     if (research.running || research.fetching || !research.autoRan) return <AnalysingNotice asin={asin} />;
     return <AnalysisFailedNotice asin={asin} error={research.runError} onRetry={run} />;
   }

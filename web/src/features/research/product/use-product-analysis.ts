@@ -3,7 +3,6 @@ import { useState } from "react";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { AnalyzeInput } from "#core/api/records/research.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { useReachedHere } from "#core/session/reached-here.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
@@ -13,7 +12,6 @@ import { useDecisionInputs } from "./decision/use-decision-inputs.ts";
 import { isFeeQuoteKey, useExactFeeQuote } from "./decision/use-exact-fee-quote.ts";
 
 const REPRICE_PAUSE_MS = 450;
-const NOTHING_GIVEN = new URLSearchParams();
 
 export type ProductState = ReturnType<typeof useProductAnalysis>;
 
@@ -21,11 +19,8 @@ export type ProductState = ReturnType<typeof useProductAnalysis>;
 export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
   const cache = useQueryClient();
   const address = useSearchParams();
-  const isReachedHere = useReachedHere();
   const [askFirst] = useState(address.get("run") === "ask");
-  const [isCarriedOver] = useState(!isReachedHere);
-  // The address's cost and price are those of the workspace in which it was opened.
-  const inputs = useDecisionInputs(isCarriedOver ? NOTHING_GIVEN : address, lead);
+  const inputs = useDecisionInputs(address, lead);
   const asked = useDebouncedValue(inputs.query, REPRICE_PAUSE_MS);
   const { cost, sale_price, fulfillment } = inputs.query;
   const vars: AnalyzeInput = { cost, sale_price, fulfillment };
@@ -38,7 +33,7 @@ export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
     onRun: (_analysis, sent) => dropOlderPricings(cache, qk.product(asin, sent)),
     refreshes: [...after.analysis, qk.eligibilityHistory(asin), qk.history(asin)],
     runKey: [...qk.productAll(asin), "analyze"],
-    runOnOpen: !askFirst && !isCarriedOver && { vars },
+    runOnOpen: !askFirst && { vars },
     keepPrevious: () => true,
   });
   const quote = useExactFeeQuote(asin, research.data, inputs.query, { enabled: inputs.changed });
@@ -46,8 +41,6 @@ export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
   return {
     asin,
     askFirst,
-    /** It was on screen when another workspace was chosen. */
-    isCarriedOver,
     inputs,
     research,
     quote,

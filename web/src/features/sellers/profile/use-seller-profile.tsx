@@ -33,11 +33,10 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
 
   // One request delivers only its latest run, and these two may run together.
   const [storefront, setStorefront] = useState<StorefrontList>();
-  const profileFetch = useSellerRefresh(sellerId, true, hasKeepa && !research.data?.keepa);
+  const profileFetch = useSellerRefresh(sellerId, hasKeepa && !research.data?.keepa);
   const storefrontFetch = useSellerRefresh(
     sellerId,
-    tab === "products",
-    hasKeepa && !storefront,
+    tab === "products" && hasKeepa && !storefront,
     setStorefront,
   );
 
@@ -59,12 +58,7 @@ export function useSellerProfile(sellerId: string, tab: SellerTab) {
 }
 
 /** Fetches the profile, and the storefront for whoever takes it. Once in a visit it starts by itself, when due. */
-function useSellerRefresh(
-  sellerId: string,
-  isShown: boolean,
-  isDue: boolean,
-  onStorefront?: (list: StorefrontList) => void,
-) {
+function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list: StorefrontList) => void) {
   const cache = useQueryClient();
   const storefront = Boolean(onStorefront);
   const { run, isRunning, dialog } = useKeepaRequest(
@@ -84,7 +78,7 @@ function useSellerRefresh(
   const pending = isRunning(sellerId);
 
   const start = () => void run(sellerId);
-  useAutoRun(isShown ? sellerId : null, start, isDue);
+  useAutoRun(sellerId, start, isDue);
 
   return { start, pending, dialog };
 }

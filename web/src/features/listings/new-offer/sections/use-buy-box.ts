@@ -77,7 +77,7 @@ export function useBuyBox({ asin, form, fill }: OfferFlow) {
     fallback: "Couldn't fetch the Buy Box",
     onSuccess: (record, readFor) => setFetchedFor((all) => ({ ...all, [readFor]: record })),
   });
-  useOncePerAsin(asin, isMissing, fetching.run);
+  useOncePerAsin(isMissing ? asin : null, fetching.run);
 
   function take(from: Reading | null): boolean {
     const price = toNumberOrNull(from?.record.price);

@@ -27,7 +27,7 @@ export function useCatalogLookup({ asin, form, fill }: OfferFlow) {
     if (LOOKUP.fillsType && product_type && !form.product_type) fill(readFor, { product_type });
   });
   const isUnknown = !stored.data && isNotStored(stored.error);
-  useOncePerAsin(asin, isUnknown, (due) => lookup.run(due, { onSuccess: takeType }));
+  useOncePerAsin(isUnknown ? asin : null, (due) => lookup.run(due, { onSuccess: takeType }));
 
   return {
     record: stored.data?.asin === asin ? stored.data : undefined,
