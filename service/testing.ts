@@ -1,7 +1,6 @@
 import { afterEach, beforeEach } from "vitest";
 import { devAccess } from "./identity/sessions.ts";
 import { answer } from "./kernel/answer.ts";
-import { auditEvents, declaredActions } from "./kernel/audit.ts";
 import { SECOND } from "./kernel/clock.ts";
 import { createControl } from "./kernel/control.ts";
 import { PEOPLE, type Person, WORKSPACES } from "./kernel/samples.ts";
@@ -52,13 +51,8 @@ export function testService(options: ServiceOptions = {}) {
       ...how.headers,
     };
     const sent = new Request(`http://service.test/api/v1${path}`, { method, headers, body: encoded(body) });
-    const log = () => [...control.service.workspaces.values()].flatMap(auditEvents);
-    const before = new Set(log());
     const response = await answer(control, sent);
     if (!response) throw new Error(`${request} got no answer.`);
-    const isEdit = ["PATCH", "PUT", "DELETE"].includes(method!);
-    if (isEdit && log().some((it) => !before.has(it) && !it.details && declaredActions.has(it.action)))
-      throw new Error(`The audit log doesn't say what ${request} has overwritten.`);
     const got = { status: response.status, headers: response.headers, body: await decoded(response) };
     if (got.status !== 202 || how.follow === false) return got;
 

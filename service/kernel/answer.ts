@@ -4,7 +4,7 @@ import { routes } from "../areas/index.ts";
 import { authConfig, devToken, signedIn } from "../identity/identity.ts";
 import { provide } from "../identity/provider.ts";
 import { demand, need } from "./access.ts";
-import { type AuditNote, overwrites, recordEvent, targetOf } from "./audit.ts";
+import { type AuditNote, recordEvent, targetOf } from "./audit.ts";
 import { STORAGE_PATH } from "./bucket.ts";
 import { type Control, obey } from "./control.ts";
 import { settle } from "./due.ts";
@@ -102,12 +102,7 @@ async function inWorkspace(
       return request.method === "PATCH" ? parseChange(schema, body) : parse(schema, body, "body");
     },
     upload: (name = "file") => uploaded(context, name),
-    note: ({ details, ...about }) =>
-      void Object.assign(noted, about, details && { details: { ...noted.details, ...details } }),
-    edit(record, changes) {
-      context.note({ details: overwrites(record, changes) });
-      return Object.assign(record, changes);
-    },
+    note: (about) => void Object.assign(noted, about),
     read: async (path) => {
       const other = new Request(new URL(API + path, request.url));
       const response = await inWorkspace(service, user, workspace, other);

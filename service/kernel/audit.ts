@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { isDeepStrictEqual } from "node:util";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import { iso, MINUTE } from "./clock.ts";
+import { iso } from "./clock.ts";
 import { stateOf } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
@@ -13,11 +12,6 @@ export type AuditNote = Partial<Pick<AuditLogEntry, "target" | "details">>;
 const MOST_EVENTS = 50_000;
 /** A state is written whole at each save, so most events are put away, many at a time. */
 const MOST_AT_HAND = 5000;
-/** What is typed with pauses comes as many updates, and the first tells what it was. */
-const SAME_UPDATE = 10 * MINUTE;
-
-/** So many changes of one event are kept. */
-const MOST_CHANGES = 500;
 
 /** The actions that the routes have declared. */
 export const declaredActions = new Set<string>();
@@ -31,29 +25,6 @@ export const auditEvents = (workspace: Workspace): AuditLogEntry[] => [
   ...newest(workspace),
 ];
 
-/** The fields that a record's changes overwrite, by which a mistake can be put back. */
-export function overwrites(record: object, changes: object) {
-  const standing = new Map<string, unknown>(Object.entries(record));
-  const news = Object.entries(changes).filter(
-    ([name, value]) => value !== undefined && !isDeepStrictEqual(value, standing.get(name)),
-  );
-  return {
-    from: Object.fromEntries(news.map(([name]) => [name, standing.get(name) ?? null])),
-    to: Object.fromEntries(news),
-  };
-}
-
-/** What an edit of many records overwrites, and what an import adds. */
-export const overwritten = (changes: readonly { from?: object; to?: object }[]) => ({
-  changes: changes.filter(({ from, to }) => !isDeepStrictEqual(from, to)).slice(0, MOST_CHANGES),
-});
-
-const newsOf = ({ actor, action, details }: Pick<AuditLogEntry, "actor" | "action" | "details">) => ({
-  actor,
-  action,
-  details: { ...details, from: null },
-});
-
 /** A route's event is recorded for it; this is for what happens without one. No user stands for the service itself. */
 export function recordEvent(
   { workspace, user, now }: { workspace: Workspace; user: User | null; now: number },
@@ -61,13 +32,8 @@ export function recordEvent(
   { target = null, details = null }: AuditNote = {},
 ): void {
   const events = newest(workspace);
-  const said = { actor: user?.email ?? "Zanquill", action, target, details: structuredClone(details) };
-  if (details && action.endsWith(".update")) {
-    const last = events.findLast((event) => event.target === target);
-    const isRecent = last && now - Date.parse(last.created_at) < SAME_UPDATE;
-    if (isRecent && isDeepStrictEqual(newsOf(last), newsOf(said))) return;
-  }
-  events.push({ id: randomUUID(), created_at: iso(now), ...said });
+  const actor = user?.email ?? "Zanquill";
+  events.push({ id: randomUUID(), created_at: iso(now), actor, action, target, details });
   if (events.length <= MOST_AT_HAND) return;
   const all = older(workspace);
   all.push(...events.splice(0, MOST_AT_HAND / 2));

@@ -40,8 +40,6 @@ export interface Context {
   read(path: string): Promise<unknown>;
   /** What the audit event says of this request. Never a secret. */
   note(about: AuditNote): void;
-  /** Changes a stored record in place. The audit event keeps what that overwrites. */
-  edit<Stored extends object, Changes extends object>(record: Stored, changes: Changes): Stored & Changes;
 }
 
 /** Gives the JSON value to answer, a `Response`, or nothing for 204. */

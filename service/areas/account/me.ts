@@ -48,8 +48,8 @@ export const meRoutes = [
       ui_layout_changed_at: user.interface.changed_at,
     };
   }),
-  patch("/me/profile", { right: "member", audit: "profile.update" }, ({ user, body, edit }) => {
-    edit(user, { name: body(profile).display_name });
+  patch("/me/profile", { right: "member", audit: "profile.update" }, ({ user, body }) => {
+    user.name = body(profile).display_name;
     return { user_id: user.id, email: user.email, display_name: user.name };
   }),
   post("/me/settings-setup", { right: "member", audit: false }, ({ user }) => {

@@ -136,22 +136,18 @@ export const approvalRoutes = [
       fields.scope_value = parse(z.object({ scope_value: asin }), fields, "body").scope_value;
     return created(add(context, fields));
   }),
-  patch(
-    "/approvals/:id",
-    { right, audit: "approval.update" },
-    ({ workspace, params, body, now, note, edit }) => {
-      const approval = approvalOf(workspace, params.id);
-      const changed = body(changes);
-      checkDates({ ...approval, ...changed });
-      note({ target: approval.scope_value });
-      return Object.assign(edit(approval, changed), { updated_at: iso(now) });
-    },
-  ),
+  patch("/approvals/:id", { right, audit: "approval.update" }, ({ workspace, params, body, now, note }) => {
+    const approval = approvalOf(workspace, params.id);
+    const changed = body(changes);
+    checkDates({ ...approval, ...changed });
+    note({ target: approval.scope_value });
+    return Object.assign(approval, changed, { updated_at: iso(now) });
+  }),
   del("/approvals/:id", { right, audit: "approval.delete" }, ({ workspace, params, note }) => {
     const approval = approvalOf(workspace, params.id);
     approvals(workspace).splice(approvals(workspace).indexOf(approval), 1);
     for (const { id } of approval.documents) uploadedBytes(workspace).delete(id);
-    note({ target: approval.scope_value, details: { removed: approval } });
+    note({ target: approval.scope_value });
   }),
 
   post("/approvals/:id/documents", { right, audit: "approval.upload" }, async (context) => {

@@ -106,7 +106,7 @@ export const bundleRoutes = [
     return created(bundle);
   }),
   put("/inventory/bundles/:id", { right: "inventory.edit", audit: "bundle.update" }, (context) =>
-    context.edit(
+    Object.assign(
       storedBundle(context.workspace, context.params.id),
       checkedBundle(context, context.params.id),
     ),
@@ -117,7 +117,7 @@ export const bundleRoutes = [
     ({ workspace, params, note }) => {
       const bundle = storedBundle(workspace, params.id);
       bundlesOf(workspace).splice(bundlesOf(workspace).indexOf(bundle), 1);
-      note({ target: bundle.bundle_sku, details: { removed: bundle } });
+      note({ target: bundle.bundle_sku });
     },
   ),
 ];

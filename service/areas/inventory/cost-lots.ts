@@ -2,10 +2,9 @@
 
 import { z } from "zod";
 import type { CostLot, CostLotRemoval, ImportDoubt } from "#core/api/records/inventory.ts";
-import { overwritten } from "#service/kernel/audit.ts";
 import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
-import { type Context, created, del, get, post } from "#service/kernel/route.ts";
+import { created, del, get, post } from "#service/kernel/route.ts";
 import type { Column } from "#service/kernel/tables.ts";
 import { withoutTime } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -107,28 +106,6 @@ const doubtAnswer = (held: NewLot, lot?: NewLot): ImportDoubt => ({
   ...(lot && { listed: namedPurchase(lot) }),
 });
 
-/** Notes which purchases of these SKUs count otherwise after `work`: one that is told may take the place of others. */
-export function notingLots<Outcome>(
-  { workspace, note }: Pick<Context, "workspace" | "note">,
-  skus: readonly string[],
-  work: () => Outcome,
-): Outcome {
-  const counted = () =>
-    new Map(
-      [...new Set(skus)].flatMap((sku) =>
-        (accountOf(workspace).sku(sku)?.lots ?? []).map((lot) => [lot.id, { sku, lot: lotAnswer(lot) }]),
-      ),
-    );
-  const before = counted();
-  const outcome = work();
-  const after = counted();
-  const changes = [...new Map([...before, ...after])].map(([id, { sku }]) => {
-    return { sku, from: before.get(id)?.lot, to: after.get(id)?.lot };
-  });
-  note({ details: overwritten(changes) });
-  return outcome;
-}
-
 export const costLotRoutes = [
   get("/finance/cost-lots", "inventory.see", ({ workspace, query }) => {
     const { seller_sku } = query(z.object({ seller_sku: z.string().optional() }));
@@ -145,7 +122,7 @@ export const costLotRoutes = [
     const sent = context.body(lotFields);
     const account = accountOf(context.workspace);
     const lot = newLot(sent.seller_sku, sent.acquired_on, sent, Object.values(sent.extra_costs));
-    const [id] = notingLots(context, [lot.sku], () => account.addLots([lot]));
+    const [id] = account.addLots([lot]);
     context.note({ target: lot.sku });
     return created(lotAnswer(found(account.lot(id!)).lot));
   }),
@@ -155,7 +132,7 @@ export const costLotRoutes = [
     const { id } = context.params;
     const { sku } = found(account.lot(id), "This buy cost no longer exists.");
     const before = new Map(sku.lots.map((lot) => [lot.id, lot.units]));
-    notingLots(context, [sku.sku], () => account.removeLot(id));
+    account.removeLot(id);
     context.note({ target: sku.sku });
     const instead = sku.lots.filter((lot) => lot.units > (before.get(lot.id) ?? 0));
     const toldWith = (lot: Lot) => (isOfShipment(lot) ? "shipment" : "offer");
@@ -195,10 +172,7 @@ export const costLotRoutes = [
         const toldElse = (sku: string) =>
           sumOf(account.sku(sku)?.lots ?? [], (lot) => (isClaim(lot) ? lot.units : 0));
         const before = new Map(lots.map(({ sku }) => [sku, toldElse(sku)]));
-        const skus = lots.map(({ sku }) => sku);
-        notingLots(context, skus, () => {
-          if (lots.length + adopted.length > 0) account.addLots([...lots, ...adopted]);
-        });
+        if (lots.length + adopted.length > 0) account.addLots([...lots, ...adopted]);
         // An invoice may be dated after its goods have left.
         const shipped = lots.flatMap((lot) => {
           const { sku, units, day } = lot;

@@ -2,7 +2,6 @@
 import { z } from "zod";
 import { decimalCell } from "#core/api/csv.ts";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { overwritten } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { flag, moment } from "#service/kernel/fields.ts";
 import { csv, sellerInName } from "#service/kernel/files.ts";
@@ -148,17 +147,13 @@ export const fileRoutes = [
       context,
       { columns: RESTOCK_COLUMNS, required: ["sku"], figures: VIEWS.restock.figures, row: restockRow },
       (rows) => {
-        const outcomes = rows.map(({ sku, exported_at, ...cells }) => {
+        const overtaken = rows.flatMap(({ sku, exported_at, ...cells }) => {
           const own = { hidden: false, ...skuSettingsOf(context.workspace).get(sku) };
           const edited = SETTINGS.filter((it) => plain(it, cells[it]) !== plain(it, own[it]));
           const change = Object.fromEntries(edited.map((it) => [it, cells[it]]));
-          return changeSkuSettings(context.workspace, sku, change, exported_at);
+          return changeSkuSettings(context.workspace, sku, change, exported_at) ? sku : [];
         });
-        context.note({ details: overwritten(outcomes.map(({ change }) => change)) });
-        return {
-          imported: rows.length,
-          overtaken: outcomes.flatMap(({ change, isOvertaken }) => (isOvertaken ? change.sku : [])),
-        };
+        return { imported: rows.length, overtaken };
       },
     ),
   ),

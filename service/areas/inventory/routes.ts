@@ -1,6 +1,5 @@
 import { z } from "zod";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
-import { overwritten } from "#service/kernel/audit.ts";
 import { isoOrNull } from "#service/kernel/clock.ts";
 import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
 import { get, post, put } from "#service/kernel/route.ts";
@@ -59,7 +58,7 @@ export const inventoryRoutes = [
   put(
     "/inventory/preferences",
     { right: "inventory.edit", audit: "inventory.preferences" },
-    ({ workspace, body, edit }) => edit(planOf(workspace), body(planFields)),
+    ({ workspace, body }) => Object.assign(planOf(workspace), body(planFields)),
   ),
 
   put(
@@ -67,7 +66,8 @@ export const inventoryRoutes = [
     { right: "inventory.edit", audit: "inventory.sku_settings" },
     ({ workspace, body, note }) => {
       const { seller_sku, ...change } = body(skuSettingFields.extend({ seller_sku: skuName }));
-      note({ target: seller_sku, details: changeSkuSettings(workspace, seller_sku, change).change });
+      note({ target: seller_sku });
+      changeSkuSettings(workspace, seller_sku, change);
     },
   ),
 
@@ -82,8 +82,8 @@ export const inventoryRoutes = [
         (sku) => account.sku(sku) && (settings.get(sku)?.hidden ?? false) !== hidden,
       );
       const answer = { hidden, updated: changed.length };
-      const changes = changed.map((sku) => changeSkuSettings(workspace, sku, { hidden }).change);
-      note({ details: { ...answer, ...overwritten(changes) } });
+      for (const sku of changed) changeSkuSettings(workspace, sku, { hidden });
+      note({ details: answer });
       return answer;
     },
   ),

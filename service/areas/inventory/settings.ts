@@ -2,7 +2,6 @@
 import { z } from "zod";
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { PLAN_SETTING_FIELDS } from "#features/inventory/plan-settings.ts";
-import { overwrites } from "#service/kernel/audit.ts";
 import { decimal } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -98,8 +97,8 @@ export function usualExtra(workspace: Workspace, sku: string): Cents {
 }
 
 /**
- * What is left out stays, null clears. Of a file, what others have changed since it was exported stays too: then it is
- * overtaken.
+ * What is left out stays, null clears. Of a file, what others have changed since it was exported stays too. Returns
+ * whether there was any.
  */
 export function changeSkuSettings(workspace: Workspace, sku: string, change: OwnSettings, exported?: number) {
   const all = skuSettingsOf(workspace);
@@ -113,13 +112,12 @@ export function changeSkuSettings(workspace: Workspace, sku: string, change: Own
     return !last || exported === undefined || last.at <= exported || last.exported === exported;
   });
   const stamp = exported === undefined ? { at } : { at, exported };
-  const changes = Object.fromEntries(taken);
   all.set(sku, {
     ...own,
-    ...changes,
+    ...Object.fromEntries(taken),
     changed: { ...changed, ...Object.fromEntries(taken.map(([name]) => [name, stamp])) },
   });
-  return { change: { sku, ...overwrites(own, changes) }, isOvertaken: taken.length < news.length };
+  return taken.length < news.length;
 }
 
 function seeded({ sku, story, lots, offer }: Sku): [string, OwnSettings][] {

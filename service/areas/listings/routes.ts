@@ -3,7 +3,6 @@ import type { Listing, ListingList, SubmissionList } from "#core/api/records/lis
 import { isAutomatic } from "#service/areas/repricer/automation.ts";
 import { amazonSettings } from "#service/areas/repricer/settings.ts";
 import { demand, need } from "#service/kernel/access.ts";
-import { overwrites } from "#service/kernel/audit.ts";
 import { isoOrNull, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { offsetPage, offsetQuery, searched, sorted } from "#service/kernel/lists.ts";
@@ -116,7 +115,6 @@ const storedListingRoutes = [
       }
       demand(context, "listings.submit");
       need(workspace, "real");
-      context.note({ details: overwrites(listingRecord(workspace, listing), payload) });
       return noted(context, sendOne(context, change));
     },
   ),
@@ -166,9 +164,8 @@ const submissionRoutes = [
     "/listings/submissions/:id",
     { right: "listings.prepare", audit: "listing_draft.delete" },
     (context) => {
-      const { id, status, payload } = noted(context, findSubmission(context.workspace, context.params.id));
+      const { id, status } = noted(context, findSubmission(context.workspace, context.params.id));
       if (status !== "draft") refuse(409, "Only a draft that was never sent can be deleted.");
-      context.note({ details: { removed: payload } });
       submissionsOf(context.workspace).delete(id);
     },
   ),

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SkuCheck, SkuPreview } from "#core/api/records/listings.ts";
-import { overwrites } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -71,11 +70,9 @@ export const skuRoutes = [
   put(
     "/listings/sku-templates/:id",
     { right: "listings.templates", audit: "sku_template.update" },
-    ({ workspace, params, body, note }) => {
-      const format = findFormat(workspace, params.id);
-      const fields = body(formatFields);
-      note({ details: overwrites(format, fields) });
-      return saveFormat(workspace, format.id, fields, accountOf(workspace).today);
+    ({ workspace, params, body }) => {
+      const { id } = findFormat(workspace, params.id);
+      return saveFormat(workspace, id, body(formatFields), accountOf(workspace).today);
     },
   ),
   del(
@@ -85,7 +82,7 @@ export const skuRoutes = [
       const format = findFormat(workspace, params.id);
       const all = formatsOf(workspace);
       all.splice(all.indexOf(format), 1);
-      note({ target: format.name, details: { removed: format } });
+      note({ target: format.name });
     },
   ),
 ];

@@ -61,7 +61,7 @@ export const keywordListRoutes = [
   }),
   put("/keywords/lists/:id", { right: "work", audit: "keyword_list.update" }, (member) => {
     const list = listOf(member.workspace, member.params.id);
-    return member.edit(list, fieldsOf(member, list));
+    return Object.assign(list, fieldsOf(member, list));
   }),
   del(
     "/keywords/lists/:id",
@@ -69,7 +69,7 @@ export const keywordListRoutes = [
     ({ workspace, params, note }) => {
       const list = listOf(workspace, params.id);
       lists(workspace).splice(lists(workspace).indexOf(list), 1);
-      note({ target: list.name, details: { removed: list } });
+      note({ target: list.name });
     },
   ),
 ];

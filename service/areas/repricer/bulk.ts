@@ -6,7 +6,6 @@ import type {
 } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
-import { overwritten } from "#service/kernel/audit.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { faultyFirst } from "#service/kernel/lists.ts";
 import { check } from "#service/kernel/plain-words.ts";
@@ -25,9 +24,6 @@ import {
   differences,
   fixPrice,
   harmsOf,
-  type NotedChange,
-  notedChange,
-  notedFixedPrice,
   noteText,
   objection,
   priceCents,
@@ -76,24 +72,19 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
     hyperdrive_off: { priority: false },
     add_note: { notes: sent.note ?? null },
   }[sent.action];
-  const noted: NotedChange[] = [];
   const result = tally(
     sent.settings_ids.map((id) => {
       const listing = findListing(workspace, id);
       const error = listing ? objection(listing, changes) : NO_SUCH_LISTING;
       if (listing && !error) {
-        noted.push(...notedChange(listing, changes));
         change(listing, changes, now);
-        if (sent.action === "enable" && listing.settings.fixed) {
-          noted.push(...notedFixedPrice(listing, null));
-          fixPrice(listing, null, now, "manual");
-        }
+        if (sent.action === "enable" && listing.settings.fixed) fixPrice(listing, null, now, "manual");
       }
       return { settings_id: id, sku: listing?.settings.sku ?? null, ok: !error, error };
     }),
   );
   const { action, settings_ids } = sent;
-  note({ details: { action, listings: settings_ids.length, ...overwritten(noted) } });
+  note({ details: { action, listings: settings_ids.length } });
   return result;
 }
 
@@ -227,12 +218,7 @@ export const bulkRoutes = [
   ),
   post("/repricer/listings/csv/apply", BULK_EDIT, async (context) => {
     const sheet = await readSheet(context);
-    const changes = checkRows(context.workspace, sheet).flatMap(({ listing, errors, wanted }) =>
-      listing && errors.length === 0 ? notedChange(listing, wanted) : [],
-    );
-    context.note({
-      details: { action: "csv", listings: changes.length, ...overwritten(changes) },
-    });
+    context.note({ details: { action: "csv", listings: sheet.rows.length } });
     return applySheet.orAtOnce(context, sheet);
   }),
 ];

@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { isoOrNull } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { amount } from "#service/kernel/fields.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -67,35 +66,6 @@ export function described(workspace: Workspace, changes: Changes): Record<string
   return Object.fromEntries(
     Object.entries(all).flatMap(([name, value]) => (value === undefined ? [] : [[name, value]])),
   );
-}
-
-export interface NotedChange {
-  sku: string;
-  from: Record<string, string | null>;
-  to: Record<string, string | null>;
-}
-
-/** What the audit log keeps of changes that are about to be made; nothing where all stands like that already. */
-export function notedChange(listing: Listing, wanted: Changes): NotedChange[] {
-  const { workspace, settings, prices } = listing;
-  const changes = differences(listing, wanted);
-  const names = Object.keys(changes);
-  if (names.length === 0) return [];
-  const standing: Record<string, unknown> = { ...settings, ...prices };
-  const before: Changes = Object.fromEntries(names.map((name) => [name, standing[name]]));
-  return [{ sku: settings.sku, from: described(workspace, before), to: described(workspace, changes) }];
-}
-
-/** The fixed price that is about to be set or given up. */
-export function notedFixedPrice(
-  { settings: { sku, fixed } }: Listing,
-  wanted: FixedPrice | null,
-): NotedChange[] {
-  const termsOf = (it: FixedPrice | null) => ({
-    fixed_price: it && money(it.price),
-    fixed_until: it && isoOrNull(it.until),
-  });
-  return fixed || wanted ? [{ sku, from: termsOf(fixed), to: termsOf(wanted) }] : [];
 }
 
 /** Why the listing can't take these changes, if it can't. The same checks hold for people, files and workflows. */

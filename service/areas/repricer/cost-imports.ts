@@ -10,7 +10,6 @@ import type {
 } from "#core/api/records/repricer.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
 import { listingsOf as storedListingsOf } from "#service/areas/listings/listings.ts";
-import { overwritten } from "#service/kernel/audit.ts";
 import { iso, isoDate } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { sorted } from "#service/kernel/lists.ts";
@@ -23,7 +22,7 @@ import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { rowConflict } from "#service/shop/sku-owner.ts";
-import { type Changes, change, costCents, harmsOf, notedChange, objection, priceCents } from "./changes.ts";
+import { type Changes, change, costCents, harmsOf, objection, priceCents } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
@@ -154,14 +153,6 @@ const ORDERS: DayOrder[] = ["day first", "month first"];
 const daysOf = ({ cells: { date } }: CheckedRow): string[] =>
   ORDERS.flatMap((order) => writtenDay(date ?? "", order)?.slice(0, 10) ?? []).toSorted();
 
-/** What an import is about to overwrite: of a history, the newest entry stays. */
-function notedChanges(rows: readonly CheckedRow[]) {
-  const histories = Map.groupBy(rows.filter(applies), ({ listing }) => listing!);
-  return [...histories].flatMap(([listing, history]) =>
-    notedChange(listing, Object.assign({}, ...oldestFirst(history, "day first").map((it) => it.changes))),
-  );
-}
-
 const GRAVE = ["not_repriced", "min_loses_money", "below_cost"];
 
 /** One line for all of them: after a large upload there are hundreds. */
@@ -282,7 +273,7 @@ export const costImportRoutes = [
     { right: "repricer.configure", audit: "repricer.import_costs" },
     async (context) => {
       const file = await readCostFile(context);
-      context.note({ details: overwritten(notedChanges(checkRows(context.workspace, file))) });
+      context.note({ target: file.filename });
       return importCosts.orAtOnce(context, file);
     },
   ),

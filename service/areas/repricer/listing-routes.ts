@@ -1,6 +1,5 @@
 import { z } from "zod";
 import type { CostOverrides } from "#core/api/records/repricer.ts";
-import { overwritten } from "#service/kernel/audit.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount, decimal, moment } from "#service/kernel/fields.ts";
 import { offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
@@ -9,17 +8,7 @@ import { type Context, get, patch, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
 import { awaitsRetry, postpone } from "./automation.ts";
-import {
-  change,
-  cost,
-  costCents,
-  fixPrice,
-  notedChange,
-  notedFixedPrice,
-  noteText,
-  objection,
-  priceCents,
-} from "./changes.ts";
+import { change, cost, costCents, fixPrice, noteText, objection, priceCents } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
 import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
 import { previewLimits } from "./pricing/limits.ts";
@@ -127,9 +116,8 @@ export const listingRoutes = [
       const changes = typedBody(context, changesBeside(listing.settings.fees));
       const reason = objection(listing, changes);
       if (reason) refuse(422, reason);
-      const [noted] = notedChange(listing, changes);
       const changed = Object.keys(change(listing, changes, context.now));
-      context.note({ target: listing.settings.sku, details: { changed, from: noted?.from, to: noted?.to } });
+      context.note({ target: listing.settings.sku, details: { changed } });
       return settingsRecord(listing, context.now);
     },
   ),
@@ -145,19 +133,17 @@ export const listingRoutes = [
     });
   }),
 
-  command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now, note }) => {
+  command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now }) => {
     const fixed = typedBody(
       { body },
       z.object({ price: typedMoney(priceCents), until: moment.nullable().default(null) }),
     );
     if (fixed.until !== null && fixed.until <= now) refuse(422, "Choose a time in the future.");
-    note({ details: overwritten(notedFixedPrice(listing, fixed)) });
     return decisionRecord(fixPrice(listing, fixed, now, "manual"));
   }),
-  command("/repricer/listings/:id/resume", "resume", (listing, { now, note }) => {
-    note({ details: overwritten(notedFixedPrice(listing, null)) });
-    return decisionRecord(fixPrice(listing, null, now, "manual"));
-  }),
+  command("/repricer/listings/:id/resume", "resume", (listing, { now }) =>
+    decisionRecord(fixPrice(listing, null, now, "manual")),
+  ),
   command("/repricer/listings/:id/recompute", "recompute", replay),
   command("/repricer/listings/:id/replay", "replay", replay),
   command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { now }) => {

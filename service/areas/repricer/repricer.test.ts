@@ -17,7 +17,6 @@ import type {
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import type { Workflow, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
-import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { DAY, HOUR, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
@@ -950,54 +949,6 @@ test("a role that was lost since the last check is told with the first price it 
   expect((await detailOf(id)).settings.current_price).toBe("60.00");
 });
 
-test("the audit log tells who changed which limit from what to what", async () => {
-  const { settings_id: id, sku, min_price, max_price } = await losing();
-  const header = "sku,Minimum Price,Maximum Price";
-  const apply = (csv: string) => call("POST /repricer/listings/csv/apply", { csv });
-  expect((await apply(`sku,lowest\n${sku},5`)).status).toBe(422);
-  await apply(`${header}\n${sku},5,${max_price}\nUNKNOWN,5,6`);
-  await ask("POST /repricer/listings/bulk", { settings_ids: [id], action: "set_limits", min_price: "6" });
-  const { items } = await ask<{ items: AuditLogEntry[] }>("GET /audit-logs?action=repricer.bulk_edit");
-  expect(items.map(({ details }) => details?.changes)).toEqual([
-    [{ sku, from: { min_price: "5.00" }, to: { min_price: "6.00" } }],
-    [{ sku, from: { min_price }, to: { min_price: "5.00" } }],
-  ]);
-});
-
-test("what an import, a workflow or a removal overwrites stays in the audit log", async () => {
-  const { settings_id: id, sku, min_price } = await losing();
-  const latest = async (action: string) =>
-    (await ask<{ items: AuditLogEntry[] }>(`GET /audit-logs?action=${action}`)).items[0];
-  await ask("POST /repricer/imports/generic", new File([`sku,min\n${sku},5\n${sku},6`], "costs.csv"));
-  expect((await latest("repricer.import_costs"))?.details?.changes).toEqual([
-    { sku, from: { min_price }, to: { min_price: "6.00" } },
-  ]);
-
-  await ask("POST /repricer/workflows", {
-    name: "Floor",
-    enabled: true,
-    trigger: { type: "schedule", schedule: { kind: "interval", every_minutes: 60 } },
-    filters: { skus: [sku] },
-    actions: [{ type: "set_limits", min_price: "7" }],
-  });
-  control.advance(3 * HOUR);
-  expect(await latest("repricer_workflow.run")).toMatchObject({
-    actor: "Zanquill",
-    target: "Floor",
-    details: { changes: [{ sku, from: { min_price: "6.00" }, to: { min_price: "7.00" } }] },
-  });
-
-  await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
-  await ask("POST /repricer/listings/bulk", { settings_ids: [id], action: "enable" });
-  expect((await latest("repricer.bulk_edit"))?.details?.changes).toMatchObject([
-    { sku, from: { fixed_price: "60.00" } },
-  ]);
-
-  const [lot] = await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
-  await ask(`DELETE /finance/cost-lots/${lot!.id}`);
-  expect((await latest("cost_lot.delete"))?.details).toEqual({ changes: [{ sku, from: lot }] });
-});
-
 test("no strategy leaves a used copy dearer than a new one", async () => {
   const { skus } = accountOf(workspace());
   const used = skus.filter(({ condition }) => condition.startsWith("used_")).map(({ sku }) => sku);
@@ -1115,7 +1066,7 @@ test("a price that its strategy takes below a profit target's min isn't told of 
   expect(diagnostics).toEqual([]);
 });
 
-test("a target below break-even holds where rivals sell far below it, and the log keeps the one before", async () => {
+test("a target below break-even holds where rivals sell far below it", async () => {
   const { settings_id: id } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const config = { reduced_profit_range: "allow_to_floor", max_change_pct: null };
@@ -1126,8 +1077,6 @@ test("a target below break-even holds where rivals sell far below it, and the lo
   const limits = { min_price: null, max_price: "999", buy_cost_override: "200" };
   await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, ...limits, ...target("20") });
   await ask(`PATCH /repricer/listings/${id}`, target("-15"));
-  const { items } = await ask<{ items: AuditLogEntry[] }>("GET /audit-logs?limit=1");
-  expect(JSON.stringify(items[0]!.details)).toMatch(/"from":.*min_value 20,.*"to":.*min_value -15,/);
   await ask(`POST /repricer/listings/${id}/replay/submit`);
   const { settings } = await detailOf(id);
   expect(settings.current_price).toBe(settings.computed_limits?.min_price);

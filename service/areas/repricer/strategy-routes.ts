@@ -142,7 +142,7 @@ export const strategyRoutes = [
     if (!isDeepStrictEqual(sent.config, strategy.config))
       for (const listing of listingsOf(context.workspace))
         if (listing.settings.strategyId === strategy.id) lookSoon(listing, context.now);
-    return recordOf(context, context.edit(strategy, sent));
+    return recordOf(context, Object.assign(strategy, sent));
   }),
   post("/repricer/strategies/:id/make-default", configuring("make_default"), (context) => {
     const strategy = strategyAt(context);
@@ -163,6 +163,6 @@ export const strategyRoutes = [
     all.splice(all.indexOf(strategy), 1);
     for (const settings of allSettings(context.workspace).values())
       if (settings.strategyId === strategy.id) settings.strategyId = null;
-    context.note({ target: strategy.name, details: { removed: strategy } });
+    context.note({ target: strategy.name });
   }),
 ];

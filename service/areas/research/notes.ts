@@ -86,7 +86,7 @@ export const noteRoutes = [
     const all = notes(member.workspace);
     const note = found(all.find(({ id, asin }) => id === member.params.note && asin === member.params.asin));
     if (note.userId !== member.user.id) demand(member, "manage");
-    member.note({ target: note.asin, details: { removed: note.body } });
+    member.note({ target: note.asin });
     all.splice(all.indexOf(note), 1);
   }),
 ];

@@ -94,8 +94,8 @@ export const campaignRoutes = [
   patch(
     "/reviews/campaigns/:id",
     { right, audit: "review_campaign.update" },
-    changing((campaign, reviews, { workspace, body, edit }) => {
-      edit(campaign.settings, body(campaignFields.partial()));
+    changing((campaign, reviews, { workspace, body }) => {
+      Object.assign(campaign.settings, body(campaignFields.partial()));
       // The new rules hold from the last run on, not for the time before.
       campaign.onSince &&= Math.max(campaign.onSince, campaign.ranAt ?? 0);
       schedule(workspace, reviews, campaign);
@@ -110,8 +110,7 @@ export const campaignRoutes = [
   del(
     "/reviews/campaigns/:id",
     { right, audit: "review_campaign.delete" },
-    changing((campaign, reviews, { now, note }) => {
-      note({ details: { removed: campaign.settings } });
+    changing((campaign, reviews, { now }) => {
       turnOff(reviews, campaign, now, "Its campaign was deleted.");
       reviews.campaigns = reviews.campaigns.filter((other) => other !== campaign);
     }),

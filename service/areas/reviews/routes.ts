@@ -71,7 +71,7 @@ export const reviewRoutes = [
     { right: "reviews.campaigns", audit: "review_block.delete" },
     ({ workspace, params, note, now }) => {
       const { blocks, requests } = reviewsOf(workspace);
-      const [order, removed] = found(
+      const [order] = found(
         [...blocks].find(([, { id }]) => id === params.id),
         "This order is no longer blocked.",
       );
@@ -79,7 +79,7 @@ export const reviewRoutes = [
       const request = requests.get(order);
       if (request?.state === "blocked")
         Object.assign(request, { state: "skipped", at: now, reason: "It was on your blocklist." });
-      note({ target: order, details: { removed } });
+      note({ target: order });
     },
   ),
 ];

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import type {
   StorefrontSettings,
@@ -7,7 +8,6 @@ import type {
 import { sellerDisplayName } from "#features/seller-tracking/tracked-sellers.ts";
 import { hasTag, withTags } from "#service/areas/sourcing/leads/leads.ts";
 import { keepaReason } from "#service/kernel/access.ts";
-import { overwrites, overwritten } from "#service/kernel/audit.ts";
 import { searched, sorted } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post, put } from "#service/kernel/route.ts";
@@ -106,12 +106,8 @@ function update(member: Context, seller: Tracked) {
     tags = seller.tags,
     ...rest
   } = member.body(changes);
-  const before = enteredIn(seller);
   changeTracked(seller, { ...rest, name, isWatched, tags: withTags([], tags) }, member.now);
-  member.note({
-    target: nameOf(member.workspace, seller),
-    details: overwrites(before, enteredIn(seller)),
-  });
+  member.note({ target: nameOf(member.workspace, seller) });
   return sellerAnswer(member, seller);
 }
 
@@ -141,9 +137,13 @@ function bulk(member: Context) {
   const { ids, action, tags, prefs } = member.body(bulkRequest);
   const { sellers } = trackingOf(member.workspace);
   const named = [...new Set(ids)].flatMap((id) => sellers.get(id) ?? []);
-  const changes = named.flatMap((seller) => {
+  member.note({ target: countOf(named.length, "seller"), details: { action } });
+  if (action === "remove") {
+    stopTracking(member.workspace, new Set(named.map(({ id }) => id)));
+    return { updated: 0, removed: named.length };
+  }
+  const changed = named.filter((seller) => {
     const before = enteredIn(seller);
-    if (action === "remove") return { seller: seller.sellerId, from: before };
     const change: Partial<Tracked> = {
       pause: { status: "paused" as const },
       resume: { status: "active" as const },
@@ -154,17 +154,9 @@ function bulk(member: Context) {
       set_prefs: { prefs },
     }[action];
     changeTracked(seller, change, member.now);
-    const noted = overwrites(before, enteredIn(seller));
-    return Object.keys(noted.to).length > 0 ? { seller: seller.sellerId, ...noted } : [];
+    return !isDeepStrictEqual(before, enteredIn(seller));
   });
-  if (action === "remove") stopTracking(member.workspace, new Set(named.map(({ id }) => id)));
-  member.note({
-    target: countOf(named.length, "seller"),
-    details: { action, ...overwritten(changes) },
-  });
-  return action === "remove"
-    ? { updated: 0, removed: changes.length }
-    : { updated: changes.length, removed: 0 };
+  return { updated: changed.length, removed: 0 };
 }
 
 const settingsAnswer = (workspace: Workspace): StorefrontSettings => ({
@@ -185,9 +177,9 @@ export const sellerRoutes = [
   put(
     "/keepa/competitors/settings",
     { right: "manage", audit: "monitoring_budget.update" },
-    ({ workspace, body, edit }) => {
+    ({ workspace, body }) => {
       const wished = body(z.object({ storefront_daily_tokens: z.int().min(0) })).storefront_daily_tokens;
-      edit(trackingOf(workspace), { budget: Math.min(wished, BUDGET_CAP) });
+      trackingOf(workspace).budget = Math.min(wished, BUDGET_CAP);
       return { ...settingsAnswer(workspace), clamped: wished > BUDGET_CAP };
     },
   ),
@@ -206,7 +198,7 @@ export const sellerRoutes = [
   ),
   del("/keepa/competitors/:id", { right: "work", audit: "tracked_seller.delete" }, (member) => {
     const seller = sellerAt(member);
-    member.note({ target: nameOf(member.workspace, seller), details: { removed: enteredIn(seller) } });
+    member.note({ target: nameOf(member.workspace, seller) });
     stopTracking(member.workspace, new Set([seller.id]));
   }),
 ];

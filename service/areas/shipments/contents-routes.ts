@@ -1,7 +1,6 @@
 /** A plan's products, boxes and cost lots. */
 import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
-import { notingLots } from "#service/areas/inventory/cost-lots.ts";
 import { supplierId, suppliersOf } from "#service/areas/inventory/suppliers.ts";
 import { latestOffer } from "#service/areas/listings/submissions.ts";
 import { amount, typedDate } from "#service/kernel/fields.ts";
@@ -126,7 +125,7 @@ export const contentsRoutes = [
         suppliersOf(scene.workspace).find(({ id }) => id === supplier_id),
         "There is no such supplier.",
       );
-    context.edit(item, {
+    Object.assign(item, {
       ...(supplier && { supplier_id, supplier_name: supplier.name }),
       ...(clear_supplier && { supplier_id: null, supplier_name: null }),
       ...(clear_expiration && { expiration: null }),
@@ -139,8 +138,7 @@ export const contentsRoutes = [
   del("/shipments/:id/items/:item", CHANGES_PLAN, (context) => {
     const scene = keptSceneOf(context);
     const { plan } = scene;
-    const removed = itemOf(plan, context.params.item);
-    const { id, seller_sku: sku } = removed;
+    const { id, seller_sku: sku } = itemOf(plan, context.params.item);
     demandOpen(plan, "editable_items");
     plan.items = plan.items.filter((item) => item.id !== id);
     if (plan.boxes.some((box) => unitsIn(box, sku) > 0))
@@ -149,7 +147,7 @@ export const contentsRoutes = [
         plan.boxes.map(({ contents: { [sku]: _, ...contents }, ...box }) => ({ ...box, contents })),
       );
     record(scene, `Removed ${sku}`);
-    context.note({ details: { removed } });
+    context.note({ details: { sku } });
     return changed(scene);
   }),
 
@@ -193,8 +191,7 @@ function fileCosts(context: Context & { params: { id: string } }, work: (scene: 
   const scene = keptSceneOf(context);
   const { plan } = scene;
   demandOpen(plan, "own");
-  const skus = plan.items.map(({ seller_sku }) => seller_sku);
-  const outcome = notingLots(context, skus, () => work(scene));
+  const outcome = work(scene);
   context.note({ target: plan.name });
   return { ...outcome, plan: changed(scene) };
 }

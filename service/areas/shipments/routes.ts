@@ -115,7 +115,7 @@ export const shipmentRoutes = [
       scene.plan,
       changes.ship_from ? "editable_items" : changes.box_content_source ? "editable_boxes" : "own",
     );
-    context.edit(scene.plan, changes);
+    Object.assign(scene.plan, changes);
     if (changes.name) record(scene, `Renamed to “${changes.name}”`);
     if (changes.ship_from) record(scene, "Ship-from address changed");
     return changed(scene);
@@ -126,6 +126,6 @@ export const shipmentRoutes = [
     if (plan.amazon_plan_id || plan.creation)
       refuse(409, "Amazon may have this plan, so it can't be deleted.");
     keptPlans(context.workspace).delete(plan.id);
-    context.note({ target: plan.name, details: { removed: { items: plan.items, boxes: plan.boxes } } });
+    context.note({ target: plan.name });
   }),
 ];

@@ -124,8 +124,8 @@ export const shipmentSettingsRoutes = [
   put(
     "/shipments/defaults",
     { right: "shipments.plan", audit: "shipment_defaults.update" },
-    ({ workspace, body, now, edit }) =>
-      Object.assign(edit(defaultsOf(workspace), body(defaultsFields)), { saved: true, updated_at: iso(now) }),
+    ({ workspace, body, now }) =>
+      Object.assign(defaultsOf(workspace), body(defaultsFields), { saved: true, updated_at: iso(now) }),
   ),
   get("/shipments/label-settings", "shipments.see", (member) => labelSettingsOf(member)),
   put("/shipments/label-settings", { right: "shipments.plan", audit: false }, (member) =>

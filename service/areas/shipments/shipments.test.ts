@@ -1,9 +1,7 @@
 import { PDFDocument } from "pdf-lib";
 import { expect, test } from "vitest";
-import type { ListPage } from "#core/api/records/common.ts";
 import type { CostLot, CostLotRemoval } from "#core/api/records/inventory.ts";
 import type { BuyBoxRecord, ListingSubmission } from "#core/api/records/listings.ts";
-import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import type {
   AmazonStepAnswer,
   CostLotsAnswer,
@@ -264,15 +262,6 @@ test("tracking whose answer was lost holds up neither its shipment nor the other
   control.advance(HOUR);
   expect((await call(`GET ${path}`)).status).toBe(200);
   expect(await step("refresh")).toMatchObject({ operation: { status: "FAILED" } });
-});
-
-test("what is cleared of a product stays in the log", async () => {
-  const { path, plan } = await open("Weekend");
-  const edit = `PATCH ${path}/items/${plan.items[0]!.id}` as const;
-  await ask(edit, { expiration: "2027-01-02" });
-  await ask(edit, { clear_expiration: true });
-  const { items } = await ask<ListPage<AuditLogEntry>>("GET /audit-logs?limit=1");
-  expect(items[0]!.details).toMatchObject({ from: { expiration: "2027-01-02" }, to: { expiration: null } });
 });
 
 test("an expiration with a year of two digits is no date for a label", async () => {

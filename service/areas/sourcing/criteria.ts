@@ -3,7 +3,6 @@ import { z } from "zod";
 import type { SettingsTemplates, SourcingScope, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { FORMULA_COLUMN, SETTINGS_TEMPLATE_IDS } from "#features/sourcing/criteria-schema.ts";
 import { demand, hasAmazon, may } from "#service/kernel/access.ts";
-import { overwrites } from "#service/kernel/audit.ts";
 import { del, get, put } from "#service/kernel/route.ts";
 import { derivedOf, memberStateOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -149,7 +148,6 @@ export const sourcingSettingsRoutes = [
     (member) => {
       const settings = member.body(sourcingSettings);
       const isOwn = member.query(scope).scope === "personal";
-      const before = isOwn ? settingsOf(member) : workspaceSettingsOf(member.workspace);
       if (isOwn) {
         const own = personal(member);
         const defaults = workspaceSettingsOf(member.workspace);
@@ -158,10 +156,7 @@ export const sourcingSettingsRoutes = [
         demand(member, "sourcing_settings.save_defaults");
         saveDefaults(member, settings);
       }
-      member.note({
-        target: isOwn ? "Personal settings" : "Workspace defaults",
-        details: overwrites(before, settings),
-      });
+      member.note({ target: isOwn ? "Personal settings" : "Workspace defaults" });
       return settings;
     },
   ),
@@ -179,9 +174,8 @@ export const sourcingSettingsRoutes = [
     "/settings/sourcing/personal",
     { right: "sourcing_settings.see", audit: "sourcing_settings.reset" },
     (member) => {
-      const before = settingsOf(member);
       Object.assign(personal(member), { settings: undefined, choices: undefined });
-      member.note({ target: "Personal settings", details: overwrites(before, settingsOf(member)) });
+      member.note({ target: "Personal settings" });
       return settingsOf(member);
     },
   ),

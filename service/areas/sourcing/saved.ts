@@ -3,7 +3,6 @@ import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { FolderCount, SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { may } from "#service/kernel/access.ts";
-import { overwrites } from "#service/kernel/audit.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
@@ -202,8 +201,7 @@ const sameThing = (
     : a.entity_key === b.entity_key);
 
 /** The log, which others read, keeps nothing of what is private. */
-const noteOf = ({ shared }: { shared: boolean }, details?: Record<string, unknown>) =>
-  shared ? { details } : { target: null, details: { shared } };
+const noteOf = ({ shared }: { shared: boolean }) => (shared ? {} : { target: null, details: { shared } });
 
 export const savedRoutes = [
   get("/workspaces", "member", (member) => foldersOf(member).map((it) => folderAnswer(it, member))),
@@ -216,13 +214,13 @@ export const savedRoutes = [
   patch("/workspaces/:folder", { right: "work", audit: "folder.update" }, (member) => {
     const folder = ownFolder(member, member.params.folder);
     const changes = member.body(folderFields.partial());
-    member.note(noteOf(folder, overwrites(folder, changes)));
+    member.note(noteOf(folder));
     return folderAnswer(Object.assign(folder, changes), member);
   }),
   del("/workspaces/:folder", { right: "work", audit: "folder.delete" }, (member) => {
     const { folders, items } = research(member.workspace);
     const folder = ownFolder(member, member.params.folder);
-    member.note({ target: folder.name, ...noteOf(folder, { removed: folder }) });
+    member.note({ target: folder.name, ...noteOf(folder) });
     folders.splice(folders.indexOf(folder), 1);
     for (const item of items) if (item.workspace_id === folder.id) item.workspace_id = null;
   }),
@@ -258,13 +256,13 @@ export const savedRoutes = [
     const changes = member.body(itemChanges);
     checkFolder(member, changes.workspace_id);
     const item = ownItem(member, member.plane, member.params.item);
-    member.note(noteOf(item, overwrites(item, changes)));
+    member.note(noteOf(item));
     return itemAnswer(Object.assign(item, changes), member);
   }),
   del("[/keepa]/saved/:item", { right: "work", audit: "saved_item.delete" }, (member) => {
     const { items } = research(member.workspace);
     const item = ownItem(member, member.plane, member.params.item);
-    member.note({ target: item.label, ...noteOf(item, { removed: item }) });
+    member.note({ target: item.label, ...noteOf(item) });
     items.splice(items.indexOf(item), 1);
   }),
 ];

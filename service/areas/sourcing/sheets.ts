@@ -4,7 +4,6 @@ import { z } from "zod";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
 import { googleUser, integration } from "#service/areas/integrations/connections.ts";
 import { may } from "#service/kernel/access.ts";
-import { overwrites } from "#service/kernel/audit.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
 import { found, refuse, refuseField } from "#service/kernel/refusal.ts";
@@ -62,8 +61,8 @@ const targetsOf = ({ workspace, user }: Context) =>
   sheetsOf(workspace).targets.filter(({ scope, owner }) => scope === "workspace" || owner === user.id);
 
 /** The log, which others read, keeps neither the name nor the address of a sheet of one's own. */
-const noteOf = ({ scope, name }: Target, details?: Record<string, unknown>) =>
-  scope === "personal" ? { target: null, details: { scope } } : { target: name, details };
+const noteOf = ({ scope, name }: Target) =>
+  scope === "personal" ? { target: null, details: { scope } } : { target: name };
 
 const targetAt = (member: Context & { params: { target: string } }): Target =>
   found(
@@ -143,13 +142,13 @@ export const sheetsRoutes = [
       if (!isOwn(target, member)) refuse(403, "Only who added this sheet can change who may use it.");
       Object.assign(target, { isLeft: isLeft(target, member), owner: member.user.id });
     }
-    member.note(noteOf(target, overwrites(target, changes)));
+    member.note(noteOf(target));
     return answer(Object.assign(target, changes), member);
   }),
   del("/sheets/targets/:target", rule("delete"), (member) => {
     const { targets } = sheetsOf(member.workspace);
     const target = targetAt(member);
-    member.note(noteOf(target, { removed: { url: target.url } }));
+    member.note(noteOf(target));
     targets.splice(targets.indexOf(target), 1);
   }),
   post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),

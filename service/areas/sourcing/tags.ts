@@ -56,29 +56,25 @@ export const leadTagRoutes = [
     leadTags(workspace).push(tag);
     return created(tag);
   }),
-  patch(
-    "/lead-tags/:tag",
-    { right: "work", audit: "lead_tag.update" },
-    ({ workspace, params, body, edit }) => {
-      const tags = leadTags(workspace);
-      const tag = found(
-        tags.find(({ id }) => id === params.tag),
-        missing,
-      );
-      const changes = body(leadTag.partial());
-      const { name = tag.name } = changes;
-      refuseTaken(tags, name, tag);
-      if (name !== tag.name) rename(workspace, tag.name, name);
-      return edit(tag, changes);
-    },
-  ),
+  patch("/lead-tags/:tag", { right: "work", audit: "lead_tag.update" }, ({ workspace, params, body }) => {
+    const tags = leadTags(workspace);
+    const tag = found(
+      tags.find(({ id }) => id === params.tag),
+      missing,
+    );
+    const changes = body(leadTag.partial());
+    const { name = tag.name } = changes;
+    refuseTaken(tags, name, tag);
+    if (name !== tag.name) rename(workspace, tag.name, name);
+    return Object.assign(tag, changes);
+  }),
   del("/lead-tags/:tag", { right: "work", audit: "lead_tag.delete" }, ({ workspace, params, note }) => {
     const tags = leadTags(workspace);
     const tag = found(
       tags.find(({ id }) => id === params.tag),
       missing,
     );
-    note({ target: tag.name, details: { removed: tag } });
+    note({ target: tag.name });
     tags.splice(tags.indexOf(tag), 1);
   }),
 ];

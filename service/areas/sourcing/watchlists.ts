@@ -124,9 +124,6 @@ const listAt = ({ workspace, plane, params }: Context & { params: { list: string
     "This watchlist was deleted.",
   );
 
-/** What people can enter again. */
-const enteredIn = ({ asin, target_buy_cost, note }: Watched) => ({ asin, target_buy_cost, note });
-
 const newItem = z.object({
   asin,
   target_buy_cost: amount.transform(Number).nullable().default(null),
@@ -149,7 +146,7 @@ export const watchlistRoutes = [
   del("[/keepa]/watchlists/:list", { right: "work", audit: "watchlist.delete" }, (member) => {
     const list = listAt(member);
     const all = lists(member.workspace);
-    member.note({ target: list.name, details: { removed: list.items.map(enteredIn) } });
+    member.note({ target: list.name });
     all.splice(all.indexOf(list), 1);
   }),
   /** A product that the list has already takes the cost and the note that are given. */
@@ -181,7 +178,7 @@ export const watchlistRoutes = [
         items.find(({ id }) => id === member.params.item),
         "This product was already removed.",
       );
-      member.note({ target: name, details: enteredIn(item) });
+      member.note({ target: name, details: { asin: item.asin } });
       items.splice(items.indexOf(item), 1);
     },
   ),

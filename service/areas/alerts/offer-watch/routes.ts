@@ -140,7 +140,7 @@ function addProducts({ workspace, body }: Context): MonitoredAsinsResult {
 export const offerWatchRoutes = [
   get("/competitors/settings", "member", settingsOf),
   put("/competitors/settings", { right: "manage", audit: "seller_alert.update" }, (member) => {
-    member.edit(offerWatchOf(member.workspace).settings, member.body(settingsBody));
+    Object.assign(offerWatchOf(member.workspace).settings, member.body(settingsBody));
     return settingsOf(member);
   }),
 
@@ -149,12 +149,10 @@ export const offerWatchRoutes = [
   ),
   post("/competitors/offer-watch", { right: "work", audit: "seller_alert.set_sellers" }, setInAlert),
   patch("/competitors/:id", { right: "work", audit: "seller_alert.update_seller" }, (member) =>
-    sellerAnswer(member, member.edit(sellerOf(member), member.body(sellerChanges))),
+    sellerAnswer(member, Object.assign(sellerOf(member), member.body(sellerChanges))),
   ),
   del("/competitors/:id", { right: "work", audit: "seller_alert.remove_seller" }, (member) => {
-    const removed = sellerOf(member);
-    const { id } = removed;
-    member.note({ details: { removed } });
+    const { id } = sellerOf(member);
     const watch = offerWatchOf(member.workspace);
     watch.sellers = watch.sellers.filter((seller) => seller.id !== id);
     watch.changes = watch.changes.filter(({ followedId }) => followedId !== id);

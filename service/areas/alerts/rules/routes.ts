@@ -74,7 +74,7 @@ export const alertRuleRoutes = [
     const wasOff = !rule.enabled || !rule.amazon_authorized;
     const watchesAnew =
       (changes.enabled && wasOff) || WATCHED.some((name) => name in changes && changes[name] !== rule[name]);
-    member.edit(rule, changes);
+    Object.assign(rule, changes);
     if (changes.enabled) rule.amazon_authorized = true;
     if (!rule.channels.includes("discord")) rule.last_delivery_error = null;
     if (watchesAnew) startAfresh(member.workspace, rule, member.now);
@@ -83,7 +83,7 @@ export const alertRuleRoutes = [
   del("[/keepa]/alerts/rules/:rule", { right: "work", audit: "alert_rule.delete" }, (member) => {
     const rule = ruleOf(member);
     const rules = rulesOf(member.workspace);
-    member.note({ target: rule.name, details: { removed: rule } });
+    member.note({ target: rule.name });
     rules.splice(rules.indexOf(rule), 1);
   }),
   post(

@@ -3,7 +3,7 @@ import { findLead, hasTag } from "#service/areas/sourcing/leads/leads.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { isWithin } from "#service/kernel/lists.ts";
 import { centsOf } from "#service/shop/money.ts";
-import { type Changes, change, fixPrice, type NotedChange, notedChange, objection } from "../changes.ts";
+import { type Changes, change, fixPrice, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
 import { weigh } from "../pricing/decisions.ts";
 import { centsOrNull, costsOf, limitsOf } from "../pricing/limits.ts";
@@ -77,13 +77,6 @@ function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: 
     }
   }
 }
-
-/** What the actions are about to overwrite. */
-export const notedActions = (listing: Listing, actions: readonly WorkflowAction[]): NotedChange[] =>
-  actions.flatMap((action) => {
-    const wanted = action.type === "pause" ? {} : changesBy(action, listing);
-    return objection(listing, wanted) ? [] : notedChange(listing, wanted);
-  });
 
 function inWords(listing: Listing, { strategyId, enabled, priority, min, max, map }: Changes): string[] {
   const onOff = (name: string, on?: boolean) => on !== undefined && `${name} ${on ? "on" : "off"}`;

@@ -13,7 +13,7 @@ import { price } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
 import { assignedBy, selects } from "./actions.ts";
-import { noteOf, planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
+import { planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
 
 const count = z.int("Enter a whole number").min(0).max(1_000_000);
 const texts = z.array(z.string()).default([]);
@@ -169,19 +169,19 @@ export const workflowRoutes = [
   put("/repricer/workflows/:id", configuring("update"), (context) => {
     const { workspace, params, now } = context;
     const workflow = workflowOf(workspace, params.id);
-    return recordOf(planned(workspace, context.edit(workflow, checkedBody(context, workflow)), now));
+    return recordOf(planned(workspace, Object.assign(workflow, checkedBody(context, workflow)), now));
   }),
   del("/repricer/workflows/:id", configuring("delete"), ({ workspace, params, note }) => {
     const all = workflows(workspace);
     const [workflow] = all.splice(all.indexOf(workflowOf(workspace, params.id)), 1);
-    note({ target: workflow!.name, details: { removed: recordOf(workflow!) } });
+    note({ target: workflow!.name });
   }),
   post(
     "/repricer/workflows/:id/run",
     { right: "repricer.change_prices", audit: "repricer_workflow.run" },
     (context) => {
       const workflow = workflowOf(context.workspace, context.params.id);
-      context.note(noteOf(workflow, listingsOf(context.workspace)));
+      context.note({ target: workflow.name });
       return runNow.orAtOnce(context, workflow.id);
     },
   ),

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import type { Workflow, WorkflowBody, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
-import { overwritten, recordEvent } from "#service/kernel/audit.ts";
 import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { uuidOf } from "#service/kernel/random.ts";
@@ -11,7 +10,7 @@ import { tickAfter } from "../automation.ts";
 import { type Listing, listingsOf, strategyOf } from "../listings.ts";
 import { allSettings, newSettings, usesRepricer } from "../settings.ts";
 import { templateId } from "../strategies.ts";
-import { act, notedActions, selects } from "./actions.ts";
+import { act, selects } from "./actions.ts";
 import { nextRunAfter } from "./schedule.ts";
 
 export interface StoredWorkflow extends Workflow {
@@ -105,29 +104,10 @@ const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task(
   (workspace, { id, due }, at, now) => {
     const workflow = workflows(workspace).find((it) => it.id === id);
     if (workflow?.next_run_at !== iso(due)) return;
-    runUnasked(workspace, workflow, listingsOf(workspace), "schedule", at);
+    run(workflow, listingsOf(workspace), "schedule", at);
     planned(workspace, workflow, due, now);
   },
 );
-
-/** What the audit log keeps of a run that is about to begin. */
-export function noteOf({ name, filters, actions }: StoredWorkflow, among: readonly Listing[]) {
-  const changes = among.filter((it) => selects(filters, it)).flatMap((it) => notedActions(it, actions));
-  return { target: name, details: overwritten(changes) };
-}
-
-function runUnasked(
-  workspace: Workspace,
-  workflow: StoredWorkflow,
-  among: readonly Listing[],
-  trigger: string,
-  at: number,
-): void {
-  const note = noteOf(workflow, among);
-  if (note.details.changes.length > 0)
-    recordEvent({ workspace, user: null, now: at }, "repricer_workflow.run", note);
-  run(workflow, among, trigger, at);
-}
 
 export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger: string, at: number) {
   const id = randomUUID();
@@ -154,8 +134,7 @@ export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger
 export function welcome(workspace: Workspace, fresh: readonly Listing[], at: number): void {
   if (fresh.length === 0) return;
   for (const workflow of workflows(workspace))
-    if (workflow.enabled && workflow.trigger.type === "new_listing")
-      runUnasked(workspace, workflow, fresh, "new_listing", at);
+    if (workflow.enabled && workflow.trigger.type === "new_listing") run(workflow, fresh, "new_listing", at);
 }
 
 /** By the ids of their settings. */

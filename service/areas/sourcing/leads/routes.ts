@@ -3,7 +3,6 @@ import { planeOf } from "#core/api/plane.ts";
 import type { KeepaLeadsSaved } from "#core/api/records/keepa.ts";
 import type { LeadCreated } from "#core/api/records/sourcing.ts";
 import { need } from "#service/kernel/access.ts";
-import { overwrites, overwritten } from "#service/kernel/audit.ts";
 import { amount, asin, flag } from "#service/kernel/fields.ts";
 import { found, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
@@ -12,7 +11,6 @@ import { describedFilters } from "./described.ts";
 import { leadAnswer, readerOf } from "./figures.ts";
 import { addLead, analyseLead, changeLead, hasTag, isLead, leadsOf, removeLead, withTags } from "./leads.ts";
 import { leadFile, leadPage } from "./list.ts";
-import type { LeadRecord } from "./record.ts";
 
 const text = (most: number) => z.string().trim().max(most).nullable();
 const money = amount.refine((it) => Number(it) <= 100_000, "Enter an amount up to 100,000").nullable();
@@ -38,9 +36,6 @@ const leadFields = z
     notes: text(5000),
   })
   .partial();
-/** What people can enter again. */
-const enteredIn = (lead: LeadRecord) =>
-  Object.fromEntries(leadFields.keyof().options.map((name) => [name, lead[name]]));
 const newLead = leadFields.extend({
   asin,
   fulfillment: z.enum(["FBA", "FBM"]).nullish(),
@@ -105,7 +100,7 @@ const UPDATE = { right: "work", audit: "lead.update" } as const;
 function changedLead(member: OfLead) {
   const fields = member.body(leadFields);
   const lead = leadAt(member);
-  member.note({ details: { fields: Object.keys(fields), from: overwrites(lead, fields).from } });
+  member.note({ details: { fields: Object.keys(fields) } });
   return changeLead(member.workspace, lead, fields);
 }
 
@@ -128,9 +123,7 @@ export const leadRoutes = [
     return { ...leadAnswer(readerOf(member), lead), warnings };
   }),
   del("[/keepa]/leads/:lead", { right: "work", audit: "lead.delete" }, (member) => {
-    const lead = leadAt(member);
-    member.note({ details: { removed: enteredIn(lead) } });
-    removeLead(member.workspace, lead);
+    removeLead(member.workspace, leadAt(member));
   }),
   post(
     "[/keepa]/leads/bulk",
@@ -139,22 +132,17 @@ export const leadRoutes = [
       const command = body(bulk);
       const ids = new Set(command.ids);
       const leads = leadsOf(workspace, plane).filter(({ id }) => ids.has(id));
-      const changes = leads.map((lead) => {
+      for (const lead of leads) {
         if (command.delete) {
           removeLead(workspace, lead);
-          return { asin: lead.asin, from: enteredIn(lead) };
+          continue;
         }
         const tags = withTags(lead.tags, command.add_tags).filter(
           (tag) => !hasTag({ tags: command.remove_tags }, tag),
         );
-        const change = { status: command.status ?? lead.status, tags };
-        changeLead(workspace, lead, change);
-        return { asin: lead.asin, ...overwrites(lead, change) };
-      });
-      note({
-        target: "Leads",
-        details: { leads: leads.length, deleted: command.delete, ...overwritten(changes) },
-      });
+        changeLead(workspace, lead, { status: command.status ?? lead.status, tags });
+      }
+      note({ target: "Leads", details: { leads: leads.length, deleted: command.delete } });
       return { updated: leads.length, requested: ids.size };
     },
   ),
