@@ -53,20 +53,23 @@ it("imports a corrected list with its options, and keeps the result until more a
   expect(field("Paste sellers").value).toBe("");
 });
 
-it("keeps names, and what is typed or dropped during a check, also when a row falls apart", async () => {
-  const { page, press } = await review(() => [1, 2, 3, 4].map((n) => `${idOf(n)}, Shop ${n}`).join("\n"));
-  fill("Seller for line 1", "A000000 0000001");
+it("keeps names through a check, which locks the list, but not where a row falls apart", async () => {
+  const { page, press } = await review(() => [1, 2].map((n) => `${idOf(n)}, Shop ${n}`).join("\n"));
+  const column = (name: RegExp) => screen.getAllByLabelText<HTMLInputElement>(name).map(({ value }) => value);
+  fill("Seller for line 2", idOf(3));
   const answer = page.hold(PREVIEW);
   await press("Check corrections");
-  fill("Notes for line 2", "Typed meanwhile");
-  fill("Seller for line 4", "still typing");
-  await page.user.click(field("Drop line 3"));
+  await page.user.type(field("Name for line 1"), "lost");
+  await page.user.click(field("Drop line 1"));
   await answer.release();
+  expect([column(/^Seller for/), column(/^Name for/)]).toEqual([
+    [idOf(1), idOf(3)],
+    ["Shop 1", "Shop 2"],
+  ]);
 
-  const column = (name: RegExp) => screen.getAllByLabelText<HTMLInputElement>(name).map(({ value }) => value);
-  expect(column(/^Seller for/)).toEqual(["A000000", "0000001", idOf(2), "still typing"]);
-  expect(column(/^Name for/)).toEqual(["", "", "Shop 2", "Shop 4"]);
-  expect(column(/^Notes for/)[2]).toBe("Typed meanwhile");
+  fill("Seller for line 1", "A000000 0000001");
+  await press("Check corrections");
+  expect(column(/^Seller for/)).toEqual(["A000000", "0000001", idOf(3)]);
 });
 
 it("checks more than 500 rows in turns, loses none, and keeps the file after Back", async () => {
@@ -75,9 +78,9 @@ it("checks more than 500 rows in turns, loses none, and keeps the file after Bac
     () => ids.slice(0, 10).join("\n"),
     new File([ids.slice(10).join("\n")], "more.csv"),
   );
-  fireEvent.change(screen.getAllByLabelText(/^Seller for/)[0]!, { target: { value: "A000000 0000000" } });
+  fireEvent.change(screen.getAllByLabelText(/^Seller for/)[0]!, { target: { value: "typo" } });
   await press("Check corrections");
-  expect(status()).toMatch(/^509 ready · 2 need attention .* more sellers$/);
+  expect(status()).toMatch(/^509 ready · 1 need attention .* more sellers$/);
 
   const answer = page.hold(PREVIEW);
   await press("Check corrections");

@@ -37,7 +37,7 @@ export function ReviewStep({
         <RefreshCw aria-hidden="true" />
         Check corrections
       </Button>
-      <Button size="sm" disabled={unfit === 0} onClick={work.dropUnfit}>
+      <Button size="sm" disabled={work.isChecking || unfit === 0} onClick={work.dropUnfit}>
         Drop rows that need attention
       </Button>
       <Button size="sm" variant="ghost" onClick={work.back}>
@@ -71,7 +71,10 @@ export function ReviewStep({
             : `and won't be added again. Tick “${UPDATE_BOX}” below to update them instead.`}
         </Callout>
       )}
-      <ReviewTable rows={rows} editRow={work.editRow} dropRow={work.dropRow} />
+      {/* The answer replaces the whole list. */}
+      <fieldset disabled={work.isChecking} className="contents">
+        <ReviewTable rows={rows} editRow={work.editRow} dropRow={work.dropRow} />
+      </fieldset>
       {!isAura && buttons}
       <ImportOptions {...work} />
     </>

@@ -7,16 +7,16 @@ import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { unlessRefused } from "../prefs/refused-prefs.ts";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
-import { splitImportTags } from "../seller-lists.ts";
+import { MOST_IMPORT_ENTRIES, splitImportTags } from "../seller-lists.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 import { type AlreadyTrackedRow, alreadyTrackedRows, trackingResultText } from "./import-outcome.ts";
 import {
-  applyCheck,
-  checkRows,
   joinPreviews,
   needsAttention,
   type Review,
   type ReviewRow,
+  textOf,
+  withEdits,
 } from "./review-rows.ts";
 
 export interface ImportOutcome {
@@ -81,7 +81,14 @@ export function useSellerImport(isOpen: boolean, onResumed: () => void) {
   });
 
   const check = useWrite({
-    send: (sent: ReviewRow[]) => checkRows(sent, endpoints.importPreviewText),
+    async send(sent: ReviewRow[]) {
+      const answers: SellerImportPreview[] = [];
+      for (let start = 0; start < sent.length; start += MOST_IMPORT_ENTRIES) {
+        const part = sent.slice(start, start + MOST_IMPORT_ENTRIES);
+        answers.push(await endpoints.importPreviewText(textOf(part)));
+      }
+      return withEdits(joinPreviews(answers), sent);
+    },
     fails: "Couldn't check the rows",
   });
 
@@ -122,13 +129,7 @@ export function useSellerImport(isOpen: boolean, onResumed: () => void) {
     isReading: preview.pending,
     readList: () => preview.run(inputs, inThisRound(setReview)),
     isChecking: check.pending,
-    checkCorrections: () =>
-      check.run(
-        rows,
-        inThisRound((checked) =>
-          setReview((now) => now && { ...checked, rows: applyCheck(rows, checked.rows, now.rows) }),
-        ),
-      ),
+    checkCorrections: () => check.run(rows, inThisRound(setReview)),
     isImporting: importing.pending,
     importRows: () => importing.run(undefined, inThisRound(setOutcome)),
 
