@@ -7,8 +7,7 @@ import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { startService } from "#service/server.ts";
 import { bridgeStandIn } from "#testing/bridge-stand-in.ts";
 import { ensureBrowser } from "./lib/browser.ts";
-import { builtPageServer } from "./lib/page-build.ts";
-import { pageServer } from "./lib/page-server.ts";
+import { builtPageServer, galleryServer } from "./lib/page-build.ts";
 import { findTool, giveUp } from "./lib/system.ts";
 import { parseFault } from "./look/faults.ts";
 import { act } from "./look/steps.ts";
@@ -116,16 +115,8 @@ async function picture(context: BrowserContext, path: string, layout: string, th
   const name = path === "/" ? "home" : path.slice(1).replace(/[^\w.-]+/g, "-");
   report(page, `${name}-${layout}-${theme}`, faults);
   const settled = quiet(page, faults);
-  // The gallery's server answers 504 while it takes up a package that it hasn't met before.
-  let stale = true;
-  page.on("response", (response) => {
-    stale ||= response.status() === 504;
-  });
-  for (let tries = 0; stale && tries < 4; tries++) {
-    stale = false;
-    await page.goto(path === GALLERY ? `${gallery}/gallery.html` : pages?.origin + path);
-    await settled();
-  }
+  await page.goto(path === GALLERY ? gallery!.url : pages?.origin + path);
+  await settled();
   // A busy machine is quiet for a while before the page has drawn and asked anything.
   await page.waitForSelector("h1", { state: "attached", timeout: 10_000 }).catch(() => {});
   await settled();
@@ -144,7 +135,7 @@ async function picture(context: BrowserContext, path: string, layout: string, th
 const [service, pages, gallery, browser] = await Promise.all([
   startService({ port: 0, size: "large", ...(options.now && { clock: options.now }) }),
   positionals.length > 0 ? builtPageServer() : undefined,
-  options.gallery ? pageServer() : undefined,
+  options.gallery ? galleryServer() : undefined,
   chromium.launch({
     // Where it is installed, it draws the same for half the work.
     executablePath: findTool("chromium-headless-shell") ?? ensureBrowser(),
@@ -186,5 +177,5 @@ async function takePictures() {
 try {
   await Promise.all(Array.from({ length: AT_ONCE }, takePictures));
 } finally {
-  await Promise.all([browser.close(), service.close(), pages?.close()]);
+  await Promise.all([browser.close(), service.close(), pages?.close(), gallery?.close()]);
 }

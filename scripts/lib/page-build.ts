@@ -1,5 +1,16 @@
 import { createHash } from "node:crypto";
-import { cpSync, existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  globSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { SERVICE } from "./sample-service.ts";
 
@@ -52,6 +63,22 @@ export async function builtPageServer() {
     preview: { host: "127.0.0.1", port: 0 },
   });
   return { origin: new URL(server.resolvedUrls!.local[0]!).origin, close: server.close };
+}
+
+/** Builds the gallery of the kit, and serves it to a browser. */
+export async function galleryServer() {
+  const { build, preview } = await import("vite");
+  const outDir = mkdtempSync(join(tmpdir(), "zq-gallery-"));
+  const page = { root: `${root}/web`, configFile: `${root}/vite.config.ts`, logLevel: "error" } as const;
+  await build({ ...page, build: { outDir, rolldownOptions: { input: `${root}/web/gallery.html` } } });
+  const server = await preview({ ...page, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
+  return {
+    url: `${server.resolvedUrls!.local[0]}gallery.html`,
+    async close() {
+      await server.close();
+      rmSync(outDir, { recursive: true });
+    },
+  };
 }
 
 /** The folder of the built page; for a service at another address a copy that names it. */

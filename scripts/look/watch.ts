@@ -47,7 +47,7 @@ export function report(page: Page, title: string, faults: readonly Fault[]) {
     if (reason !== "net::ERR_ABORTED") say(`${request.method()} ${request.url()}: ${reason}`);
   });
   page.on("response", async (response) => {
-    if (response.status() < 400 || response.status() === 504) return;
+    if (response.status() < 400) return;
     if (faults.some((it) => isHitBy(it, response.request()))) return;
     const text = await response.text().catch(() => "");
     say(`${response.request().method()} ${response.url()}: ${response.status()} ${text.slice(0, 1000)}`);

@@ -1,22 +1,14 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { type Browser, chromium } from "playwright-core";
-import { build, type PreviewServer, preview } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
+import { galleryServer } from "../../scripts/lib/page-build.ts";
 import { accessibilityFaults } from "./accessibility.ts";
 
-const root = join(import.meta.dirname, "../..");
-const outDir = mkdtempSync(join(tmpdir(), "zq-gallery-"));
-
 let browser: Browser;
-let server: PreviewServer;
+let gallery: Awaited<ReturnType<typeof galleryServer>>;
 
 beforeAll(async () => {
-  const page = { root: `${root}/web`, configFile: `${root}/vite.config.ts`, logLevel: "error" } as const;
-  await build({ ...page, build: { outDir, rolldownOptions: { input: `${root}/web/gallery.html` } } });
-  server = await preview({ ...page, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
+  gallery = await galleryServer();
   browser = await chromium.launch({
     executablePath: ensureBrowser(),
     chromiumSandbox: process.getuid?.() !== 0,
@@ -24,8 +16,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser.close();
-  await server.close();
-  rmSync(outDir, { recursive: true });
+  await gallery.close();
 });
 
 test.each([
@@ -42,7 +33,7 @@ test.each([
     },
     [layout, theme] as const,
   );
-  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html`);
+  await page.goto(gallery.url);
   await page.getByRole("main").waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.close();
@@ -50,7 +41,7 @@ test.each([
 
 test("after a dialog the focus is back on the menu that opened it", async () => {
   const page = await browser.newPage();
-  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html`);
+  await page.goto(gallery.url);
   const menu = page.getByRole("button", { name: "Views" });
   await menu.click();
   await page.getByRole("menuitem", { name: "Save current view…" }).click();
