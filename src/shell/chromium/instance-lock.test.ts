@@ -1,11 +1,10 @@
-import { type ChildProcessByStdio, spawn, spawnSync } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { chmodSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { createConnection } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Readable, Writable } from "node:stream";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { whyNotWritten } from "./failed-start.ts";
 import { lockInstance } from "./instance-lock.ts";
 
@@ -57,40 +56,20 @@ test.skipIf(process.platform === "win32")("the folder that it is started from ma
 });
 
 /** Another process with `lockInstance` at hand. It has said something once this is done. */
-async function start(work: string): Promise<ChildProcessByStdio<Writable, Readable, null>> {
+async function start(work: string): Promise<ChildProcess> {
   const program = `const { lockInstance } = await import(process.argv[1]); const folder = process.argv[2]; ${work}`;
   const module = new URL("./instance-lock.ts", import.meta.url).href;
   const child = spawn(process.execPath, ["--input-type=module", "-e", program, module, folder], {
-    stdio: ["pipe", "pipe", "inherit"],
+    stdio: ["ignore", "pipe", "inherit"],
   });
   await once(child.stdout, "data");
   return child;
 }
 
-describe.skipIf(process.platform === "win32")("what a killed instance left behind", () => {
-  beforeEach(() => {
-    const killed = `require("net").createServer().listen(process.argv[1], () => process.kill(process.pid, 9))`;
-    spawnSync(process.execPath, ["-e", killed, join(folder, "instance")]);
-  });
-
-  test("locks nobody out", async () => {
-    expect(await lockInstance(folder, [], () => true)).toBe(true);
-  });
-
-  test("is cleared by one of several starts, which then hears of the others", { repeats: 3 }, async () => {
-    const work = `console.log("ready"); process.stdin.once("data", async (moment) => {
-      while (Date.now() < Number(moment));
-      const isFirst = await lockInstance(folder, [], () => true);
-      console.log(isFirst ? "first" : "second");
-    });`;
-    const starts = await Promise.all([1, 2, 3, 4].map(() => start(work)));
-    const told = starts.map(({ stdout }) => once(stdout, "data").then(String));
-    const moment = Date.now() + 100;
-    for (const { stdin } of starts) stdin.write(String(moment));
-    expect((await Promise.all(told)).sort()).toEqual(["first\n", "second\n", "second\n", "second\n"]);
-    expect(await lockInstance(folder, [], () => true)).toBe(false);
-    for (const child of starts) child.kill();
-  });
+test.skipIf(process.platform === "win32")("what a killed instance left behind locks nobody out", async () => {
+  const killed = `require("net").createServer().listen(process.argv[1], () => process.kill(process.pid, 9))`;
+  spawnSync(process.execPath, ["-e", killed, join(folder, "instance")]);
+  expect(await lockInstance(folder, [], () => true)).toBe(true);
 });
 
 test.skipIf(process.platform === "win32")("a start that isn't answered says so and waits", async () => {

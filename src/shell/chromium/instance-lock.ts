@@ -3,8 +3,6 @@ import { chmodSync, mkdirSync, rmSync } from "node:fs";
 import { createConnection, createServer, type Server } from "node:net";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
-import { DatabaseSync } from "node:sqlite";
-import { setTimeout as sleep } from "node:timers/promises";
 
 const SOCKET = "instance";
 /** The longest path that a socket may have everywhere, in bytes. */
@@ -60,34 +58,6 @@ const listen = (server: Server, folder: string) =>
     atAddress(folder, (address) => server.listen(address, () => resolve(true)));
   });
 
-/** What SQLite says when another process holds the lock. */
-const BUSY = 5;
-const NEXT_TRY_MS = 20;
-
-/**
- * Keeps all other starts waiting until it is disposed of or this process has ended, however that happens. On a disk that
- * can't lock a file nobody waits.
- */
-async function takeTurn(folder: string): Promise<Disposable | undefined> {
-  try {
-    const turn = new DatabaseSync(join(folder, "instance.lock"), { timeout: 0 });
-    while (!isLocked(turn)) await sleep(NEXT_TRY_MS);
-    return turn;
-  } catch {
-    return undefined;
-  }
-}
-
-function isLocked(turn: DatabaseSync): boolean {
-  try {
-    turn.exec("BEGIN EXCLUSIVE");
-    return true;
-  } catch (error) {
-    if (error instanceof Error && "errcode" in error && error.errcode === BUSY) return false;
-    throw error;
-  }
-}
-
 /**
  * One instance per data folder. The others hand over their command line and get false; where the running one no
  * longer takes it because it is ending, they wait for that and take its place.
@@ -115,10 +85,9 @@ export async function lockInstance(
     });
   });
 
-  using _turn = await takeTurn(folder);
   if (!(await listen(server, folder))) {
     if (await handOver(folder, argv)) return false;
-    // Left over from an instance that was killed: nobody else can have come in its place meanwhile.
+    // An instance that was killed left it behind.
     if (process.platform !== "win32") rmSync(socket, { force: true });
     if (!(await listen(server, folder))) return false;
   }
