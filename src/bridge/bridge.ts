@@ -39,7 +39,7 @@ function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
       openExternal: (url) => call(channels.openExternal, { url }),
       wasSaved: (url) => call(channels.wasSaved, { url }),
     },
-    notify: (title, body, route, seat) => call(channels.notify, { title, body, route, seat }),
+    notify: (title, body, route) => call(channels.notify, { title, body, route }),
     uploads: {
       stage: (filename, type, data, orgId, requestId) =>
         call(channels.uploadsStage, { filename, type, data, orgId, requestId }),

@@ -168,13 +168,12 @@ test("only safe links leave the app", async () => {
 });
 
 test("a click on a notification shows the window, and its page where it has one", async () => {
-  const seat = { email: "ana@example.com", workspaceId: "w1" };
-  await call(Channels.notify, { title: "Sold", body: "", route: "/leads?stage=new", seat });
+  await call(Channels.notify, { title: "Sold", body: "", route: "/leads?stage=new" });
   clickNotification();
   await call(Channels.notify, { title: "Sold", body: "", route: "/nowhere" });
   clickNotification();
   expect(showWindow).toHaveBeenCalledTimes(2);
-  expect(navigated).toEqual([{ path: "/leads", query: { stage: "new" }, seat }]);
+  expect(navigated).toEqual([{ path: "/leads", query: { stage: "new" } }]);
   expect(NavigateSchema.parse(navigated[0])).toEqual(navigated[0]);
 });
 

@@ -172,7 +172,7 @@ export function registerIpc({
   handle(Channels.wasSaved, (payload) => shell.session.wasSaved(readPayload(WasSavedSchema, payload).url));
 
   handle(Channels.notify, (payload) => {
-    const { title, body, route, seat } = readPayload(NotifySchema, payload);
+    const { title, body, route } = readPayload(NotifySchema, payload);
     if (!shell.notifications.isSupported()) return;
     const target = route === undefined ? null : parseAppRoute(route);
     shell.notifications.show({
@@ -180,7 +180,7 @@ export function registerIpc({
       body,
       onClick() {
         showWindow();
-        if (target) sendNavigate({ ...target, seat });
+        if (target) sendNavigate(target);
       },
     });
   });

@@ -59,17 +59,10 @@ export const OpenExternalSchema = z.object({ url: z.url().max(4096) });
 
 export const WasSavedSchema = z.object({ url: z.string().startsWith("blob:").max(300) });
 
-/** Who was signed in, and in which workspace. */
-const SeatSchema = z.object({
-  email: z.string().max(254).nullable(),
-  workspaceId: z.string().max(64).nullable(),
-});
-
 export const NotifySchema = z.object({
   title: z.string().min(1).max(120),
   body: z.string().max(500),
   route: z.string().max(200).optional(),
-  seat: SeatSchema.optional(),
 });
 
 export const AppearanceSchema = z.strictObject({ appearance: z.enum(APPEARANCES) });
@@ -81,15 +74,12 @@ export const UpdateInstallSchema = z.strictObject({ force: z.boolean().optional(
 export const NavigateSchema = z.object({
   path: z.string().refine(isNavPath, "not a page of the app"),
   query: z.record(z.string().regex(/^[a-z_]{1,32}$/), z.string().max(256)).optional(),
-  /** The only ones that it is meant for; everybody without it. */
-  seat: SeatSchema.optional(),
 });
 
 export type ApiRequest = z.input<typeof ApiRequestSchema>;
 export type ApiRequestBody = z.infer<typeof ApiRequestBodySchema>;
 export type FormPart = z.infer<typeof FormFileSchema> | z.infer<typeof FormTextSchema>;
 export type SignInIntent = z.infer<typeof SignInSchema>["intent"];
-export type Seat = z.infer<typeof SeatSchema>;
 export type NavigateMessage = z.infer<typeof NavigateSchema>;
 
 // --- What the host answers -----------------------------------------------------------------------------------
@@ -231,8 +221,8 @@ export interface ZanquillBridge {
     /** Whether the download from this address has become a file, once that is known. */
     wasSaved(url: string): Promise<boolean>;
   };
-  /** A click on it opens the route, for whoever has this seat then. */
-  notify(title: string, body: string, route?: string, seat?: Seat): Promise<void>;
+  /** A click on it opens the route. */
+  notify(title: string, body: string, route?: string): Promise<void>;
   uploads: {
     stage(
       filename: string,

@@ -1,7 +1,6 @@
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import { leaveQuestion } from "#core/session/leaving.ts";
-import { currentSeat, sessionStore, workspaceInUse } from "#core/session/session-store.ts";
-import type { NavigateMessage, Seat } from "#shared/ipc.ts";
+import type { NavigateMessage } from "#shared/ipc.ts";
 
 /** Anything that wants an answer before the page changes under it. */
 const OPEN_DIALOG = [
@@ -22,25 +21,12 @@ function addressOf({ path, query = {} }: NavigateMessage): string {
   return `${location.pathname}?${staying}`;
 }
 
-async function say(text: string, id: string, description?: string) {
+async function sayThatItWaits() {
   const { toast } = await import("sonner");
-  toast(text, { id, description });
-}
-
-/**
- * Who is signed in, and where. A page that has only just opened doesn't know yet, nor does one whose session has
- * ended.
- */
-async function knownSeat(): Promise<Seat> {
-  const isUnknown = () => !sessionStore.get().host?.signedIn || !workspaceInUse();
-  while (isUnknown())
-    await new Promise<void>((resolve) => {
-      const stop = sessionStore.subscribe(() => {
-        stop();
-        resolve();
-      });
-    });
-  return currentSeat();
+  toast("Finish or close the open dialog first", {
+    id: "desktop-held-navigation",
+    description: "Zanquill opens the page you asked for as soon as you close it.",
+  });
 }
 
 /**
@@ -48,23 +34,12 @@ async function knownSeat(): Promise<Seat> {
  * waits until it is closed; of several, the last.
  */
 export function followHostNavigation(go: (address: string) => void): () => void {
-  /** A notification of one seller must not lead to the same page of another. */
-  async function open(message: NavigateMessage) {
-    const { seat } = message;
-    if (seat) {
-      const { email, workspaceId } = await knownSeat();
-      if (seat.email !== email || seat.workspaceId !== workspaceId)
-        return say("That notification was about another workspace", "desktop-other-seat");
-    }
-    go(addressOf(message));
-  }
-
   let held: NavigateMessage | undefined;
   const dialogs = new MutationObserver(() => {
     if (held === undefined || isDialogOpen()) return;
     const message = held;
     stopHolding();
-    open(message);
+    go(addressOf(message));
   });
   const stopHolding = () => {
     held = undefined;
@@ -75,7 +50,7 @@ export function followHostNavigation(go: (address: string) => void): () => void 
     // The question before leaving takes the newest way out, and would come again for one that waited.
     if (leaveQuestion.get() || !isDialogOpen()) {
       stopHolding();
-      open(message);
+      go(addressOf(message));
       return;
     }
     held = message;
@@ -84,11 +59,7 @@ export function followHostNavigation(go: (address: string) => void): () => void 
       childList: true,
       attributeFilter: ["role", "data-state", "aria-modal"],
     });
-    say(
-      "Finish or close the open dialog first",
-      "desktop-held-navigation",
-      "Zanquill opens the page you asked for as soon as you close it.",
-    );
+    sayThatItWaits();
   });
   return () => {
     unsubscribe();

@@ -5,7 +5,7 @@ import { endpoints } from "#core/api/endpoints.ts";
 import { PLANES } from "#core/api/plane.ts";
 import { notificationPrefsQuery } from "#core/api/queries.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { currentSeat, sessionStore } from "#core/session/session-store.ts";
+import { sessionStore } from "#core/session/session-store.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;
@@ -61,7 +61,7 @@ export function useDesktopNotifier(): void {
     collected.sort((a, b) => (a.created_at < b.created_at ? 1 : a.created_at > b.created_at ? -1 : 0));
     for (const { title, body, route } of composeDesktopNotifications(collected, handled, showDetails)) {
       desktopBridge()
-        .notify(title, body, route, currentSeat())
+        .notify(title, body, route)
         .catch(() => {});
     }
   }, [inboxes, context, showDetails]);

@@ -1,4 +1,4 @@
-import type { AuthState, Seat } from "#shared/ipc.ts";
+import type { AuthState } from "#shared/ipc.ts";
 import { setAuthProvider } from "../api/client.ts";
 import { setDataMode } from "../api/data-mode.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
@@ -28,7 +28,7 @@ export function workspaceInUse(): string | null {
   return workspaceId ?? given ?? null;
 }
 
-export const currentSeat = (): Seat => ({
+export const currentSeat = () => ({
   email: sessionStore.get().host?.email ?? null,
   workspaceId: workspaceInUse(),
 });
