@@ -18,11 +18,10 @@ export const ungatingApi = {
   batch: (id: string) => apiClient.get<EligibilityBatchDetail>(path`/ungating/batches/${id}`),
   createBatch: (request: BulkCheckRequest) =>
     apiClient.post<EligibilityBatchDetail>("/ungating/batches", { body: request }),
-  checkChunk: (id: string, asins: string[], key: string, workspaceId: string | null) =>
+  checkChunk: (id: string, asins: string[], key: string) =>
     apiClient.post<ChunkResult>(path`/ungating/batches/${id}/check`, {
       body: { asins },
       headers: { "Idempotency-Key": key },
-      workspaceId,
       onlyAsks: true,
     }),
   deleteBatch: (id: string) => apiClient.delete(path`/ungating/batches/${id}`),

@@ -102,22 +102,21 @@ test("without an Amazon account the list is kept and the way to connect offered"
   screen.getByText("Showing 1 of 1 check · the newest 100 are kept");
 });
 
-test("a run goes on for its workspace when that is left, and tells its end on the return", async () => {
+test("a run ends when its workspace is left, and can be continued there", async () => {
   const page = await openPage("/ungating/batches");
   const first = page.hold(CHUNK);
   await checkList(page, 60);
   act(() => chooseWorkspace(WORKSPACES.setup.id));
   await page.settled();
   await first.release();
-  expect(page.sent(CHUNK).map(({ headers }) => headers["x-organization-id"])).toEqual(
-    Array(3).fill(WORKSPACES.live.id),
-  );
   screen.getByText("No bulk checks yet");
-  screen.getByRole("note", { name: "Amazon connection notice" });
-  expect(screen.queryByText(/Checked 60/)).toBeNull();
+  expect(page.sent(CHUNK)).toHaveLength(1);
 
   act(() => chooseWorkspace(WORKSPACES.live.id));
   await page.settled();
+  await page.user.click(screen.getByText("Pasted list (60 ASINs)"));
+  await page.settled();
+  await press(page, "Continue checking (35)");
   screen.getByText("Checked 60 products with your Amazon account.");
 });
 

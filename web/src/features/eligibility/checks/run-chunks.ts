@@ -10,25 +10,19 @@ interface RunEnd {
   needsConnection?: boolean;
 }
 
-interface Runner {
-  /** Whose check it is: the person may be in another workspace by now. */
-  workspaceId: string | null;
-  shouldStop(): boolean;
-  onAnswer(answer: ChunkResult): void;
-}
-
 /** Has Amazon asked about the products of a check, one chunk after the other. Nothing is tried twice. */
 export async function runChunks(
   batchId: string,
   asins: string[],
-  { workspaceId, shouldStop, onAnswer }: Runner,
+  shouldStop: () => boolean,
+  onAnswer: (answer: ChunkResult) => void,
 ): Promise<RunEnd> {
   const runKey = newIdempotencyKey();
   try {
     for (const [n, chunk] of chunkList(asins).entries()) {
       if (shouldStop())
         return { phase: "stopped", note: "Stopped. Zanquill didn't send the rest to Amazon." };
-      const answer = await ungatingApi.checkChunk(batchId, chunk, `${runKey}-c${n}`, workspaceId);
+      const answer = await ungatingApi.checkChunk(batchId, chunk, `${runKey}-c${n}`);
       onAnswer(answer);
       if (!answer.amazon_connected)
         return { phase: "stopped", note: answer.reason || "Amazon isn't connected" };
