@@ -1,11 +1,13 @@
-import { useEffect, useId, useMemo, useState } from "react";
+import { useId, useMemo, useState } from "react";
 import { toast } from "sonner";
 import { fileText } from "#core/api/read-csv.ts";
+import type { BulkCheckRequest } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
 import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
@@ -21,22 +23,19 @@ import {
 } from "#ui/overlay/dialog.tsx";
 import { parseAsinCheckList } from "./checks/asin-list.ts";
 import { AsinListSummary } from "./checks/asin-list-summary.tsx";
-import { ListField, type ListText, listTextOf } from "./checks/list-field.tsx";
 import type { BulkCheckRun } from "./use-bulk-eligibility-run.ts";
 import { ANALYSTS_ONLY } from "./vocabulary.ts";
 
 interface Draft {
-  text: ListText;
+  text: string;
   fileName: string | null;
   recheck: boolean;
   name: string;
 }
 
-const EMPTY: Draft = { text: listTextOf(""), fileName: null, recheck: false, name: "" };
+const EMPTY: Draft = { text: "", fileName: null, recheck: false, name: "" };
 
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
-
-const listOf = ({ shown, rest }: ListText) => parseAsinCheckList(shown + rest);
 
 interface CheckAsinListDialogProps {
   open: boolean;
@@ -46,33 +45,13 @@ interface CheckAsinListDialogProps {
 }
 
 export function CheckAsinListDialog({ open, onOpenChange, run, canRun }: CheckAsinListDialogProps) {
-  /** A list that was started, until it is saved. */
-  const [unsaved, setUnsaved] = useState<Draft>();
-
-  function start(draft: Draft) {
-    const { items } = listOf(draft.text);
-    if (items.length === 0) return;
-    setUnsaved(draft);
+  function start(request: BulkCheckRequest) {
     onOpenChange(false);
-    void run.start(
-      {
-        source: draft.fileName ? "csv" : "paste",
-        recheck: draft.recheck,
-        label: draft.name.trim() || draft.fileName || `Pasted list (${countOf(items.length, "ASIN")})`,
-        items,
-      },
-      () => setUnsaved(undefined),
-    );
+    void run.start(request);
   }
 
   return (
-    <Dialog
-      open={open}
-      onOpenChange={(next) => {
-        setUnsaved(undefined);
-        onOpenChange(next);
-      }}
-    >
+    <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent size="md" className="grid-rows-[auto_minmax(0,1fr)_auto]">
         <DialogHeader>
           <DialogTitle>Check a list of ASINs</DialogTitle>
@@ -81,54 +60,65 @@ export function CheckAsinListDialog({ open, onOpenChange, run, canRun }: CheckAs
             <code>asin</code> column. Each product is checked with your Amazon account, 25 at a time.
           </DialogDescription>
         </DialogHeader>
-        <ListForm initial={unsaved ?? EMPTY} canRun={canRun} busy={run.busy} onStart={start} />
+        <ListForm canRun={canRun} busy={run.busy} onStart={start} />
       </DialogContent>
     </Dialog>
   );
 }
 
 interface ListFormProps {
-  initial: Draft;
   canRun: boolean;
   busy: boolean;
-  onStart: (draft: Draft) => void;
+  onStart: (request: BulkCheckRequest) => void;
 }
 
-function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
-  const id = useId();
-  const [draft, setDraft] = useState(initial);
+function ListForm({ canRun, busy, onStart }: ListFormProps) {
+  const [listId, nameId] = [useId(), useId()];
+  const [draft, setDraft] = useState(EMPTY);
   const change = (changes: Partial<Draft>) => setDraft((now) => ({ ...now, ...changes }));
-  useTypedWork("your list of ASINs", draft.text.shown.trim() ? draft : undefined, setDraft);
+  useTypedWork("your list of ASINs", draft.text.trim() ? draft : undefined, setDraft);
 
-  // While the beginning of a long text is typed in, it is read at the pauses and not at every key.
-  const [read, setRead] = useState(draft.text);
-  if (read !== draft.text && (!draft.text.rest || draft.text.rest !== read.rest)) setRead(draft.text);
-  useEffect(() => {
-    const timer = setTimeout(() => setRead(draft.text), 500);
-    return () => clearTimeout(timer);
-  }, [draft.text]);
-  const list = useMemo(() => listOf(read), [read]);
+  const list = useMemo(() => parseAsinCheckList(draft.text), [draft.text]);
   const count = list.items.length;
 
   // Typing makes it a pasted list, so the drop zone mustn't go on naming the file.
   const [filesForgotten, setFilesForgotten] = useState(0);
-  function type(text: ListText) {
+  function type(text: string) {
     if (draft.fileName) setFilesForgotten(filesForgotten + 1);
     change({ text, fileName: null });
   }
 
   async function load(file: File) {
     try {
-      change({ text: listTextOf(await fileText(file)), fileName: file.name });
+      change({ text: await fileText(file), fileName: file.name });
     } catch {
       toast.error(`Couldn't read ${file.name}`);
     }
   }
 
+  const start = () =>
+    onStart({
+      source: draft.fileName ? "csv" : "paste",
+      recheck: draft.recheck,
+      label: draft.name.trim() || draft.fileName || `Pasted list (${countOf(count, "ASIN")})`,
+      items: list.items,
+    });
+
   return (
     <PlainForm className="contents">
       <div className="-m-2 grid gap-4 overflow-y-auto p-2">
-        <ListField text={draft.text} onChange={type} />
+        <FormField label="ASINs" htmlFor={listId} hideLabel>
+          <Textarea
+            id={listId}
+            rows={6}
+            autoComplete="off"
+            spellCheck={false}
+            placeholder={"B0EXAMPLE1\nB0EXAMPLE2"}
+            value={draft.text}
+            onChange={({ target }) => type(target.value)}
+            className="field-sizing-fixed font-mono"
+          />
+        </FormField>
         <FileDrop
           key={filesForgotten}
           accept=".csv,.tsv,.txt,text/csv,text/plain,text/tab-separated-values"
@@ -139,9 +129,9 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
           className="[&>label]:py-3"
         />
         <AsinListSummary list={list} fileName={draft.fileName} />
-        <FormField label="Name (optional)" htmlFor={id}>
+        <FormField label="Name (optional)" htmlFor={nameId}>
           <Input
-            id={id}
+            id={nameId}
             autoComplete="off"
             maxLength={200}
             placeholder="e.g. Supplier list, October"
@@ -166,7 +156,7 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
           variant="primary"
           disabled={!canRun || count === 0 || busy}
           title={canRun ? undefined : ANALYSTS_ONLY}
-          onClick={() => onStart(draft)}
+          onClick={start}
         >
           Check {count > 0 ? countOf(count, "product") : "products"}
         </Button>

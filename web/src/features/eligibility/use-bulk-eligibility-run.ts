@@ -98,14 +98,13 @@ function runnerOf(place: Place, cache: QueryClient) {
   }
 
   return {
-    /** Saves the list as a new check, says so, and runs it. */
-    async start(request: BulkCheckRequest, onSaved?: () => void): Promise<void> {
+    /** Saves the list as a new check and runs it. */
+    async start(request: BulkCheckRequest): Promise<void> {
       if (request.items.length === 0) return;
       await alone(async (run) => {
         run.show({ ...IDLE, phase: "saving", label: request.label, total: request.items.length });
         try {
           const batch = await ungatingApi.createBatch(request);
-          onSaved?.();
           void refresh(cache, [{ queryKey: ungatingKeys.batches, exact: true }]);
           await checkRest(batch, run);
         } catch (error) {

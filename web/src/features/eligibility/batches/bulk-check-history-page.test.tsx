@@ -120,38 +120,27 @@ test("a run ends when its workspace is left, and can be continued there", async 
   screen.getByText("Checked 60 products with your Amazon account.");
 });
 
-test("a file that couldn't be saved is still in the dialog, and gone once it is saved", async () => {
+test("a file is checked under its name, and typing makes it a pasted list", async () => {
   const page = await openPage("/ungating/batches", { workspace: "setup" });
-  page.control.fault({ path: "/ungating/batches", method: "POST", status: 500, times: 1 });
   await press(page, "Check a list of ASINs");
   const file = new File(["asin,sku\nB0SB000001,bottle\n4006381333931,x"], "list.csv");
   await page.user.upload(screen.getByLabelText(/Or drop a CSV here/), file);
   await screen.findByText(/^1 UPC\/EAN code left out \(4006381333931\)\./);
-  await press(page, "Check 1 product");
-
-  await press(page, "Check a list of ASINs");
   screen.getByText("1 ASIN ready to check from list.csv.");
   await press(page, "Check 1 product");
-  expect(page.sent("POST /ungating/batches")[1]?.body).toMatchObject({
+  expect(page.sent("POST /ungating/batches")[0]?.body).toMatchObject({
     source: "csv",
     label: "list.csv",
     items: [{ asin: "B0SB000001", seller_sku: "bottle" }],
   });
+
   await press(page, "Check a list of ASINs");
   screen.getByText("No ASINs yet.");
-});
-
-test("a long list is read whole although the field holds its beginning, and is replaced whole", async () => {
-  const page = await openPage("/ungating/batches", { workspace: "setup" });
-  await press(page, "Check a list of ASINs");
-  const field = screen.getByLabelText<HTMLTextAreaElement>("ASINs");
-  await page.user.paste(`${"B0SB000001\n".repeat(20_000)}B0SB000002`);
-  await page.user.keyboard("{Enter}B0SB000003");
-  await page.pass(600);
-  screen.getByText("3 ASINs ready to check.");
-  expect(field.value).not.toContain("B0SB000002");
-  await page.user.keyboard("{Control>}a{/Control}B0SB000004");
+  await page.user.upload(screen.getByLabelText(/Or drop a CSV here/), file);
+  await screen.findByText(/from list.csv/);
+  await page.user.type(screen.getByLabelText("ASINs"), " ");
   screen.getByText("1 ASIN ready to check.");
+  expect(screen.queryByText(/^Selected:/)).toBeNull();
 });
 
 test("a check beyond the loaded pages opens from the address, and leaves it when deleted", async () => {
