@@ -1,7 +1,6 @@
 /** A workspace's Amazon account: from "setup" over "connecting", while the checks run, to "live". */
 import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { stopForNewAccount } from "#service/areas/repricer/automation.ts";
 import { missingRoles } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { routine, task } from "#service/kernel/due.ts";
@@ -106,7 +105,6 @@ export function disconnectAmazon(workspace: Workspace): void {
 /** Says how the checks come about: by themselves, or when somebody runs them. */
 export function connectAmazon(workspace: Workspace, now: number) {
   disconnectAmazon(workspace);
-  stopForNewAccount(workspace);
   workspace.mode = "connecting";
   const how = activation(workspace);
   if (how === "started") {

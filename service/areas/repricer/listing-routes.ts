@@ -7,10 +7,9 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, patch, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
-import { awaitsRetry, postpone } from "./automation.ts";
 import { change, cost, costCents, fixPrice, noteText, objection, priceCents } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
-import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
+import { demandMarketplace, recalculate, submit } from "./pricing/decisions.ts";
 import { previewLimits } from "./pricing/limits.ts";
 import { decisionRecord, decisionsOf } from "./pricing/log.ts";
 import { competitionOf, lastEventAt } from "./pricing/market.ts";
@@ -99,9 +98,7 @@ function readMarket(listing: Listing, { workspace, now }: Context) {
   return { event: { observed_at: iso(now), offers: competition.rivals.length }, reason: null };
 }
 
-/** Only asks: a price that waits to be sent again stays the log's latest. */
-const replay = (listing: Listing, { now }: Context) =>
-  decisionRecord((awaitsRetry(listing) ? weigh : recalculate)(listing, "replay", now));
+const replay = (listing: Listing, { now }: Context) => decisionRecord(recalculate(listing, "replay", now));
 
 export const listingRoutes = [
   get("/repricer/listings/:id", "repricer.see", (context) => settingsRecord(listingAt(context), context.now)),
@@ -149,13 +146,7 @@ export const listingRoutes = [
   command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { now }) => {
     demandMarketplace(listing);
     const decision = recalculate(listing, "replay", now);
-    if (decision.price === null) return decisionRecord(decision);
-    try {
-      return decisionRecord(submit(listing, decision, now));
-    } catch (error) {
-      postpone(listing, decision, error);
-      throw error;
-    }
+    return decisionRecord(decision.price === null ? decision : submit(listing, decision, now));
   }),
   command("/repricer/listings/:id/market-read", "read_offers", readMarket),
   command("/repricer/walmart/listings/:id/insights", "read_offers", readMarket),

@@ -672,7 +672,7 @@ describe("a fixed price", () => {
     expect((await settingsOf(id)).mode).toBe("automatic");
   });
 
-  test("that Amazon refuses waits for news of the market, also where it would risk the Buy Box", async () => {
+  test("that Amazon refuses isn't sent again", async () => {
     const { items } = await table("channel=amazon&buy_box=winning&stock=in_stock");
     const { settings_id: id } = items.find(({ mode, hyperdrive }) => mode !== "manual" && !hyperdrive)!;
     await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
@@ -684,26 +684,21 @@ describe("a fixed price", () => {
     expect(activity.filter(({ status }) => status === "failed")).toHaveLength(1);
   });
 
-  test("whose answer was lost is sent again at the next tick, in the same entry of the log", async () => {
-    const { settings_id: id } = await losing();
-    await ask("PUT /repricer/automation", { enabled: true });
-    await look(5 * MINUTE);
-    control.flip({ amazon: "unknown" });
-    await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
-    await look(5 * MINUTE);
-    const [lost] = (await detailOf(id)).activity;
-    expect(lost?.status).toBe("unknown");
-    // It only asks.
-    await ask(`POST /repricer/listings/${id}/replay`);
-    control.flip({ amazon: "accepted" });
-    // The second finds no news in the price that the first has sent.
-    for (let tick = 0; tick < 2; tick++) await look(5 * MINUTE);
-    expect((await detailOf(id)).activity[0]).toMatchObject({
-      id: lost?.id,
-      status: "submitted",
-      error: null,
-    });
-  });
+  test.each(["unknown", "throttled", "permission_missing"])(
+    "is sent again with the next tick where Amazon's answer was “%s”, in the same entry of the log",
+    async (answer) => {
+      const { settings_id: id } = await losing();
+      await ask("PUT /repricer/automation", { enabled: true });
+      control.flip({ amazon: answer });
+      await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
+      await look(5 * MINUTE);
+      const [unsent] = (await detailOf(id)).activity;
+      expect(unsent?.status).toBe(answer === "unknown" ? answer : "pending");
+      control.flip({ amazon: "accepted" });
+      await look(5 * MINUTE);
+      expect((await detailOf(id)).activity[0]).toMatchObject({ id: unsent?.id, status: "submitted" });
+    },
+  );
 });
 
 test("of the costs of several files the newest stays, and one that makes the min lose money is told", async () => {
@@ -930,23 +925,6 @@ test("while Amazon takes no prices, the repricer says so and keeps them, and Wal
     automation: { can_enable: true },
   });
   expect((await call(`POST /repricer/listings/${id}/replay/submit`)).status).toBe(409);
-});
-
-test("a role that was lost since the last check is told with the first price it holds up, which goes out once it is back", async () => {
-  const { settings_id: id } = await losing();
-  await ask("PUT /repricer/automation", { enabled: true });
-  control.flip({ amazon: "permission_missing", "integrations.roles": "required_missing" });
-  await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
-  control.advance(5 * MINUTE);
-  const { activity, automation } = await detailOf(id);
-  const reason = "Your Amazon connection lacks the Pricing role.";
-  expect(activity[0]).toMatchObject({ status: "pending", error: reason });
-  expect(automation).toMatchObject({ enabled: true, can_enable: false, can_enable_reason: reason });
-  expect((await call(`POST /repricer/listings/${id}/replay/submit`)).status).toBe(403);
-
-  control.flip({ amazon: "accepted", "integrations.roles": "granted" });
-  control.advance(HOUR + 5 * MINUTE);
-  expect((await detailOf(id)).settings.current_price).toBe("60.00");
 });
 
 test("no strategy leaves a used copy dearer than a new one", async () => {

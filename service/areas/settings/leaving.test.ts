@@ -1,28 +1,23 @@
 import { expect, test } from "vitest";
 import type { Integration, SheetsTarget } from "#core/api/records/integrations.ts";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
-import type { RepricerAutomation } from "#core/api/records/repricer.ts";
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
 import { PEOPLE, type Person } from "#service/kernel/samples.ts";
 import { userByEmail } from "#service/kernel/service.ts";
 import { testService } from "#service/testing.ts";
-import { connectAmazon } from "../integrations/amazon.ts";
 import { linkedAccounts } from "../integrations/connections.ts";
 
 const { ask, call, control, workspace } = testService();
 const idOf = (person: Person) => userByEmail(control.service, PEOPLE[person].email)!.id;
 const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns", undefined, { as: "admin" });
-const automation = () => ask<RepricerAutomation>("GET /repricer/automation", undefined, { as: "admin" });
 const news = async () =>
   (await ask<NotificationPage>("GET /notifications", undefined, { as: "admin" })).items;
-const reconnect = () => connectAmazon(workspace(), workspace().clock.now());
 
 test.each<[string, () => unknown]>([
   ["is removed", () => ask(`DELETE /organization/members/${idOf("owner")}`, undefined, { as: "admin" })],
   ["deletes their account", () => ask("DELETE /me?delete_workspaces=true")],
 ])("what an owner runs ends when they %s, and who stays is told", async (_, leave) => {
   await ask(`PATCH /organization/members/${idOf("admin")}`, { role: "owner" });
-  await ask("PUT /repricer/automation", { enabled: true });
   const sheet = { name: "Buying", scope: "workspace", mode: "create", sheet_name: "Leads" };
   const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet, { as: "analyst" });
   expect((await campaigns()).filter(({ authorized }) => authorized)).not.toEqual([]);
@@ -37,20 +32,6 @@ test.each<[string, () => unknown]>([
   // Under the next connection the colleague's sheet still lies in the old one's Drive.
   linkedAccounts(workspace()).add("google_sheets");
   expect((await call(`POST /sheets/targets/${id}/sync-leads`, {}, { as: "analyst" })).status).toBe(409);
-
-  expect((await automation()).enabled).toBe(true);
-  reconnect();
-  const { enabled, note } = await automation();
-  expect([enabled, note]).toEqual([false, expect.stringMatching(/has left/)]);
-  expect(await news()).toContainEqual(expect.objectContaining({ body: note, link: "/settings/repricer" }));
-});
-
-test("repricing goes on with a new connection while whoever turned it on is there", async () => {
-  await ask("PUT /repricer/automation", { enabled: true }, { as: "admin" });
-  await ask(`PATCH /organization/members/${idOf("admin")}`, { role: "analyst" });
-  await ask(`DELETE /organization/members/${idOf("viewer")}`);
-  reconnect();
-  expect((await automation()).enabled).toBe(true);
 });
 
 test.each<[string, () => unknown]>([

@@ -1,6 +1,5 @@
 import { googleUser, linkedAccounts } from "#service/areas/integrations/connections.ts";
 import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
-import { noteLeaver } from "#service/areas/repricer/automation.ts";
 import { stopCampaigns } from "#service/areas/reviews/reviews.ts";
 import { withdrawInvitations } from "#service/identity/invitations.ts";
 import type { Service } from "#service/kernel/service.ts";
@@ -13,7 +12,6 @@ export function leave(service: Service, workspace: Workspace, { id, email }: Use
   const isTheirs = (by = owner) => by === id;
   const stopped = stopCampaigns(workspace, isTheirs).map((name) => `the review campaign “${name}”`);
   const link = stopped.length > 0 ? "/reviews" : "/integrations";
-  noteLeaver(workspace, isTheirs);
   if (googleUser(workspace).id === id && linkedAccounts(workspace).delete("google_sheets"))
     stopped.push("the connection to their Google account, with the sheets in its Drive");
 
