@@ -1,7 +1,7 @@
 /** Buy costs. */
 
 import { z } from "zod";
-import type { CostLot, CostLotRemoval, ImportDoubt } from "#core/api/records/inventory.ts";
+import type { CostLot, ImportDoubt } from "#core/api/records/inventory.ts";
 import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
@@ -9,7 +9,6 @@ import type { Column } from "#service/kernel/tables.ts";
 import { withoutTime } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
-import { isOfShipment } from "#service/shop/claims.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import { isClaim, type Lot, NEXT_PURCHASE } from "#service/shop/sku.ts";
@@ -131,14 +130,8 @@ export const costLotRoutes = [
     const account = accountOf(context.workspace);
     const { id } = context.params;
     const { sku } = found(account.lot(id), "This buy cost no longer exists.");
-    const before = new Map(sku.lots.map((lot) => [lot.id, lot.units]));
     account.removeLot(id);
     context.note({ target: sku.sku });
-    const instead = sku.lots.filter((lot) => lot.units > (before.get(lot.id) ?? 0));
-    const toldWith = (lot: Lot) => (isOfShipment(lot) ? "shipment" : "offer");
-    return {
-      instead: instead.map((lot) => ({ ...lotAnswer(lot), told_with: toldWith(lot) })),
-    } satisfies CostLotRemoval;
   }),
 
   post("/finance/cost-lots/import", { right: "inventory.edit", audit: "cost_lot.import" }, (context) =>

@@ -1,6 +1,6 @@
 import { PDFDocument } from "pdf-lib";
 import { expect, test } from "vitest";
-import type { CostLot, CostLotRemoval } from "#core/api/records/inventory.ts";
+import type { CostLot } from "#core/api/records/inventory.ts";
 import type { BuyBoxRecord, ListingSubmission } from "#core/api/records/listings.ts";
 import type {
   AmazonStepAnswer,
@@ -850,12 +850,9 @@ test("a shipment's purchase gives way to the invoice that is imported later, unt
   await ask("POST /finance/cost-lots/import", invoices);
   expect(one.units()).toEqual([20, 40]);
   expect((await one.file()).cost_lot).toMatchObject({ status: "in_sync" });
-  const instead = [];
   for (const { id, units } of await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`))
-    if (units === 20 || units === 40)
-      instead.push((await ask<CostLotRemoval>(`DELETE /finance/cost-lots/${id}`)).instead);
+    if (units === 20 || units === 40) await ask(`DELETE /finance/cost-lots/${id}`);
   expect(one.units()).toEqual([20]);
-  expect(instead).toMatchObject([[], [{ units: 20, unit_cost: "1234.50", told_with: "shipment" }]]);
 });
 
 test.each([

@@ -4,7 +4,6 @@ import type {
   BundleInput,
   CostLot,
   CostLotInput,
-  CostLotRemoval,
   InventoryImportResult,
   InventoryOverview,
   RestockPlanSettings,
@@ -23,8 +22,7 @@ export const importCostLots = (file: File) =>
 
 export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
 
-export const deleteCostLot = (id: string) =>
-  apiClient.delete<CostLotRemoval | null | undefined>(path`/finance/cost-lots/${id}`);
+export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost-lots/${id}`);
 
 export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
 

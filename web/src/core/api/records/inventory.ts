@@ -11,13 +11,6 @@ export interface CostLot {
   supplier: string | null;
 }
 
-export interface CostLotRemoval {
-  /** What was told of the same goods elsewhere, and counts now. */
-  instead?: (CostLot & { told_with: "shipment" | "offer" })[];
-  /** A service that doesn't know this may answer with other members alone. */
-  [other: string]: unknown;
-}
-
 export interface CostLotInput {
   seller_sku: string;
   asin: string | null;

@@ -2,15 +2,10 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
-import type {
-  Bundle,
-  BundleInput,
-  CostLotRemoval,
-  RestockPlanSettings,
-} from "#core/api/records/inventory.ts";
+import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { isMade, saveListed } from "#ui/form/create-once.ts";
 import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
-import { formatInteger, plural } from "#ui/format.ts";
+import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
@@ -58,20 +53,6 @@ function tellListings(status: string, quiet: boolean): void {
     toast.error("Amazon couldn't produce the listings report. Sync again to retry.");
   else if (status !== "pending") toast("No listings report is pending. Sync from Amazon to request one.");
   else if (!quiet) toast("Amazon is still preparing the listings report. Try again shortly.");
-}
-
-/** One purchase may have covered what several shipments told. */
-function tellRemoval(instead: CostLotRemoval["instead"] = [], money: (amount: unknown) => string | null) {
-  if (instead.length === 0) return void toast.success("Buy cost removed");
-  const told = instead.map(
-    ({ units, landed_unit_cost, told_with }) =>
-      `${formatInteger(units)} × ${money(landed_unit_cost)} told with ${told_with === "offer" ? "an offer" : "a shipment"}`,
-  );
-  const advice =
-    told.length === 1
-      ? "counts now. Remove it too if it was never bought."
-      : "count now. Remove them too if they were never bought.";
-  toast.info("Buy cost removed", { description: `${told.join(" and ")} ${advice}`, duration: 15_000 });
 }
 
 export type InventoryMutations = ReturnType<typeof useInventoryMutations>;
@@ -136,7 +117,7 @@ export function useInventoryMutations() {
       send: endpoints.deleteCostLot,
       refreshes,
       waitsForRefresh: true,
-      onSuccess: (removal) => tellRemoval(removal?.instead, money),
+      says: "Buy cost removed",
       fails: "Couldn't remove the buy cost",
     }),
     saveBundle: useWrite({

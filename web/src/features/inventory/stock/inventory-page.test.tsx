@@ -1,7 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
-import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
 
@@ -175,29 +174,6 @@ test("a buy cost that is removed offers its day to the one that corrects it", as
   expect(day()).toBe("2026-03-11");
   await page.press("use");
   expect(day()).toBe("2026-01-05");
-});
-
-test("a buy cost that is removed names what a shipment told of the same goods, which counts now", async () => {
-  let sku = "";
-  const page = await openInventory("", {
-    async before({ ask }) {
-      const { rows } = await ask<Required<InventoryOverview>>("/inventory/overview");
-      sku = rows.find((row) => !row.hidden && row.channel === "FBA")!.seller_sku;
-      const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-      const products = [{ seller_sku: sku, quantity: 200 }];
-      const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
-      await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "2" });
-      await ask(`POST /shipments/${id}/cost-lots`);
-      const typed = { seller_sku: sku, units: 200, unit_cost: "20", acquired_on: "2026-01-05" };
-      await ask("POST /finance/cost-lots", typed);
-    },
-  });
-  await page.press(new RegExp(`^Show details for.*${sku}`));
-  await page.user.click(screen.getByRole("tab", { name: "Buy costs" }));
-  await page.settled();
-  await page.press("Remove the Jan 5, 2026 buy cost");
-  screen.getByText("200 × $2.00 told with a shipment counts now. Remove it too if it was never bought.");
-  within(screen.getByRole("dialog")).getByText("200 × $2.00");
 });
 
 test("the next buy cost takes the default extra costs that were just saved below it", async () => {
