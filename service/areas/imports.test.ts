@@ -285,27 +285,3 @@ test("a list of sold products takes a min to the repricer, but its sums aren't t
     /not what you bought/,
   );
 });
-
-test("the list of missing buy costs, filled with what one period sold, says that more was sold", async () => {
-  const csv = "GET /analytics/profit/export.csv?table=missing_costs&preset=";
-  const fill = async (period: string) => {
-    const lines = (await ask<string>(csv + period)).trim().split("\r\n");
-    const [header, ...rows] = lines.map(
-      (line, i) => `${line},${i === 0 ? "unit_cost,purchase_date" : "5,2025-06-15"}`,
-    );
-    const file = new File([[header!.replace("units_missing_cost", "units"), ...rows].join("\n")], "a.csv");
-    return (await ask<InventoryImportResult>("POST /finance/cost-lots/import", file)).short;
-  };
-  expect((await fill("30d"))!.length).toBeGreaterThan(0);
-  expect(await fill("custom&start=2025-06-15&end=2026-02-28")).toEqual([]);
-});
-
-test("a purchase that covers its later sales isn't blamed for earlier ones, whatever else its list holds", async () => {
-  const account = accountOf(workspace());
-  const sold = account.grouped(account.today - 60, account.today - 30, ({ sku }) => sku);
-  const [sku] = [...sold].find(([name, { withoutCost }]) => name && withoutCost > 0)!;
-  const lines = ["sku,units,unit_cost,purchase_date", `${sku},500,5,2026-02-20`, "OTHER,1,5,2025-01-01"];
-  const file = new File([lines.join("\n")], "a.csv");
-  const { short } = await ask<InventoryImportResult>("POST /finance/cost-lots/import", file);
-  expect(short).toEqual([]);
-});

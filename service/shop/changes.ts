@@ -93,7 +93,10 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
         const claim = sku.claims.find(({ id }) => id === change.id);
         const lot = sku.lots.find(({ id }) => id === change.id);
         if (claim) Object.assign(claim, { removedOn: day, mayBeLate: change.mayBeLate });
-        else if (lot) sku.removedLots.push(...sku.lots.splice(sku.lots.indexOf(lot), 1));
+        else if (lot) {
+          sku.lots.splice(sku.lots.indexOf(lot), 1);
+          sku.removedLots.push({ ...lot, removedOn: day });
+        }
         if (claim || lot) books.uncounted.add(sku);
       }
       return;

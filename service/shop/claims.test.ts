@@ -20,12 +20,13 @@ const sent = () => account().consignments.flatMap(({ due, id }) => (due === null
 /** Purchases are named by their costs, claims too; a step a day. */
 const STEPS: Record<string, (...numbers: number[]) => unknown> = {
   buy: (units, cents, day = 0) => account().addLots([lot(day, units!, cents!)]),
-  list: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), isDayGuessed: true, list: "1" }]),
-  claim: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, left: [] }]),
+  list: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), isDayGuessed: true }]),
+  claim: (units, cents) =>
+    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, enteredWith: "shipment", left: [] }]),
   send: (units, claim) => account().send([{ sku: "A", units: units!, claim: claim ? `${claim}` : null }]),
   /** As claims were kept before they said what they left with. */
   old: (units, cents) =>
-    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, isDayGuessed: true }]),
+    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, enteredWith: "shipment" }]),
   oldAndSend(units, cents) {
     STEPS.old!(units!, cents!);
     STEPS.send!(units!);
@@ -33,7 +34,7 @@ const STEPS: Record<string, (...numbers: number[]) => unknown> = {
   /** The cost of what had left in that many shipments. */
   late: (units, cents, shipments) => {
     const left = sent().slice(-shipments!);
-    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, left }]);
+    account().addLots([{ ...lot(0, units!, cents!), id: `${cents}`, enteredWith: "shipment", left }]);
   },
   arrive: () => account().receive(sent().at(-1)!, [{ sku: "A", units: 20 }], true),
   recall: () => account().recall(sent().at(-1)!),
@@ -49,7 +50,7 @@ const STEPS: Record<string, (...numbers: number[]) => unknown> = {
   },
   fbm(quantity, cents = 1) {
     list("FBM", quantity);
-    account().addLots([{ ...lot(0, quantity!, cents), isDayGuessed: true }]);
+    account().addLots([{ ...lot(0, quantity!, cents), enteredWith: "offer" }]);
   },
   offer: (quantity) => list("FBM", quantity),
   fba: () => list("FBA"),

@@ -42,8 +42,7 @@ export function openUnits(
 /** Made by the account, as those of offers and lists are. */
 const isOwnId = (id: string) => id.startsWith("added-");
 
-/** Told with a shipment, not with an offer. */
-export const isOfShipment = ({ id, left }: Lot) => left !== undefined || !isOwnId(id);
+const isOfShipment = ({ enteredWith }: Lot) => enteredWith === "shipment";
 
 /** A shipment's, from before it was kept what it had left with. */
 const isOld = (claim: Claim) => !claim.left && isOfShipment(claim);

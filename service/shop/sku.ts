@@ -87,22 +87,20 @@ export interface Lot {
   /** The part of `landed` that isn't the supplier's price: prep, labels, freight. */
   extra: Cents;
   supplier: string | null;
-  /** The list that named it last: a newer version of that may correct it. */
-  list?: string;
-  /** From a list, before these were told apart. */
-  isImported?: true;
-  /** Nobody said when it was bought: a file that does may correct it. */
+  /** Nobody said when it was bought. */
   isDayGuessed?: true;
+  /** Such a cost is a claim: see `claims.ts`. */
+  enteredWith?: "shipment" | "offer";
   /** The first of its SKU, entered in about as many units as were in stock: it tells what those had cost. */
   isOfStock?: true;
   /** When it was entered. */
   toldOn?: Day;
+  removedOn?: Day;
   /** Of what was told with a shipment: the consignments that had left by then. A later one names its claim itself. */
   left?: string[];
 }
 
 export interface Claim extends Lot {
-  removedOn?: Day;
   /** Removed as the double of an invoice that may be dated after its goods had left. */
   mayBeLate?: true;
 }
@@ -124,13 +122,7 @@ export interface Consignment {
 /** In days: many buy the same each week, so a like purchase that is this much later is the next one. */
 export const NEXT_PURCHASE = 7;
 
-/** The list of purchases that a lot is from. */
-export const listOf = ({ list, isImported }: Omit<Lot, "id">) =>
-  list ?? (isImported ? "imported" : undefined);
-
-/** Told with a shipment or an offer: see `claims.ts`. An offer's has no day. */
-export const isClaim = (lot: Omit<Lot, "id">) =>
-  lot.left !== undefined || (lot.isDayGuessed === true && !listOf(lot));
+export const isClaim = ({ enteredWith }: Pick<Lot, "enteredWith">) => enteredWith !== undefined;
 
 /** A purchase as it was told, whatever counts of it. */
 export const toldLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>

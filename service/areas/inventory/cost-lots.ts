@@ -1,7 +1,7 @@
 /** Buy costs. */
 
 import { z } from "zod";
-import type { CostLot, ImportDoubt } from "#core/api/records/inventory.ts";
+import type { CostLot, ImportMatch } from "#core/api/records/inventory.ts";
 import { asin, typedDate, wholeAsin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
@@ -11,10 +11,10 @@ import { accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { isClaim, type Lot, NEXT_PURCHASE } from "#service/shop/sku.ts";
+import type { Lot } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { importRows, wholeCell } from "./import.ts";
-import { sortedOut } from "./lot-import.ts";
+import { compareRows, type PurchaseRow } from "./lot-import.ts";
 import { cost, EXTRA_COSTS, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";
 import { suppliersOf } from "./suppliers.ts";
 
@@ -92,17 +92,16 @@ export const lotAnswer = (lot: Lot): CostLot => ({
   supplier: lot.supplier,
 });
 
-const namedPurchase = ({ units, landed, day, isDayGuessed, supplier }: NewLot) => ({
+const namedPurchase = ({ units, landed, day }: Omit<Lot, "id">) => ({
   units,
   landed_unit_cost: money(landed),
-  acquired_on: isDayGuessed ? null : dayText(day),
-  supplier,
+  acquired_on: dayText(day),
 });
 
-const doubtAnswer = (held: NewLot, lot?: NewLot): ImportDoubt => ({
-  seller_sku: held.sku,
-  recorded: namedPurchase(held),
-  ...(lot && { listed: namedPurchase(lot) }),
+const matchAnswer = ({ listed, recorded }: { listed: NewLot; recorded: Lot }): ImportMatch => ({
+  seller_sku: listed.sku,
+  listed: namedPurchase(listed),
+  recorded: namedPurchase(recorded),
 });
 
 export const costLotRoutes = [
@@ -146,52 +145,23 @@ export const costLotRoutes = [
       (rows) => {
         const account = accountOf(context.workspace);
         const settings = skuSettingsOf(context.workspace);
-        const purchases = rows.map((row) => {
+        const purchases = rows.map((row): PurchaseRow => {
           const extras = EXTRA_COSTS.map((key) => row[key] ?? settings.get(row.sku)?.[key]);
-          // What a shipment told gives way to it, and has sold since.
-          const shipped = account.sku(row.sku)?.lots.find(isClaim);
+          const lot = newLot(row.sku, row.purchase_date ?? account.today, row, extras);
           return {
-            lot: {
-              ...newLot(row.sku, row.purchase_date ?? shipped?.day ?? account.today, row, extras),
-              ...(row.purchase_date === undefined && { isDayGuessed: true as const }),
-            },
+            lot: row.purchase_date === undefined ? { ...lot, isDayGuessed: true } : lot,
             namesExtras: EXTRA_COSTS.some((key) => row[key] !== undefined),
           };
         });
-        const { lots, adopted, corrected, doubted, omitted, beside, ...counts } = sortedOut(
-          account,
-          purchases,
-        );
-        const toldElse = (sku: string) =>
-          sumOf(account.sku(sku)?.lots ?? [], (lot) => (isClaim(lot) ? lot.units : 0));
-        const before = new Map(lots.map(({ sku }) => [sku, toldElse(sku)]));
-        if (lots.length + adopted.length > 0) account.addLots([...lots, ...adopted]);
-        // An invoice may be dated after its goods have left.
-        const shipped = lots.flatMap((lot) => {
-          const { sku, units, day } = lot;
-          const held = account
-            .sku(sku)!
-            .lots.find(
-              (it) => isClaim(it) && it.units === units && it.day < day && it.day > day - NEXT_PURCHASE,
-            );
-          return held ? { lot, held: { ...held, sku } } : [];
-        });
-        const replaced = lots.filter(
-          ({ sku, isDayGuessed }) => isDayGuessed && toldElse(sku) < before.get(sku)!,
-        );
-        const firstDay = Math.min(...lots.map((lot) => lot.day));
-        const sold = account.grouped(firstDay, account.today, ({ sku }) => sku);
-        const isSoldOut = (sku: string) => account.stock(account.sku(sku)!).left.length === 0;
-        const short = lots.flatMap(({ sku }) => (sold.get(sku)?.withoutCost && isSoldOut(sku) ? sku : []));
+        const { known, corrections, added, similar } = compareRows(account, purchases);
+        const lots = [...added, ...corrections.map(({ listed }) => listed)];
+        if (lots.length > 0) account.addLots(lots);
         return {
           imported: lots.length,
-          ...counts,
-          corrected: corrected.map(({ now, held }) => doubtAnswer(held, now)),
-          doubted: doubted.map(({ held }) => doubtAnswer(held)),
-          omitted: omitted.map((held) => doubtAnswer(held)),
-          beside: [...beside, ...shipped].map(({ lot, held }) => doubtAnswer(held, lot)),
-          replaced: replaced.map((lot) => doubtAnswer(lot)),
-          short,
+          known: known.length,
+          corrected: corrections.map(matchAnswer),
+          similar: similar.map(matchAnswer),
+          undated: added.filter(({ isDayGuessed }) => isDayGuessed).length,
         };
       },
     ),

@@ -103,7 +103,7 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
           landed: centsOf(cost) + extra,
           extra,
           supplier: supplier || null,
-          isDayGuessed: true,
+          enteredWith: "offer",
         },
       ]);
       const units = account.sku(sku)!.lots.find((lot) => lot.id === id)?.units;

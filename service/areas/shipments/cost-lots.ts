@@ -7,7 +7,7 @@ import { type Account, accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { type Lot, listOf, type Sku, toldLot } from "#service/shop/sku.ts";
+import { type Lot, type Sku, toldLot } from "#service/shop/sku.ts";
 import { leftOf } from "#service/shop/stock.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
@@ -42,8 +42,8 @@ export function costLotState(account: Account, plan: Plan, item: Item): CostLotS
   const differences = facts(lot).flatMap((fact, i) =>
     fact === wanted[i] ? [] : `${fact} in the lot, ${wanted[i]} here`,
   );
-  // One that adds nothing beside other purchases needs no update. A list's is corrected by its list.
-  const isOpen = account.lot(lot.id) && !listOf(lot) && !isCalledOff(plan, item);
+  // One that adds nothing beside other purchases needs no update.
+  const isOpen = account.lot(lot.id) && !isCalledOff(plan, item);
   return { status: differences.length > 0 && isOpen ? "diverged" : "in_sync", differences };
 }
 
@@ -106,6 +106,7 @@ function claimOf({ workspace, plan }: Scene, item: Item, shipped: Shipped) {
     extra: usualExtra(workspace, item.seller_sku),
     supplier: null,
     ...known,
+    enteredWith: "shipment" as const,
     left,
   });
   // The rest of it may go with another shipment.

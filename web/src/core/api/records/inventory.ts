@@ -156,44 +156,25 @@ export type SkuSourcing = { seller_sku: string } & Partial<
     Record<"lead_days" | "target_days" | "alert_days", number | null>
 >;
 
-/** A purchase as an import names it. */
-interface NamedPurchase extends Pick<CostLot, "units" | "landed_unit_cost" | "supplier"> {
-  /** Null if nobody told it. */
-  acquired_on: string | null;
-}
+type NamedPurchase = Pick<CostLot, "units" | "landed_unit_cost" | "acquired_on">;
 
-/** A purchase on record that an import is to be checked by. */
-export interface ImportDoubt {
+/** A row of an import, and the purchase on record that it corrects or resembles. */
+export interface ImportMatch {
   seller_sku: string;
+  listed: NamedPurchase;
   recorded: NamedPurchase;
-  /** The row's, which may be the same one. */
-  listed?: NamedPurchase;
 }
 
 export interface InventoryImportResult {
   imported: number;
-  /** Of the imported ones, those that corrected a purchase on record. */
-  corrected?: ImportDoubt[];
-  /** Left out: they were on record. */
+  /** Rows that were left out, as their purchases are on record or were deleted there. */
   known?: number;
-  /** Of both, those that name no day and were in a list before: they may be purchases of their own. */
-  repeated?: number;
-  /** Left out too, as their equal is from another list, or was deleted here. */
-  doubted?: ImportDoubt[];
-  /** Those without a day that count in place of what a shipment or an offer told. */
-  replaced?: ImportDoubt[];
-  /** Of the imported purchases, those that name no day: they count from today, or since a shipment told its purchase. */
+  /** The imported rows that corrected a cost. */
+  corrected?: ImportMatch[];
+  /** The new purchases that may be the same as one on record. */
+  similar?: ImportMatch[];
+  /** The new purchases without a date. They count from today. */
   undated?: number;
-  /** Of the imported purchases, those from before the first sales that are known. */
-  early?: number;
-  /** Of the imported purchases, those of days to come. */
-  future?: number;
-  /** SKUs of the imported purchases of which more was sold than bought. */
-  short?: string[];
-  /** What an earlier version of the list named. It stays. */
-  omitted?: ImportDoubt[];
-  /** The imported purchases that may be meant to replace another, which stays. */
-  beside?: ImportDoubt[];
   /** SKUs with settings that were changed since the file was exported. These stay. */
   overtaken?: string[];
   /** SKUs that the account doesn't have yet. Their rows are imported. */

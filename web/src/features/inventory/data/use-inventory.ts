@@ -7,13 +7,10 @@ import { isMade, saveListed } from "#ui/form/create-once.ts";
 import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
-import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
-import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
-import { tellImport } from "../parts/import-told.tsx";
 
 export const useInventoryOverview = () =>
   useQuery({ queryKey: qk.inventoryOverview, queryFn: () => endpoints.inventoryOverview() });
@@ -60,8 +57,6 @@ export type InventoryMutations = ReturnType<typeof useInventoryMutations>;
 /** A page makes these once and hands them to its parts, which so know what is running. */
 export function useInventoryMutations() {
   const cache = useQueryClient();
-  const money = useMoneyFormatter();
-  const isShown = useIsShown();
   const sync = useWrite({
     key: ["inventory", "sync"],
     send: () => endpoints.syncInventory(),
@@ -142,7 +137,6 @@ export function useInventoryMutations() {
       fails: "Import failed",
       onSuccess(answer) {
         if (answer.errors.length === 0) void refresh(cache, refreshes);
-        if (!isShown()) tellImport(answer, money);
       },
       onError: () => refresh(cache, refreshes),
     }),

@@ -1,8 +1,8 @@
 import { Download } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
+import { toast } from "sonner";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
-import { createSeatStore } from "#core/session/seat-store.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { countOf } from "#ui/format.ts";
@@ -18,10 +18,10 @@ import {
 } from "#ui/overlay/sheet.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { type InventoryImportKind, inventoryCsvTemplate } from "../csv-templates.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { importNotes } from "./import-notes.ts";
-import { Entries, Notes, tellImport } from "./import-told.tsx";
+import { type Entry, importNotes } from "./import-notes.ts";
 
 const INVENTORY_IMPORT_TEXTS = {
   lots: {
@@ -36,9 +36,6 @@ const INVENTORY_IMPORT_TEXTS = {
   },
 };
 
-/** What they name is deleted or added on the pages behind: until the next file it can be read again. */
-const lastAnswers = createSeatStore<Partial<Record<InventoryImportKind, InventoryImportResult>>>({});
-
 interface InventoryImportDialogProps {
   /** Open while there is one. */
   kind: InventoryImportKind | null;
@@ -51,24 +48,28 @@ export function InventoryImportDialog({
   onClose,
   mutations: { importFile },
 }: InventoryImportDialogProps) {
-  const { answer, input, pending, reset } = importFile;
-  const money = useMoneyFormatter();
-  const seen = lastAnswers.use();
-  const isOther = input?.kind !== kind;
-  const isUnseen = answer !== undefined && isOther && answer !== seen[input!.kind];
-
-  // An import goes on when its dialog is closed, and a refusal mustn't pass for a success.
+  const [answer, setAnswer] = useState<InventoryImportResult>();
+  const openKind = useRef<InventoryImportKind>(null);
   useEffect(() => {
-    if (!isUnseen) return;
-    tellImport(answer, money);
-    reset();
-  }, [isUnseen, answer, reset, money]);
+    openKind.current = kind;
+    return () => {
+      openKind.current = null;
+    };
+  }, [kind]);
+
+  async function send(file: File) {
+    setAnswer(undefined);
+    // A failure has its toast.
+    const result = await importFile.runAsync({ kind: kind!, file }).catch(() => undefined);
+    if (openKind.current === kind) setAnswer(result);
+    else if (result?.errors[0]) {
+      const [{ line, error }] = result.errors;
+      toast.error(`Nothing was imported. Line ${line}: ${error}`);
+    }
+  }
 
   function close() {
-    if (kind && answer && !isOther) {
-      const isToRead = answer.errors.length > 0 || importNotes(answer, money).length > 0;
-      lastAnswers.set({ ...seen, [kind]: isToRead ? answer : undefined });
-    }
+    setAnswer(undefined);
     onClose();
   }
 
@@ -82,11 +83,7 @@ export function InventoryImportDialog({
           <SheetTitle>{title}</SheetTitle>
           <SheetDescription>{description}</SheetDescription>
         </SheetHeader>
-        <Upload
-          running={pending}
-          answer={isOther ? seen[kind] : answer}
-          onFile={(file) => importFile.run({ kind, file })}
-        />
+        <Upload running={importFile.pending} answer={answer} onFile={send} />
         <SheetFooter className="justify-between">
           <Button variant="plain" onClick={() => downloadBlob(template, template.name)}>
             <Download aria-hidden="true" />
@@ -154,10 +151,28 @@ function Upload({ running, answer, onFile }: UploadProps) {
             <div ref={outcome} tabIndex={-1} className="outline-none">
               Imported {countOf(answer.imported, "row")}.
             </div>
-            <Notes notes={importNotes(answer, money)} />
+            {importNotes(answer, money).map(({ text, entries }) => (
+              <div key={text} className="wrap-anywhere w-full text-ink-2">
+                <p>{text}</p>
+                {entries && <Entries entries={entries} />}
+              </div>
+            ))}
           </Callout>
         )
       )}
     </div>
   );
 }
+
+const Entries = ({ entries }: { entries: readonly Entry[] }) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+  <ul tabIndex={0} className="max-h-61 w-full overflow-y-auto text-ink-2">
+    <RowsInView as="li" rows={[...entries.entries()]} rowKey={([place]) => String(place)}>
+      {([, [name, text]], marks) => (
+        <li {...marks} className="py-0.5">
+          <span className="font-medium text-ink">{name}:</span> {text}
+        </li>
+      )}
+    </RowsInView>
+  </ul>
+);

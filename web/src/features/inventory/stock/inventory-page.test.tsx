@@ -235,70 +235,46 @@ test("without Amazon a sync asks for the connection", async () => {
   expect(page.toasts()).toEqual([]);
 });
 
-test("an import lists its bad rows, and tells of them when its dialog was closed", async () => {
+test("an import lists its bad rows, and names what it did with the others", async () => {
   const page = await openInventory();
-  const upload = (line: string) =>
+  const upload = (...lines: string[]) =>
     page.user.upload(
       screen.getByLabelText(/Drop a CSV/),
-      new File([`sku,units,unit_cost\n${line}`], "a.csv"),
+      new File([["sku,units,unit_cost,purchase_date", ...lines].join("\n")], "a.csv"),
     );
   await page.press("Import buy costs");
-  await upload("A,1,");
+  await upload("A,1,,2026-03-02");
   expect((await screen.findByRole("alert")).textContent).toMatch(/Line 2: unit_cost is missing\.$/);
   expect(document.activeElement).toBe(screen.getByRole("alert"));
   expect(page.sent("GET /inventory/overview")).toHaveLength(1);
-  await upload("A,1,2");
-  await screen.findByText("Imported 1 row.");
-  screen.getByText(/^1 row dated today/);
-  screen.getByText(/^You have no listing of these.*: A\. .* counts as stock/);
-  await upload("A,1,2");
-  await screen.findByText(/^1 row left out, as an equal purchase is from another list/);
-  screen.getByText("1 × $2.00");
-  const list = Array.from({ length: 12 }, (_, i) => `B,${i + 1},2`);
-  await upload(list.join("\n"));
-  await screen.findByText("Imported 12 rows.");
-  await upload(list.slice(6).join("\n"));
-  await screen.findByText("6 rows left out: already on record.");
-  screen.getByText(/^If you bought the same again, add a purchase_date/);
-  screen.getByText(/^6 purchases on record, but not in this list/);
+  await upload("A,1,2,2026-03-02", "B,5,3,2026-03-02");
+  await screen.findByText("Imported 2 rows.");
+  screen.getByText(/^You have no listing of these.*: A, B\. .* counts as stock/);
+  await upload("A,1,2,2026-03-02", "A,7,2,2026-03-05", "B,5,4,2026-03-02", "B,5,4,2026-03-09");
+  await screen.findByText("Imported 3 rows.");
+  screen.getByText(/^1 row left out: on record already/);
+  screen.getByText("5 × $4.00 of Mar 2, 2026, before at $3.00");
   await page.press("Done");
-  await page.go("/leads");
-  await page.go("/inventory");
   await page.press("Import buy costs");
-  expect(screen.getAllByText(/^\d × \$2\.00$/)).toHaveLength(6);
-
-  const late = page.hold("POST /finance/cost-lots/import");
-  await upload("A,,2");
-  await page.press("Done");
-  await late.release();
-  await screen.findByText("Nothing was imported. Line 2: units is missing.");
-
-  await page.press("Import buy costs");
-  const later = page.hold("POST /finance/cost-lots/import");
-  await upload("C,1,2");
-  await page.press("Done");
-  await later.release();
-  await page.pass(10_000);
-  screen.getByText(/^1 row dated today/);
-  screen.getByText(/^You have no listing of these/);
+  expect(screen.queryByText(/^Imported .*\.$/)).toBeNull();
 });
 
-test.each([
-  ["C,1,2", /^You have no listing of these/],
-  ["C,,2", "Nothing was imported. Line 2: units is missing."],
-])("an import of %s is told in full where its page was left", async (line, words) => {
-  const page = await openInventory();
-  await page.press("Import buy costs");
-  const late = page.hold("POST /finance/cost-lots/import");
-  await page.user.upload(
-    screen.getByLabelText(/Drop a CSV/),
-    new File([`sku,units,unit_cost\n${line}`], "a.csv"),
-  );
-  await page.press("Done");
-  await page.go("/leads");
-  await late.release();
-  await screen.findByText(words);
-});
+test.each(["/inventory", "/leads"])(
+  "a refused import is reported after its dialog was closed, at %s",
+  async (path) => {
+    const page = await openInventory();
+    await page.press("Import buy costs");
+    const late = page.hold("POST /finance/cost-lots/import");
+    await page.user.upload(
+      screen.getByLabelText(/Drop a CSV/),
+      new File(["sku,units,unit_cost\nC,,2"], "a.csv"),
+    );
+    await page.press("Done");
+    await page.go(path);
+    await late.release();
+    await screen.findByText("Nothing was imported. Line 2: units is missing.");
+  },
+);
 
 test("a German seller's product opens at Amazon.de", async () => {
   const page = await openInventory("", { workspace: "europe" });
