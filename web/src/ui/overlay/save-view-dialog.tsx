@@ -3,6 +3,7 @@ import { Button } from "../controls/button.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
 import { Switch } from "../controls/switch.tsx";
+import { useIsShown } from "../hooks/use-is-shown.ts";
 import {
   Dialog,
   DialogClose,
@@ -12,7 +13,6 @@ import {
   DialogHeader,
   DialogTitle,
 } from "./dialog.tsx";
-import { useOpening } from "./use-opening.ts";
 
 interface FormProps {
   nameLabel: string;
@@ -64,17 +64,16 @@ function ViewForm({
   const [isDefault, setIsDefault] = useState(false);
   const [waiting, setWaiting] = useState(false);
   const busy = pending || waiting;
-  const rememberOpening = useOpening(true);
+  const isShown = useIsShown();
 
   const send = async (event: FormEvent) => {
     event.preventDefault();
     const trimmed = name.trim();
     if (!trimmed || busy) return;
-    const isSameOpening = rememberOpening();
     setWaiting(true);
     try {
       await onSubmit(trimmed, { isDefault });
-      if (isSameOpening()) onDone();
+      if (isShown()) onDone();
     } catch {
       // Whoever saves tells the person why it failed.
     } finally {

@@ -82,7 +82,6 @@ export function CreationCheckPanel({ creation, runner, canSettle }: CreationChec
       </div>
       {asked && (
         <StepConfirmDialog
-          open
           {...QUESTIONS[asked.resolution]}
           pending={runner.pending === "create/resolve"}
           onConfirm={(close) => runner.run("create/resolve", asked).then(close)}

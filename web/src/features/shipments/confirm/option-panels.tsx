@@ -106,16 +106,17 @@ export function PlacementOptionsPanel({ plan, gate: { runner, isClosed } }: Stag
           );
         })}
       </ul>
-      <StepConfirmDialog
-        open={chosen !== null}
-        title="Confirm this placement at Amazon?"
-        confirmLabel="Confirm placement"
-        pending={runner.pending === "placement"}
-        onConfirm={(close) => runner.run("placement", { option_id: chosen }).then(close)}
-        onClose={close}
-      >
-        Amazon fixes the shipments and their destinations. Its placement fee for this option applies.
-      </StepConfirmDialog>
+      {chosen !== null && (
+        <StepConfirmDialog
+          title="Confirm this placement at Amazon?"
+          confirmLabel="Confirm placement"
+          pending={runner.pending === "placement"}
+          onConfirm={(close) => runner.run("placement", { option_id: chosen }).then(close)}
+          onClose={close}
+        >
+          Amazon fixes the shipments and their destinations. Its placement fee for this option applies.
+        </StepConfirmDialog>
+      )}
     </Panel>
   );
 }

@@ -88,7 +88,6 @@ function TransportConfirmDialog({ carriages, isQuoted, runner, onClose }: Transp
   const quotes = { fees: carriages.map(({ chosen }) => ({ value: chosen?.quote?.cost })) };
   return (
     <StepConfirmDialog
-      open
       title="Confirm transportation at Amazon?"
       confirmLabel="Confirm transportation"
       pending={runner.pending === "transport"}

@@ -23,7 +23,6 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
   );
   return (
     <StepConfirmDialog
-      open
       danger
       title="Cancel this inbound plan at Amazon?"
       confirmLabel="Cancel the plan"
@@ -49,7 +48,6 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
   }
   return (
     <StepConfirmDialog
-      open
       danger
       title={`Delete the draft “${plan.name}”?`}
       confirmLabel="Delete the draft"
@@ -84,7 +82,6 @@ export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(
 
   return (
     <StepConfirmDialog
-      open
       title="Name the copy"
       confirmLabel="Open the copy"
       pending={update.pending}

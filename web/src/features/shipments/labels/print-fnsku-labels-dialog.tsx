@@ -20,7 +20,6 @@ export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnsku
   const [first] = labels;
   return (
     <StepConfirmDialog
-      open
       title={`Print ${countOf(labels.length, "FNSKU label")}?`}
       confirmLabel="Print"
       onClose={onClose}

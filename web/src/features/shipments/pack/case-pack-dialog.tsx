@@ -9,7 +9,6 @@ export function CasePackDialog({ casePack: { preview, isBusy, apply, close } }: 
   const { added, cased_skus, removed_boxes: removed, removed_units, uncased_skus } = preview;
   return (
     <StepConfirmDialog
-      open
       title="Replace the boxes with case-pack boxes?"
       danger={removed.length > 0}
       confirmLabel={removed.length > 0 ? `Replace ${formatInteger(removed.length)} boxes` : "Make the boxes"}

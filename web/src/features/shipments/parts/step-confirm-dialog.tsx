@@ -1,11 +1,10 @@
 import type { ReactNode } from "react";
 import { Button } from "#ui/controls/button.tsx";
+import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { Dialog } from "#ui/overlay/dialog.tsx";
 import { Question } from "#ui/overlay/question.tsx";
-import { useOpening } from "#ui/overlay/use-opening.ts";
 
 interface StepConfirmDialogProps {
-  open: boolean;
   title: string;
   confirmLabel: string;
   danger?: boolean;
@@ -18,9 +17,8 @@ interface StepConfirmDialogProps {
   children: ReactNode;
 }
 
-/** Asks before a weighty step. Whoever runs the step closes it. */
+/** Asks before a weighty step, for as long as it is drawn. */
 export function StepConfirmDialog({
-  open,
   title,
   confirmLabel,
   danger = false,
@@ -30,13 +28,9 @@ export function StepConfirmDialog({
   onClose,
   children,
 }: StepConfirmDialogProps) {
-  const rememberOpening = useOpening(open);
-  function confirm(): void {
-    const isSameOpening = rememberOpening();
-    onConfirm(() => isSameOpening() && onClose());
-  }
+  const isShown = useIsShown();
   return (
-    <Dialog open={open} onOpenChange={(next) => next || onClose()}>
+    <Dialog open onOpenChange={onClose}>
       <Question
         title={<span className="wrap-anywhere">{title}</span>}
         description={<div className="wrap-anywhere grid gap-2.5">{children}</div>}
@@ -47,7 +41,7 @@ export function StepConfirmDialog({
             variant={danger ? "danger" : "primary"}
             loading={pending}
             disabled={pending || disabled}
-            onClick={confirm}
+            onClick={() => onConfirm(() => isShown() && onClose())}
           >
             {confirmLabel}
           </Button>

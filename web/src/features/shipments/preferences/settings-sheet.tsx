@@ -119,16 +119,17 @@ function OpenSheet({ onClose }: { onClose(): void }) {
             Save settings
           </Button>
         </SheetFooter>
-        <StepConfirmDialog
-          open={isAsking}
-          danger
-          title="Discard your changes to the shipment settings?"
-          confirmLabel="Discard changes"
-          onConfirm={onClose}
-          onClose={() => setAsking(false)}
-        >
-          You haven't saved what you changed here.
-        </StepConfirmDialog>
+        {isAsking && (
+          <StepConfirmDialog
+            danger
+            title="Discard your changes to the shipment settings?"
+            confirmLabel="Discard changes"
+            onConfirm={onClose}
+            onClose={() => setAsking(false)}
+          >
+            You haven't saved what you changed here.
+          </StepConfirmDialog>
+        )}
       </SheetContent>
     </Sheet>
   );

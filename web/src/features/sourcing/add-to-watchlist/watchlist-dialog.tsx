@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { after, endpoints, planeOf } from "#core/api/endpoints.ts";
@@ -23,7 +23,6 @@ import {
   DialogHeader,
   DialogTitle,
 } from "#ui/overlay/dialog.tsx";
-import { useOpening } from "#ui/overlay/use-opening.ts";
 import { unlessForbidden } from "#ui/status/failure-toasts.ts";
 import { TARGET_BUY_COST_LABEL } from "../item-facts.ts";
 
@@ -61,9 +60,6 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   const listed = lists?.find(({ id }) => id === listId)?.items.find((item) => item.asin === asin);
   const proposed = listed?.target_buy_cost?.toFixed(2) ?? cost;
 
-  const rememberOpening = useOpening(open);
-  const isSameOpening = useRef<() => boolean>(() => false);
-
   async function makeList(name: string): Promise<string> {
     const made = await endpoints.createWatchlist(name || "My watchlist", plane);
     // Should adding to it fail, another try makes no second list.
@@ -78,7 +74,6 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
     schema,
     defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: proposed, note: "" },
     send({ list, name, target, note }) {
-      isSameOpening.current = rememberOpening();
       const item = { asin, source, target_buy_cost: parseCostInput(target), note: note || null };
       return inSteps(async (next) => {
         const id = list === NEW_LIST ? await makeList(name) : list;
@@ -88,7 +83,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
     refreshes: after.watchlist,
     says: `${asin} added to watchlist`,
     fails: unlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`),
-    onSuccess: () => isSameOpening.current() && onOpenChange(false),
+    onSuccess: () => onOpenChange(false),
   });
   const list = useWatch({ control: form.control, name: "list" });
   if (list !== listId) setListId(list);
