@@ -49,12 +49,8 @@ export const patchLead = (id: string, changes: LeadChanges, reanalyze = false, p
     body: changes,
   });
 
-/** Repeated with its key, it happens once. */
-export const autosaveLead = (id: string, fields: LeadChanges, key: string, plane?: DataPlane) =>
-  apiClient.patch<Lead>(pathOn(plane)`/leads/${id}/fields`, {
-    body: fields,
-    headers: { "Idempotency-Key": key },
-  });
+export const autosaveLead = (id: string, fields: LeadChanges, plane?: DataPlane) =>
+  apiClient.patch<Lead>(pathOn(plane)`/leads/${id}/fields`, { body: fields });
 
 export const deleteLead = (id: string, plane?: DataPlane) => apiClient.delete(pathOn(plane)`/leads/${id}`);
 

@@ -2,10 +2,11 @@ import { expect, test } from "vitest";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
 import { leadTagColor } from "../tags/tag-colors.ts";
 import {
-  checkLeadPatch,
   differingFields,
+  isValidField,
   type LeadFormValues,
   leadFormDefaults,
+  leadPatch,
 } from "./inspector/lead-form-values.ts";
 import { leadCautions, leadProfitState, sortRiskFlags, supplierHref } from "./lead-texts.ts";
 import {
@@ -93,7 +94,10 @@ test.each<[Partial<LeadFormValues>, object, string[]]>([
 ])("the edit %j sends %j", (edit, patch, invalid) => {
   const stored = lead({ acquisition_cost: "12.50", notes: "Call", tags: ["q4"], sale_price: "18.39" });
   const values = { ...leadFormDefaults(stored), ...edit };
-  expect(checkLeadPatch(values, differingFields(stored, values))).toEqual({ patch, invalid });
+  const edited = differingFields(leadFormDefaults(stored), values);
+  const valid = edited.filter((name) => isValidField(values, name));
+  expect(leadPatch(values, valid)).toEqual(patch);
+  expect(edited.filter((name) => !valid.includes(name))).toEqual(invalid);
 });
 
 test.each<[Partial<PlaneLead>, string]>([

@@ -1,4 +1,3 @@
-import { isApiError } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, PlaneLead, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { isKeepaOrigin, originOf, productLinkFor } from "#frame/navigation/page-links.ts";
@@ -23,9 +22,6 @@ export function newerLead(held: PlaneLead, next: PlaneLead | undefined): PlaneLe
     parseServerTime(next?.[time] ?? "") - parseServerTime(held[time] ?? "");
   return next && !((by("updated_at") || by("refreshed_at")) < 0) ? next : held;
 }
-
-/** The failure of a request for a lead that has been deleted. */
-export const isGone = (error: unknown) => isApiError(error) && error.kind === "not_found";
 
 export const researchAction = (lead: Lead) => ({
   label: isKeepaOrigin(originOf(lead)) ? "Open Keepa analysis" : "Open research",

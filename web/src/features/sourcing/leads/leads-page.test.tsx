@@ -1,6 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { Lead, LeadListPage, LeadTag } from "#core/api/records/sourcing.ts";
+import type { LeadListPage, LeadTag } from "#core/api/records/sourcing.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 const rows = () => [...document.querySelectorAll<HTMLElement>("tr[data-row-index]")];
@@ -115,23 +115,6 @@ test("bulk actions take the page's selected leads, and Sheets those of all pages
     "Deleted 1 lead",
   ]);
   expect(screen.queryByText("Move to stage…")).toBeNull();
-});
-
-test.each([
-  ["is chosen a moment before", 0],
-  ["loses its answer after it", 1000],
-])("a stage chosen in the table stays where an earlier one from the details %s", async (_, head) => {
-  const page = await openPage("/leads");
-  const [lead] = (await page.ask<LeadListPage>("GET /leads?limit=1")).items;
-  await page.go(`/leads?lead=${lead!.id}`);
-  const save = head > 0 && page.hold("PATCH /leads/*/fields");
-  await page.user.selectOptions(screen.getByLabelText("Stage", { selector: "select" }), "approved");
-  if (head > 0) await page.pass(head);
-  await click(page, screen.getAllByLabelText(/^Stage of/)[0]!);
-  await click(page, screen.getByRole("option", { name: "Purchased" }));
-  if (save) await save.lose();
-  await page.pass(60_000);
-  expect((await page.ask<Lead>(`GET /leads/${lead!.id}`)).status).toBe("purchased");
 });
 
 test("a merged list changes each lead on its own plane, and a new tag enters the catalogue", async () => {

@@ -1,153 +1,121 @@
-/** A lead's edits on this computer, from the moment they are sent until the service is known to have them. */
+/** A lead's edits wait on this computer until the service has them, also for the next start. */
+import type { QueryClient } from "@tanstack/react-query";
+import { toast } from "sonner";
 import { z } from "zod";
-import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
-import { createStore } from "#core/session/store.ts";
+import { isAbort, stopUnless } from "#core/api/api-error.ts";
+import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { mayPass } from "#core/session/recovery.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import type { Unsent } from "#core/session/unsent.ts";
-import { keepListEdits } from "#ui/form/values.ts";
-import { endWaiting } from "#ui/status/failure-toasts.ts";
+import { isSame, keepListEdits } from "#ui/form/values.ts";
+import { refresh, storeAnswer } from "#ui/hooks/use-write.ts";
+import { endWaiting, failureText, tellFailure, tellWaiting } from "#ui/status/failure-toasts.ts";
 import { tagKey } from "../../tags/tag-names.ts";
-import { type LeadRef, leadKey } from "../lead.ts";
-import { isOwnMove } from "../own-moves.ts";
+import { type LeadRef, leadKey, onPlane } from "../lead.ts";
 import {
-  differingFields,
   LEAD_FIELDS,
   LEAD_FORM_SCHEMA,
-  type LeadField,
   type LeadFormValues,
   leadFormDefaults,
-  meaningOf,
+  leadPatch,
 } from "./lead-form-values.ts";
+import { queueLeadTask } from "./lead-queue.ts";
 
-/** Each stands for a field and what it says, whichever way that is written. */
-const marks = z.array(z.string());
-
+const FIELDS = LEAD_FORM_SCHEMA.partial();
 const KEPT = z.object({
   id: z.string(),
   plane: z.enum(["amazon", "keepa"]),
-  typed: LEAD_FORM_SCHEMA.partial(),
-  /** What the edits may replace: the values they began from, and their own earlier ones. */
-  replaces: marks,
-  tagsBefore: z.array(z.string()),
-  /** The fields that somebody else has changed meanwhile. They wait for the person's choice. */
-  held: z.array(LEAD_FORM_SCHEMA.keyof()).default([]),
-  /** The last save, while it may have arrived without an answer. */
-  sent: z
-    .object({
-      key: z.string(),
-      patch: z.custom<LeadChanges>((patch) => typeof patch === "object" && patch !== null),
-      /** What its fields said at the service before it, and which edits it holds. */
-      over: marks,
-      brings: marks,
-    })
-    .optional(),
+  typed: FIELDS,
+  /** What the edits began from, then each save without an answer: it may have arrived. */
+  begun: z.array(FIELDS),
 });
 
 type Kept = z.infer<typeof KEPT>;
-export type LeadSave = NonNullable<Kept["sent"]>;
+type SomeFields = Kept["typed"];
 
-/** The toast that asks whose edits of a lead shall hold. */
-export const choiceToast = (lead: LeadRef) => `lead-edits:${leadKey(lead)}`;
+export const keptEdits = (unsent: Unsent, key: string) => KEPT.safeParse(unsent.get(key)).data;
 
-/** The lead whose form is in sight. That form sends its edits itself. */
-export const leadInForm = createStore<string | null>(null);
+export const typedFields = (kept?: Kept) => LEAD_FIELDS.filter((name) => kept && name in kept.typed);
 
-export const keptUnder = (unsent: Unsent, key: string) => KEPT.safeParse(unsent.get(key)).data;
-
-const markOf = (values: Partial<LeadFormValues>, name: LeadField) =>
-  JSON.stringify([name, meaningOf(values as LeadFormValues, name)]);
-
-export const marksOf = (values: Partial<LeadFormValues>, fields: readonly LeadField[]) =>
-  fields.map((name) => markOf(values, name));
-
-export const typedFields = ({ typed }: Pick<Kept, "typed">) => LEAD_FIELDS.filter((name) => name in typed);
-
-export function keptFields(unsent: Unsent, lead: LeadRef): LeadField[] {
-  const kept = keptUnder(unsent, leadKey(lead));
-  return kept ? typedFields(kept) : [];
+function keep(unsent: Unsent, key: string, kept: Kept | null): void {
+  unsent.set(key, typedFields(kept ?? undefined).length > 0 ? kept : null);
+  if (unsent.ids().length === 0) endWaiting("leads");
 }
 
-export function keep(unsent: Unsent, kept: Kept): void {
-  unsent.set(leadKey(kept), typedFields(kept).length > 0 ? kept : null);
-  const waits = unsent.ids().some((key) => {
-    const other = keptUnder(unsent, key);
-    return other && typedFields(other).some((name) => !other.held.includes(name));
-  });
-  if (!waits) endWaiting("leads");
-}
-
-/** The fields must be valid. */
-export function storeEdits(unsent: Unsent, lead: PlaneLead, values: LeadFormValues, fields: LeadField[]) {
-  if (fields.length === 0) return;
-  const stored = leadFormDefaults(lead);
-  const earlier = keptUnder(unsent, leadKey(lead));
-  const begun = fields.filter((name) => !earlier || !(name in earlier.typed));
-  keep(unsent, {
-    held: [],
-    ...earlier,
-    id: lead.id,
-    plane: lead.plane,
-    typed: { ...earlier?.typed, ...Object.fromEntries(fields.map((name) => [name, values[name]])) },
-    replaces: [
-      ...new Set([...(earlier?.replaces ?? []), ...marksOf(stored, begun), ...marksOf(values, fields)]),
-    ],
-    tagsBefore: fields.includes("tags") ? stored.tags : (earlier?.tagsBefore ?? []),
+/** Adds valid edits to those that wait. `begun` is what the form held before them. */
+export function keepEdits(unsent: Unsent, { id, plane }: LeadRef, typed: SomeFields, begun: LeadFormValues) {
+  const key = leadKey({ id, plane });
+  const earlier = keptEdits(unsent, key);
+  keep(unsent, key, {
+    id,
+    plane,
+    typed: { ...earlier?.typed, ...typed },
+    begun: earlier?.begun ?? [begun],
   });
 }
 
-/** Forgets the edits that say this, and a save that is over. A field that was edited again stays. */
-export function dropEdits(unsent: Unsent, lead: LeadRef, said: readonly string[], save?: LeadSave) {
-  const kept = keptUnder(unsent, leadKey(lead));
+export const forgetEdits = (unsent: Unsent, key: string) => keep(unsent, key, null);
+
+/** What was edited again since it was `sent` still has to be saved. */
+function forgetSent(unsent: Unsent, key: string, sent: SomeFields): void {
+  const kept = keptEdits(unsent, key);
   if (!kept) return;
-  const left = typedFields(kept).filter((name) => !said.includes(markOf(kept.typed, name)));
-  keep(unsent, {
+  const left = typedFields(kept).filter((name) => !isSame(kept.typed[name], sent[name]));
+  keep(unsent, key, {
     ...kept,
     typed: Object.fromEntries(left.map((name) => [name, kept.typed[name]])),
-    held: kept.held.filter((name) => left.includes(name)),
-    sent: kept.sent?.key === save?.key ? undefined : kept.sent,
+    begun: [{ ...kept.begun[0], ...sent }],
   });
 }
 
-/** The edited fields that somebody else has changed since. Tags are merged instead. */
-export function overtakenFields(unsent: Unsent, lead: PlaneLead): LeadField[] {
-  const kept = keptUnder(unsent, leadKey(lead));
-  if (!kept) return [];
-  const stored = leadFormDefaults(lead);
-  const isOwn = (name: LeadField) =>
-    name === "tags" || kept.replaces.includes(markOf(stored, name)) || (name === "status" && isOwnMove(lead));
-  return differingFields(lead, { ...stored, ...kept.typed }).filter(
-    (name) => kept.held.includes(name) || !isOwn(name),
-  );
+const linesOf = (notes = "") => notes.split("\n");
+
+/** The edited tags and notes, with what a colleague has added to them. */
+function joinLists({ typed, begun }: Kept, stored: LeadFormValues) {
+  const lists = { tags: stored.tags, lines: linesOf(stored.notes) };
+  for (const before of begun) {
+    if (typed.tags) lists.tags = keepListEdits(typed.tags, before.tags ?? [], lists.tags, tagKey);
+    if (typed.notes !== undefined)
+      lists.lines = keepListEdits(linesOf(typed.notes), linesOf(before.notes), lists.lines);
+  }
+  return { tags: lists.tags, notes: lists.lines.join("\n") };
 }
 
-/** Lets the person's edits of these fields replace what the lead says now. */
-export function insistOn(unsent: Unsent, lead: PlaneLead, fields: LeadField[]): void {
-  const kept = keptUnder(unsent, leadKey(lead));
-  const replaces = [...(kept?.replaces ?? []), ...marksOf(leadFormDefaults(lead), fields)];
-  if (kept) keep(unsent, { ...kept, replaces, held: kept.held.filter((name) => !fields.includes(name)) });
+/** Sends what waits of a lead's edits once its earlier saves have ended. Answers nothing if they took it all. */
+export function sendEdits(unsent: Unsent, cache: QueryClient, key: string) {
+  const isCurrent = rememberSession();
+  const failureToast = `lead-edits:${key}`;
+  return queueLeadTask(key, async () => {
+    stopUnless(isCurrent);
+    const kept = keptEdits(unsent, key);
+    if (!kept) return undefined;
+    const { id, plane, typed } = kept;
+    try {
+      const values = { ...typed } as LeadFormValues;
+      if (typed.tags || typed.notes !== undefined) {
+        Object.assign(values, joinLists(kept, leadFormDefaults(await endpoints.lead(id, plane))));
+        stopUnless(isCurrent);
+      }
+      const patch = leadPatch(values, typedFields(kept));
+      const saved = onPlane(plane)(await endpoints.autosaveLead(id, patch, plane));
+      forgetSent(unsent, key, typed);
+      stopUnless(isCurrent);
+      toast.dismiss(failureToast);
+      storeAnswer(cache, qk.lead(id, plane), saved);
+      void refresh(cache, [...after.lead, qk.product(saved.asin)]);
+      return { typed, saved };
+    } catch (error) {
+      if (isAbort(error)) throw error;
+      const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
+      const now = keptEdits(unsent, key);
+      if (!mayPass(error)) {
+        forgetSent(unsent, key, typed);
+        tellFailure(error, words, { id: failureToast });
+      } else if (now) {
+        keep(unsent, key, { ...now, begun: [...now.begun, typed] });
+        tellWaiting("leads", words);
+      }
+      throw error;
+    }
+  });
 }
-
-export function giveUp(unsent: Unsent, lead: LeadRef, fields: readonly LeadField[] = LEAD_FIELDS): void {
-  const kept = keptUnder(unsent, leadKey(lead));
-  const given = keptFields(unsent, lead).filter((name) => fields.includes(name));
-  dropEdits(unsent, lead, marksOf(kept?.typed ?? {}, given));
-}
-
-/** The lead with its kept edits, and the fields they change. */
-export function withKeptEdits(unsent: Unsent, lead: PlaneLead) {
-  const stored = leadFormDefaults(lead);
-  const kept = keptUnder(unsent, leadKey(lead));
-  const tags = kept?.typed.tags
-    ? keepListEdits(kept.typed.tags, kept.tagsBefore, stored.tags, tagKey)
-    : stored.tags;
-  const values: LeadFormValues = { ...stored, ...kept?.typed, tags };
-  return { values, fields: differingFields(lead, values) };
-}
-
-/** What may go to the service now. */
-export function dueFields(unsent: Unsent, lead: PlaneLead): LeadField[] {
-  const overtaken = overtakenFields(unsent, lead);
-  return withKeptEdits(unsent, lead).fields.filter((name) => !overtaken.includes(name));
-}
-
-export const hasDueEdits = (unsent: Unsent, lead: PlaneLead) =>
-  Boolean(keptUnder(unsent, leadKey(lead))?.sent) || dueFields(unsent, lead).length > 0;

@@ -56,28 +56,18 @@ function sentValue(values: LeadFormValues, name: LeadField) {
 }
 
 /** "12.5" is 12.50, and neither blanks at the ends nor a tag's letter case count. */
-export function meaningOf(values: LeadFormValues, name: LeadField) {
+function meaningOf(values: LeadFormValues, name: LeadField) {
   if (name === "tags") return values.tags.map(tagKey);
   const sent = sentValue(values, name);
   return name === "acquisition_cost" || name === "sale_price" ? (toNumberOrNull(sent) ?? sent) : sent;
 }
 
-/** Those of the fields in which the form says something else than the lead. */
-export function differingFields(
-  lead: Lead,
-  values: LeadFormValues,
-  among: readonly LeadField[] = LEAD_FIELDS,
-) {
-  const stored = leadFormDefaults(lead);
-  return among.filter((name) => !isSame(meaningOf(stored, name), meaningOf(values, name)));
-}
+export const differingFields = (a: LeadFormValues, b: LeadFormValues) =>
+  LEAD_FIELDS.filter((name) => !isSame(meaningOf(a, name), meaningOf(b, name)));
 
-/** The body that sends these fields, but for those that break their rule. */
-export function checkLeadPatch(
-  values: LeadFormValues,
-  fields: readonly LeadField[],
-): { patch: LeadChanges; invalid: LeadField[] } {
-  const invalid = fields.filter((name) => !LEAD_FORM_SCHEMA.shape[name].safeParse(values[name]).success);
-  const valid = fields.filter((name) => !invalid.includes(name));
-  return { patch: Object.fromEntries(valid.map((name) => [name, sentValue(values, name)])), invalid };
-}
+export const isValidField = (values: LeadFormValues, name: LeadField) =>
+  LEAD_FORM_SCHEMA.shape[name].safeParse(values[name]).success;
+
+/** The body that saves these fields. */
+export const leadPatch = (values: LeadFormValues, fields: readonly LeadField[]): LeadChanges =>
+  Object.fromEntries(fields.map((name) => [name, sentValue(values, name)]));

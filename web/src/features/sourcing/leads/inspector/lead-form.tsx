@@ -5,7 +5,6 @@ import { packCostHint } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
-import { NewerNotes } from "#ui/form/newer-notes.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { Well } from "#ui/page/surface.tsx";
@@ -24,18 +23,15 @@ interface LeadFormProps {
 }
 
 export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
-  const { form, flush, reanalysis } = editor;
+  const { form, flush, analyzing, analyze } = editor;
   const packQuantity = Number(useWatch({ control: form.control, name: "pack_quantity" }));
   const productNotes = useProductNotes(lead.asin);
-  const field = <Name extends LeadField>(name: Name, hint?: ReactNode) => {
-    const newer = editor.newerValue(name);
-    return {
-      form,
-      name,
-      id: leadFieldId(name),
-      hint: newer === null ? hint : <WhoseEdit name={name} newer={newer} editor={editor} />,
-    };
-  };
+  const field = <Name extends LeadField>(name: Name, hint?: ReactNode) => ({
+    form,
+    name,
+    id: leadFieldId(name),
+    hint,
+  });
   return (
     <form
       noValidate
@@ -91,9 +87,9 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
             type="button"
             variant="amazon"
             size="sm"
-            loading={reanalysis.pending}
-            disabled={reanalysis.pending}
-            onClick={() => reanalysis.run()}
+            loading={analyzing}
+            disabled={analyzing}
+            onClick={analyze}
           >
             Run on Amazon
           </Button>
@@ -102,28 +98,6 @@ export function LeadForm({ lead, editor, readOnly }: LeadFormProps) {
     </form>
   );
 }
-
-interface WhoseEditProps {
-  name: LeadField;
-  newer: string;
-  editor: LeadEditor;
-}
-
-const WhoseEdit = ({ name, newer, editor }: WhoseEditProps) => (
-  <NewerNotes
-    notes={newer}
-    told={name === "notes" ? undefined : "Somebody changed this meanwhile. It says now:"}
-  >
-    <span className="flex flex-wrap gap-2">
-      <Button type="button" size="sm" onClick={() => editor.keepMine(name)}>
-        Keep mine
-      </Button>
-      <Button type="button" size="sm" onClick={() => editor.takeTheirs(name)}>
-        Use theirs
-      </Button>
-    </span>
-  </NewerNotes>
-);
 
 function TagsField({ form }: Pick<LeadEditor, "form">) {
   const { value, onChange, frame, control } = useField({

@@ -1,5 +1,5 @@
 import { act, fireEvent, screen, within } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
@@ -97,11 +97,11 @@ test("an edit that waits behind an unanswered save as its workspace is left is s
 
 test("an edit right before the window closes goes out, though the page hears no answer any more", async () => {
   const page = await openLead();
-  page.hold("GET /leads/*");
-  await page.fill("Notes", "Call them");
+  page.hold(SAVE);
+  await page.fill(COST, "6");
   for (const event of ["beforeunload", "pagehide"]) window.dispatchEvent(new Event(event));
   await page.settled();
-  expect((await page.stored()).notes).toBe("Call them");
+  expect((await page.stored()).acquisition_cost).toBe("6.00");
 });
 
 test("what was saved before the session's end isn't typed into the next lead", async () => {
@@ -158,7 +158,7 @@ test("edits made during an outage are saved after it, though the lead was left; 
   expect(page.toasts()).toEqual([]);
 });
 
-test("what an outage held back when its workspace was left goes out on return, but over nobody's later edit", async () => {
+test("what an outage held back when its workspace was left goes out on return", async () => {
   const page = await openLead();
   page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
   await page.fill(COST, "7");
@@ -172,11 +172,7 @@ test("what an outage held back when its workspace was left goes out on return, b
 
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
   await page.settled();
-  expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs" });
-  expect(page.toasts()).toEqual([expect.stringMatching(/^Your notes on .+ weren't saved/)]);
-  await page.user.click(screen.getByText("Use mine"));
-  await page.settled();
-  expect((await page.stored()).notes).toBe("Mine");
+  expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs\nMine" });
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
@@ -216,42 +212,6 @@ test("signing out asks about edits that an outage holds back, and keeps them, bu
   expect((await page.stored()).acquisition_cost).toBe("7.00");
 });
 
-test("a price that a colleague has overtaken waits for a choice, even when the old one comes back", async () => {
-  const page = await openLead();
-  page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
-  await page.fill(COST, "7");
-  await page.go("/calculator");
-  page.control.clearFaults();
-  const setCost = (acquisition_cost: string) =>
-    page.ask(`PATCH /leads/${page.id}/fields`, { acquisition_cost });
-  await setCost("6");
-  await page.pass(10_000);
-  expect(page.toasts()).toEqual([expect.stringMatching(/^Your cost per unit on .+ wasn't saved: it was/)]);
-  await setCost("5");
-  // Elsewhere its message goes.
-  act(() => chooseWorkspace(WORKSPACES.live.id));
-  await page.pass(1000);
-  expect(page.toasts()).toEqual([]);
-  act(() => chooseWorkspace(WORKSPACES.quiet.id));
-  await page.settled();
-  expect((await page.stored()).acquisition_cost).toBe("5.00");
-  await page.user.click(screen.getByText("Use mine"));
-  await page.settled();
-  expect((await page.stored()).acquisition_cost).toBe("7.00");
-});
-
-test("a save that arrived without an answer doesn't undo a colleague's correction", async () => {
-  const page = await openLead();
-  const save = page.hold(SAVE);
-  await page.fill(COST, "85");
-  await page.go("/calculator");
-  await save.lose();
-  await page.ask(`PATCH /leads/${page.id}/fields`, { acquisition_cost: "5" });
-  await page.pass(20_000);
-  expect((await page.stored()).acquisition_cost).toBe("5.00");
-  expect(Object.keys(localStorage).join()).not.toContain("unsent");
-});
-
 test.each(["table", "details"])(
   "of two stages chosen in table and details the last stays: %s first",
   async (first) => {
@@ -278,51 +238,7 @@ test.each(["table", "details"])(
   },
 );
 
-test("a stage doesn't replace a colleague's unseen", async () => {
-  const page = await openLead();
-  await page.ask(`PATCH /leads/${page.id}/fields`, { status: "rejected" });
-  await page.user.selectOptions(field("Stage"), "purchased");
-  await page.pass(400);
-  expect((await page.stored()).status).toBe("rejected");
-  screen.getByText("Not saved: the stage changed elsewhere");
-  await page.user.click(screen.getByText("Use theirs"));
-  await page.settled();
-  expect([field("Stage").value, (await page.stored()).status]).toEqual(["rejected", "rejected"]);
-  screen.getByText("All changes saved");
-});
-
-test("two who buy one lead learn of each other in its details, too", async () => {
-  const page = await openLead();
-  await page.user.selectOptions(field("Stage"), "approved");
-  await page.pass(15_000);
-  await page.ask(`PATCH /leads/${page.id}/fields`, { status: "purchased" });
-  await page.user.selectOptions(field("Stage"), "purchased");
-  await page.pass(400);
-  expect(page.toasts()).toEqual(["Somebody else has moved this lead to Purchased already"]);
-});
-
-test.each([
-  ["Keep mine", "Mine, in the end"],
-  ["Use theirs", "Theirs"],
-])("notes never replace a colleague's newer ones unseen: %s", async (choice, outcome) => {
-  const page = await openLead();
-  await page.ask(`PATCH /leads/${page.id}/fields`, { notes: "Theirs" });
-  await page.fill("Notes", "Mine");
-  await page.fill(COST, "7");
-  await page.pass(400);
-  await page.user.type(field("Notes"), ", in the end");
-  await page.pass(400);
-  expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs" });
-  screen.getByText("Not saved: the notes changed elsewhere");
-
-  await page.user.click(screen.getByText(choice));
-  await page.settled();
-  expect([field("Notes").value, (await page.stored()).notes]).toEqual([outcome, outcome]);
-  screen.getByText("All changes saved");
-  expect(Object.keys(localStorage).join()).not.toContain("unsent");
-});
-
-test("notes that wait out an outage in the form meet a colleague's, but never their own earlier ones", async () => {
+test("what a colleague adds to the notes stays, and no line is there twice after a lost answer", async () => {
   const page = await openLead();
   const lost = page.hold(SAVE);
   await page.fill("Notes", "First");
@@ -341,25 +257,8 @@ test("notes that wait out an outage in the form meet a colleague's, but never th
   page.control.clearFaults();
   await page.ask(`PATCH /leads/${page.id}/fields`, { notes: "Theirs" });
   await page.pass(10_000);
-  expect((await page.stored()).notes).toBe("Theirs");
-  await page.user.click(field("Next row"));
-  await page.user.click(field("Previous row"));
-  await page.pass(1000);
-  screen.getByText("Not saved: the notes changed elsewhere");
-  expect(field("Notes").value).toBe("Third");
-});
-
-test("held-back edits still go out after a round of sending them has thrown", async () => {
-  const page = await openLead();
-  page.control.fault({ path: `/leads/${page.id}/fields`, status: 503 });
-  await page.fill(COST, "7");
-  await page.go("/calculator");
-  const sending = vi.spyOn(await import("./send-kept-edits.ts"), "sendKeptEdits");
-  sending.mockRejectedValueOnce(new Error("Broken"));
-  await page.pass(10_000);
-  page.control.clearFaults();
-  await page.pass(10_000);
-  expect((await page.stored()).acquisition_cost).toBe("7.00");
+  expect([field("Notes").value, (await page.stored()).notes]).toEqual(["Theirs\nThird", "Theirs\nThird"]);
+  screen.getByText("All changes saved");
 });
 
 test("an edit typed behind an unanswered save as the window was to close is saved after it", async () => {
@@ -467,9 +366,9 @@ test("what was typed into a lead that a colleague deletes stays until it is clos
   await page.pass(400);
   await act(() => page.cache.invalidateQueries());
   await page.pass(10_000);
-  screen.getByText("Not saved: this lead has been deleted");
+  expect(page.toasts()).toEqual(["Couldn't save the lead: This lead was deleted."]);
   expect(field("Notes").value).toBe("Mine");
   await page.user.click(screen.getByText("Close"));
   await page.pass(10_000);
-  expect([screen.queryByLabelText("Notes"), page.toasts()]).toEqual([null, []]);
+  expect(screen.queryByLabelText("Notes")).toBeNull();
 });

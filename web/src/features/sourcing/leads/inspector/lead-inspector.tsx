@@ -10,27 +10,19 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { SectionHeader } from "#ui/page/section.tsx";
 import { panelFoot } from "#ui/page/window-foot.ts";
-import type { AutosaveState } from "./autosave.ts";
-import { wordsForFields } from "./field-words.ts";
+import type { AutosaveStatus } from "./autosave.ts";
 import { LeadNumbers, LeadStanding, LeadWarningsList } from "./lead-facts.tsx";
 import { LeadForm } from "./lead-form.tsx";
 import { LeadHero } from "./lead-hero.tsx";
 import { useLeadAutosave } from "./use-lead-autosave.ts";
 
-const STATUS: Record<AutosaveState["status"], { text: string; color: string }> = {
+const STATUS: Record<AutosaveStatus, { text: string; color: string }> = {
   idle: { text: "Changes save automatically", color: "text-ink-3" },
   saving: { text: "Saving…", color: "text-ink-3" },
   saved: { text: "All changes saved", color: "text-ink-2" },
   invalid: { text: "Fix the highlighted field to save it", color: "text-warning" },
-  overtaken: { text: "Not saved: the {fields} changed elsewhere", color: "text-negative" },
-  deleted: { text: "Not saved: this lead has been deleted", color: "text-negative" },
   error: { text: "Not saved. Edit again to retry", color: "text-negative" },
 };
-
-function statusOf({ status, overtaken }: AutosaveState) {
-  const { text, color } = STATUS[status];
-  return { text: text.replace("{fields}", wordsForFields(overtaken).names), color };
-}
 
 const READ_ONLY = {
   text: "Viewers can read leads; an analyst, admin or owner can change them.",
@@ -46,12 +38,12 @@ interface LeadInspectorProps {
 /** One lead beside the list. Each lead gets one of its own. */
 export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) {
   const editor = useLeadAutosave(lead, onClose);
-  const closeUnlessTyped = useEffectEvent(() => editor.isAllSaved() && onClose());
+  const closeUnlessTyped = useEffectEvent(() => !editor.hasEdits() && onClose());
   useEffect(() => {
     if (isDeleted) closeUnlessTyped();
   }, [isDeleted]);
   const canEdit = useCanEdit();
-  const status = canEdit ? statusOf(editor.state) : READ_ONLY;
+  const status = canEdit ? STATUS[editor.status] : READ_ONLY;
   return (
     <>
       <LeadHero lead={lead} />

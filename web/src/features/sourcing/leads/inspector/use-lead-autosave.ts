@@ -3,38 +3,28 @@ import { useEffect, useState } from "react";
 import { toast } from "sonner";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { inSteps } from "#core/api/write-line.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
-import { mayPass } from "#core/session/recovery.ts";
-import { rememberSession } from "#core/session/session-store.ts";
 import { unsentInMemory, useUnsent } from "#core/session/unsent.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
-import { failureText, tellWaiting } from "#ui/status/failure-toasts.ts";
-import { stageOf } from "../../lead-stages.ts";
-import { isGone, leadKey, newerLead, onPlane } from "../lead.ts";
-import { isOwnMove } from "../own-moves.ts";
-import { type AutosaveState, createAutosave } from "./autosave.ts";
-import { fieldText } from "./field-words.ts";
-import { choiceToast, keptFields, withKeptEdits } from "./kept-edits.ts";
-import { LEAD_FIELDS, LEAD_FORM_SCHEMA, type LeadField, leadFormDefaults } from "./lead-form-values.ts";
-import { queueLeadTask } from "./lead-queue.ts";
-import type { LeadService } from "./send-edits.ts";
+import { leadKey, onPlane } from "../lead.ts";
+import { type AutosaveStatus, createAutosave } from "./autosave.ts";
+import { keptEdits, sendEdits } from "./kept-edits.ts";
+import { LEAD_FIELDS, LEAD_FORM_SCHEMA, leadFormDefaults } from "./lead-form-values.ts";
 
 export type LeadEditor = ReturnType<typeof useLeadAutosave>;
 
-/** The form of one lead, which saves itself, and the lead's other writes, which wait for those saves. */
+/** The form of one lead, which saves itself, and the lead's other writes. */
 export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { id, plane } = lead;
+  const key = leadKey(lead);
   const cache = useQueryClient();
   const [inMemory] = useState(unsentInMemory);
   const unsent = useUnsent("leads") ?? inMemory;
-  const [{ values: defaults, fields: resumed }] = useState(() => withKeptEdits(unsent, lead));
+  const [defaults] = useState(() => ({ ...leadFormDefaults(lead), ...keptEdits(unsent, key)?.typed }));
   const form = useForm({
     unsaved: false,
     record: null,
@@ -47,75 +37,37 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const unreadable = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
   const release = useLeaveGuard(unreadable.length > 0, "this lead that can't be read");
   useCutOffWork(
-    () => leadKey(lead),
+    () => key,
     () =>
       unreadable.length > 0 ? unreadable.map((name) => [name, form.getValues(name)] as const) : undefined,
     (left) => {
       for (const [name, typed] of left) form.setValue(name, typed, { shouldDirty: true });
     },
   );
-  const [state, onState] = useState<AutosaveState>({ status: "idle", overtaken: [] });
 
-  // Answers go into the cache, where the page and a later inspector of this lead find them.
-  const queryKey = qk.lead(id, plane);
-  const writing = { stores: queryKey, refreshes: [...after.lead, qk.product(lead.asin)] };
-  const baseline = useLatestCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
-  function fails(error: unknown) {
-    if (isGone(error)) return false;
-    const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
-    if (!mayPass(error)) return words;
-    if (keptFields(unsent, lead).length > 0) tellWaiting("leads", words);
-    return false;
-  }
-  const reading = useWrite({
-    send: () => endpoints.lead(id, plane).then(onPlane(plane)),
-    stores: queryKey,
-    fails,
-    onSuccess(now) {
-      const stage = stageOf(now);
-      // Two who have bought the same lead choose the same stage, so nothing waits for a choice.
-      if (stage !== stageOf(lead) && stage === form.getValues("status") && !isOwnMove(now))
-        toast.warning(`Somebody else has moved this lead to ${LEAD_STATUS_LABELS[stage]} already`);
-    },
-  });
-  const save = useWrite({
-    send: ({ patch, key }: Parameters<LeadService["save"]>[0]) =>
-      endpoints.autosaveLead(id, patch, key, plane).then(onPlane(plane)),
-    ...writing,
-    isKept: true,
-    fails,
-  });
-
-  const [autosave] = useState(() => {
-    const isCurrent = rememberSession();
-    return createAutosave({
-      baseline,
+  const [status, onStatus] = useState<AutosaveStatus>("idle");
+  const [autosave] = useState(() =>
+    createAutosave(lead, {
       values: () => form.getValues(),
       show: (name, values) => form.setValue(name, values[name], { shouldValidate: true }),
-      service: {
-        read: async () => isCurrent() && reading.runAsync(),
-        save: async ({ patch, key }) => isCurrent() && save.runAsync({ patch, key }),
-      },
       unsent,
-      onState,
-    });
-  });
+      send: () => sendEdits(unsent, cache, key),
+      onStatus,
+    }),
+  );
 
-  const { subscribe, getFieldState } = form;
+  const { subscribe } = form;
   useEffect(() => {
     const close = autosave.open();
-    toast.dismiss(choiceToast({ id, plane }));
-    // What the session's end cut off is back in its field by now.
-    const returned = LEAD_FIELDS.filter((name) => getFieldState(name).isDirty);
-    for (const field of [...resumed, ...returned]) autosave.edited(field);
+    // Edits that waited, or that the session's end cut off, are back in their fields by now.
+    if (autosave.hasEdits()) autosave.edited();
     const whenHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
     document.addEventListener("visibilitychange", whenHidden);
     const stopGuarding = beforeLeaving(autosave.flushPending);
     const stopListening = subscribe({
       formState: { values: true },
       callback({ name, type }) {
-        const field = oneOf(LEAD_FIELDS, name);
-        if (field && type === "change") autosave.edited(field);
+        if (oneOf(LEAD_FIELDS, name) && type === "change") autosave.edited();
       },
     });
     return () => {
@@ -124,26 +76,18 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       stopListening();
       close();
     };
-  }, [autosave, subscribe, getFieldState, resumed, id, plane]);
+  }, [autosave, subscribe]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs with every new record
-  useEffect(() => autosave.follow(), [autosave, lead]);
+  useEffect(() => autosave.follow(leadFormDefaults(lead)), [autosave, lead]);
 
-  const reanalysis = useWrite({
-    send() {
-      void autosave.flush();
-      return inSteps((next) =>
-        queueLeadTask(leadKey(lead), () =>
-          next(() => endpoints.patchLead(id, {}, true, plane).then(onPlane(plane))),
-        ),
-      );
-    },
-    ...writing,
-    refreshes: [...after.analysis, qk.productAll(lead.asin)],
+  const analysis = useWrite({
+    send: () => endpoints.patchLead(id, {}, true, plane).then(onPlane(plane)),
+    stores: qk.lead(id, plane),
+    refreshes: [...after.lead, ...after.analysis, qk.productAll(lead.asin)],
     says: () =>
-      autosave.isAllSaved()
-        ? "Lead saved and re-analyzed"
-        : "Lead re-analyzed without your last changes: they aren't saved",
+      autosave.hasEdits()
+        ? "Lead re-analyzed without your last changes: they aren't saved"
+        : "Lead saved and re-analyzed",
     fails: "Couldn't re-analyze the lead",
     onSuccess({ warnings }) {
       for (const warning of warnings ?? []) toast.warning(warning);
@@ -151,28 +95,23 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   });
 
   const deletion = useWrite({
-    send: () =>
-      inSteps((next) =>
-        queueLeadTask(leadKey(lead), () => next(() => endpoints.deleteLead(id, plane).then(autosave.forget))),
-      ),
+    send: () => endpoints.deleteLead(id, plane),
     refreshes: after.lead,
     says: "Lead deleted",
+    onSuccess: autosave.forget,
+    closes() {
+      release();
+      onDeleted();
+    },
   });
 
   return {
     form,
-    state,
+    status,
     flush: autosave.flush,
-    isAllSaved: autosave.isAllSaved,
-    /** What somebody else has made of a field that the person was editing. */
-    newerValue: (name: LeadField) =>
-      state.overtaken.includes(name) ? fieldText(leadFormDefaults(lead), name) : null,
-    keepMine: autosave.keepMine,
-    takeTheirs: autosave.takeTheirs,
-    reanalysis,
-    remove: () =>
-      new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError }))
-        .then(release)
-        .then(onDeleted),
+    hasEdits: autosave.hasEdits,
+    analyzing: analysis.pending,
+    analyze: () => autosave.flush().then(() => analysis.run()),
+    remove: () => deletion.runAsync(),
   };
 }
