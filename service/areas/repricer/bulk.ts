@@ -18,18 +18,16 @@ import { rowConflict } from "#service/shop/sku-owner.ts";
 import {
   type Changes,
   change,
-  changed,
   costCents,
   described,
   differences,
   fixPrice,
-  harmsOf,
   noteText,
   objection,
   priceCents,
+  warningsOf,
 } from "./changes.ts";
 import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
-import { limitsOf } from "./pricing/limits.ts";
 import { strategies } from "./strategies.ts";
 
 const tally = <Result extends { ok: boolean }>(results: Result[]) => {
@@ -178,17 +176,6 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
       wanted,
     };
   });
-}
-
-function warningsOf(listing: Listing, wanted: Changes): string[] {
-  const { min, max } = limitsOf(changed(listing, wanted));
-  return [
-    ...harmsOf(listing, wanted).map(({ sentence }) => sentence),
-    (wanted.map ?? 0) > (max ?? Infinity) && "This MAP is above the max, so the price would stay at MAP",
-    wanted.enabled === true &&
-      (min === null || max === null) &&
-      "It needs a min and a max before it is repriced",
-  ].filter((it) => typeof it === "string");
 }
 
 const applySheet = job("repricer.csv-apply", 2000, ({ workspace, now }, sheet: Sheet) => ({

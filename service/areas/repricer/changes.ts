@@ -94,37 +94,34 @@ export function objection(listing: Listing, wanted: Changes): string | null {
   return null;
 }
 
-/** The listing as it will be. */
-export function changed(listing: Listing, wanted: Changes): Listing {
+/** Tells what a file's changes bring about without being refused for it. */
+export function warningsOf(listing: Listing, wanted: Changes): string[] {
+  if (Object.keys(differences(listing, wanted)).length === 0) return [];
   const { prices, settings } = listing;
-  const { min = prices.min, max = prices.max, map = prices.map, ...own } = differences(listing, wanted);
-  return { ...listing, prices: { ...prices, min, max, map }, settings: { ...settings, ...own } };
-}
-
-/** What a file brings about without being refused for it, and where the price doesn't keep to the file yet. */
-export function harmsOf(listing: Listing, changes: Changes): { code: string; sentence: string }[] {
-  const isChanged = Object.keys(differences(listing, changes)).length > 0;
-  const future = changed(listing, changes);
+  const future = {
+    ...listing,
+    prices: { ...prices, min: wanted.min ?? prices.min, max: wanted.max ?? prices.max },
+    settings: {
+      ...settings,
+      buyCost: wanted.buyCost ?? settings.buyCost,
+      additionalCosts: wanted.additionalCosts ?? settings.additionalCosts,
+    },
+  };
   const { min, max } = limitsOf(future);
-  const loss = isChanged ? lossAt(economicsOf(future), min) : 0;
-  const { price } = listing.prices;
-  const { enabled, fixed } = future.settings;
-  // A fixed price follows MAP without repricing.
-  const stays = enabled || fixed ? "" : ", and stays, as repricing is off";
-  const sentences = {
-    not_repriced:
-      isChanged &&
-      min !== null &&
+  const loss = lossAt(economicsOf(future), min);
+  return [
+    min !== null &&
       max !== null &&
       min > max &&
       `The min (${written(listing, min)}) would exceed the max (${written(listing, max)}), so it wouldn't be repriced`,
-    min_loses_money: loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
-    below_cost: loss === 0 && price < (changes.buyCost ?? 0) && "The current price is below this cost",
-    below_min: price < (changes.min ?? 0) && `The current price is below this min${stays}`,
-    above_max: price > (changes.max ?? Infinity) && `The current price is above this max${stays}`,
-    below_map: price < (changes.map ?? 0) && `The current price is below this MAP${stays}`,
-  };
-  return Object.entries(sentences).flatMap(([code, sentence]) => (sentence ? [{ code, sentence }] : []));
+    loss > 0 && `A sale at the min loses ${written(listing, loss)}`,
+    prices.price < (wanted.min ?? 0) && "The current price is below this min",
+    prices.price > (wanted.max ?? Infinity) && "The current price is above this max",
+    prices.price < (wanted.map ?? 0) && "The current price is below this MAP",
+    wanted.enabled === true &&
+      (min === null || max === null) &&
+      "It needs a min and a max before it is repriced",
+  ].filter((it) => it !== false);
 }
 
 const LEAVES_PRICE = ["notes", "priority", "enabled"];
@@ -136,7 +133,6 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
   const { min = prices.min, max = prices.max, map = prices.map, ...own } = changes;
   const names = Object.keys(changes);
   if (names.length === 0) return changes;
-  if (changes.buyCost !== undefined) listing.settings.costPaidOn = null;
   if (names.length > Object.keys(own).length) setPrices(listing, { min, max, map });
   Object.assign(listing.settings, own);
   if (names.some((name) => !LEAVES_PRICE.includes(name))) recalculate(listing, trigger, at);

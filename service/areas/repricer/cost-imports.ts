@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import type {
   CostImportPreview,
@@ -9,20 +8,16 @@ import type {
   CostImportSource,
 } from "#core/api/records/repricer.ts";
 import { COST_COLUMN_NAMES } from "#features/repricer/cost-columns.ts";
-import { listingsOf as storedListingsOf } from "#service/areas/listings/listings.ts";
-import { iso, isoDate } from "#service/kernel/clock.ts";
+import { iso } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
-import { sorted } from "#service/kernel/lists.ts";
 import { found, parse, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type DayOrder, writtenDay } from "#service/kernel/written-values.ts";
 import { money } from "#service/shop/money.ts";
-import { isListed } from "#service/shop/sku.ts";
 import { rowConflict } from "#service/shop/sku-owner.ts";
-import { type Changes, change, costCents, harmsOf, objection, priceCents } from "./changes.ts";
+import { type Changes, change, costCents, objection, priceCents, warningsOf } from "./changes.ts";
 import { currencyOf, type Listing, listingsOf } from "./listings.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
@@ -95,8 +90,8 @@ interface CheckedRow {
   listing?: Listing;
   changes: Changes;
   problem?: CostImportProblem;
-  /** Imported all the same. */
-  warning?: CostImportProblem;
+  /** Of a SKU's rows, only the one with the latest date counts. */
+  isLatest?: boolean;
 }
 
 function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
@@ -112,6 +107,8 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
       row.problem ??= problemOf(row, code, error);
     };
     row.cells.date = values.date;
+    if (values.date && !/^\d{4}-/.test(values.date))
+      fault("not_a_date", `“${values.date}” is not a date. Write it as YYYY-MM-DD.`);
     if (!sku) fault("no_sku", "The SKU is missing.");
     const conflict = rowConflict(workspace, sku, written.asin);
     if (conflict) fault("other_product", conflict);
@@ -125,56 +122,22 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
     if (reason) fault("min_above_max", reason);
     return row;
   });
-  for (const [listing, history] of Map.groupBy(checked.filter(applies), ({ listing }) => listing!)) {
-    const [one, two] = ORDERS.map((order) =>
-      Object.assign({}, ...oldestFirst(history, order).map(({ changes }) => changes)),
-    ) as [Changes, Changes];
-    const newest = oldestFirst(history, "day first").at(-1)!;
-    const paid = history.filter(({ changes }) => changes.buyCost !== undefined);
-    const latestDay = paid.flatMap(daysOf).toSorted().at(-1);
-    const { costPaidOn } = listing.settings;
-    if (!isDeepStrictEqual(one, two)) {
-      for (const row of history) row.problem = problemOf(row, "open_date", OPEN_DATE);
-    } else if (costPaidOn && latestDay && latestDay < costPaidOn) {
-      const error = `This cost is older than the one of ${costPaidOn}, which stays.`;
-      for (const row of paid) row.problem = problemOf(row, "older_cost", error);
-    } else {
-      const harms = harmsOf(listing, one);
-      const sentences = harms.map(({ sentence }) => sentence).join("; ");
-      if (harms[0]) newest.warning = problemOf(newest, harms[0].code, `${sentences}.`);
-    }
+  const latest = new Map<Listing, CheckedRow>();
+  for (const row of checked) {
+    const other = row.listing && latest.get(row.listing);
+    if (row.listing && (row.cells.date ?? "") >= (other?.cells.date ?? "")) latest.set(row.listing, row);
   }
+  for (const row of latest.values()) row.isLatest = true;
   return checked;
 }
 
-const ORDERS: DayOrder[] = ["day first", "month first"];
-
-/** The days that a row's date can mean, the earlier first. */
-const daysOf = ({ cells: { date } }: CheckedRow): string[] =>
-  ORDERS.flatMap((order) => writtenDay(date ?? "", order)?.slice(0, 10) ?? []).toSorted();
-
-const GRAVE = ["not_repriced", "min_loses_money", "below_cost"];
-
-/** One line for all of them: after a large upload there are hundreds. */
-function notAdded(workspace: Workspace, rows: readonly CheckedRow[]): CostImportProblem[] {
-  const named = new Set(rows.flatMap(({ listing, cells }) => (listing ? [] : (cells.sku ?? []))));
-  const left = storedListingsOf(workspace).filter(({ sku }) => isListed(sku) && named.has(sku.sku)).length;
-  const error = `${left} of your listings in this file ${left === 1 ? "isn't" : "aren't"} in the repricer yet. Press “Add stored listings” there, then import this file again.`;
-  return left > 0 ? [{ code: "not_added", error }] : [];
-}
-
-/** People see the first few at once: the rows with problems, then the grave warnings. */
-const problemsOf = (workspace: Workspace, rows: readonly CheckedRow[]) => [
-  ...notAdded(workspace, rows),
+const problemsOf = (rows: readonly CheckedRow[]): CostImportProblem[] => [
   ...rows.flatMap(({ problem }) => problem ?? []),
-  ...sorted(
-    rows.flatMap(({ warning }) => warning ?? []),
-    ({ code = "" }) => (GRAVE.includes(code) ? 0 : 1),
-  ),
+  ...rows.filter(applies).flatMap((row) => {
+    const warnings = warningsOf(row.listing!, row.changes);
+    return warnings.length > 0 ? problemOf(row, "warning", `${warnings.join("; ")}.`) : [];
+  }),
 ];
-
-const OPEN_DATE =
-  "Which cost of this SKU is the newest can't be told from its dates. Write them as YYYY-MM-DD.";
 
 const problemOf = ({ line, cells }: CheckedRow, code: string, error: string): CostImportProblem => ({
   line,
@@ -183,24 +146,8 @@ const problemOf = ({ line, cells }: CheckedRow, code: string, error: string): Co
   error,
 });
 
-/** What has no date is oldest. A date that can't be read may be any: it comes first in one order, last in the other. */
-function oldestFirst(rows: readonly CheckedRow[], order: DayOrder): CheckedRow[] {
-  const timeOf = ({ cells: { date } }: CheckedRow, place: number) => {
-    if (!date) return 0;
-    const written = writtenDay(date, order);
-    if (!written)
-      return order === "day first" ? place - Number.MAX_SAFE_INTEGER : Number.MAX_SAFE_INTEGER - place;
-    const midnight = Date.parse(`${written.slice(0, 10)}T00:00`);
-    return (written.length > 10 && Date.parse(written)) || midnight;
-  };
-  return rows
-    .map((row, place) => ({ row, time: timeOf(row, place) }))
-    .sort((a, b) => a.time - b.time)
-    .map(({ row }) => row);
-}
-
-const applies = ({ listing, problem, changes }: CheckedRow) =>
-  listing && !problem && Object.keys(changes).length > 0;
+const applies = ({ isLatest, problem, changes }: CheckedRow) =>
+  isLatest && !problem && Object.keys(changes).length > 0;
 
 const imports = stateOf("repricer.imports", (_: Workspace): CostImportRecord[] => []);
 
@@ -209,26 +156,14 @@ const importCosts = job(
   2000,
   ({ workspace, now }, file: CostFile): CostImportResult => {
     const rows = checkRows(workspace, file);
-    const errors = problemsOf(workspace, rows);
-    const updated = new Set<Listing>();
-    let created = 0;
-    // Of a cost history, the newest entry is the one that stays.
-    for (const row of oldestFirst(rows.filter(applies), "day first")) {
-      const { listing, changes, line } = row;
-      const { settings } = listing!;
-      const error = objection(listing!, changes);
-      if (error) {
-        errors.push({ line, sku: settings.sku, code: "min_above_max", error });
-        continue;
-      }
-      if (settings.buyCost === null && changes.buyCost !== undefined) created++;
-      change(listing!, changes, now);
-      const [day = ""] = daysOf(row);
-      if (changes.buyCost !== undefined) settings.costPaidOn = day <= isoDate(now) ? day || null : null;
-      updated.add(listing!);
-    }
-    const status = updated.size === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
-    const outcome = { status, updated: updated.size, created };
+    const errors = problemsOf(rows);
+    const applied = rows.filter(applies);
+    const created = applied.filter(
+      ({ listing, changes }) => listing!.settings.buyCost === null && changes.buyCost !== undefined,
+    ).length;
+    for (const { listing, changes } of applied) change(listing!, changes, now);
+    const status = applied.length === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
+    const outcome = { status, updated: applied.length, created };
     const { kind, filename } = file;
     imports(workspace).unshift({
       ...outcome,
@@ -251,7 +186,7 @@ export const costImportRoutes = [
       const { workspace } = context;
       const file = await readCostFile(context);
       const rows = checkRows(workspace, file);
-      const errors = problemsOf(workspace, rows);
+      const errors = problemsOf(rows);
       return {
         rows: rows.length,
         matched: rows.filter(({ listing }) => listing).length,

@@ -701,33 +701,21 @@ describe("a fixed price", () => {
   );
 });
 
-test("of the costs of several files the newest stays, and one that makes the min lose money is told", async () => {
+test("of a SKU's costs in a file the one with the latest date counts, and a min that loses money is told", async () => {
   const { settings_id: id, sku } = await losing();
-  const file = (...rows: string[]) =>
-    new File([["sku,cost,date", ...rows.map((row) => `${sku},${row}`)].join("\n")], "costs.csv");
-  const upload = async (...rows: string[]) =>
-    (await ask<CostImportResult>("POST /repricer/imports/generic", file(...rows))).errors.map(
-      ({ error }) => error,
-    );
-  const cost = async () => (await detailOf(id)).settings.buy_cost_override;
+  const upload = async (...rows: string[]) => {
+    const file = new File([["sku,cost,date", ...rows.map((row) => `${sku},${row}`)].join("\n")], "costs.csv");
+    const { updated, errors } = await ask<CostImportResult>("POST /repricer/imports/generic", file);
+    return [updated, (await detailOf(id)).settings.buy_cost_override, errors.map(({ error }) => error)];
+  };
   await ask(`PATCH /repricer/listings/${id}`, { min_price: "15", additional_costs_override: "0" });
-
-  expect(await upload("1,2025-01-10", "2,2025-11-10")).toEqual([]);
-  expect(await upload("3,2024-05-01", "4,2024-12-24")).toEqual([
-    "This cost is older than the one of 2025-11-10, which stays.",
-    "This cost is older than the one of 2025-11-10, which stays.",
+  expect(await upload("2,2025-11-10", "1,2025-01-10", "3,")).toEqual([1, "2.00", []]);
+  expect(await upload("4,soon")).toEqual([0, "2.00", ["“soon” is not a date. Write it as YYYY-MM-DD."]]);
+  expect(await upload("70,")).toEqual([
+    1,
+    "70.00",
+    [expect.stringMatching(/^A sale at the min loses \$\d+\.\d\d\.$/)],
   ]);
-  expect(await cost()).toBe("2.00");
-  const loses = [expect.stringMatching(/^A sale at the min loses \$\d+\.\d\d\.$/)];
-  const { errors, status } = await ask<CostImportPreview>(
-    "POST /repricer/imports/generic/preview",
-    file("70,"),
-  );
-  expect([status, errors.map(({ error }) => error)]).toEqual(["ready", loses]);
-  expect(await upload("70,")).toEqual(loses);
-  expect(await upload("1.5,2027-01-01")).toEqual([]);
-  expect(await upload("1.25,2024-01-01")).toEqual([]);
-  expect(await cost()).toBe("1.25");
 });
 
 test("a listing that is priced by an entered cost says so once its units cost more", async () => {
@@ -776,7 +764,7 @@ test("where repricing is turned on it is told which listings' min loses money, a
   expect(await told()).toContain(`as the min or a fixed price allows it: ${largestFirst.join(", ")}.`);
 });
 
-test("a file that would sell at a loss, lift a price or stop a listing's repricing says so, before the rows that are fine", async () => {
+test("a file that would sell at a loss, lift a price or stop a listing's repricing says so, after the rows with faults", async () => {
   const { settings_id: id, sku } = await losing();
   const fine = (await table()).items.find((it) => it.sku !== sku)!;
   await ask(`PATCH /repricer/listings/${id}`, { buy_cost_override: "17", additional_costs_override: "0" });
@@ -792,24 +780,11 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
     max_price: "50",
     limit_rule: { ...rule, reduced_kind: "breakeven" },
   });
-  const imported = (...rows: string[]) =>
-    ask<CostImportResult>(
-      "POST /repricer/imports/generic",
-      new File([["sku,cost,min,max", ...rows].join("\n")], "per-case.csv"),
-    );
-  expect((await imported(`${fine.sku},,900,1000`, `${sku},60,,`)).errors).toMatchObject([
-    { code: "not_repriced", error: expect.stringMatching(/would exceed the max \(\$50.00\)/) },
+  const file = new File([`sku,cost,min,max\n${fine.sku},,900,1000\n${sku},60,,`], "per-case.csv");
+  expect((await ask<CostImportResult>("POST /repricer/imports/generic", file)).errors).toMatchObject([
     { line: 2, error: "The current price is below this min." },
+    { line: 3, error: expect.stringMatching(/would exceed the max \(\$50.00\)/) },
   ]);
-
-  await ask(`PATCH /repricer/listings/${id}`, { max_price: "5000" });
-  const isBelowCost = [{ error: "The current price is below this cost." }];
-  expect((await imported(`${sku},600,,`)).errors).toMatchObject(isBelowCost);
-  expect((await imported(`${sku},600,,`)).errors, "in next month's file").toMatchObject(isBelowCost);
-
-  const losesToo = `${sku},600,1,`;
-  expect((await imported(losesToo)).errors).toMatchObject([{ code: "min_loses_money" }]);
-  expect((await imported(losesToo)).errors, "in next month's file").toMatchObject(isBelowCost);
 });
 
 test("files with costs and prices are refused where they name another product under a SKU", async () => {
@@ -824,20 +799,6 @@ test("files with costs and prices are refused where they name another product un
   };
   expect(await errorsOf(asin!.toLowerCase())).toEqual(["ready", []]);
   expect(await errorsOf("B000000000")).toEqual(["failed", [`Your “${sku}” is ${asin}, not B000000000.`]]);
-});
-
-test("a cost file for listings that aren't in the repricer yet says how they get there", async () => {
-  const { items } = await ask<ListingList>("GET /listings", undefined, { in: "europe" });
-  const rows = items.slice(0, 2).map(({ sku }) => `${sku},1`);
-  const told = async () => {
-    const file = new File([["sku,additional", ...rows, "NONE,1"].join("\n")], "costs.csv");
-    const path = "POST /repricer/imports/generic/preview";
-    const { errors } = await ask<CostImportPreview>(path, file, { in: "europe" });
-    return errors.flatMap(({ code, error }) => (code === "not_added" ? error : []));
-  };
-  expect(await told()).toEqual([expect.stringMatching(/^2 of your listings in this file aren't/)]);
-  await ask("POST /repricer/listings/sync", undefined, { in: "europe" });
-  expect(await told()).toEqual([]);
 });
 
 test("items that an import brings from Walmart are in the repricer, and workflows for new listings reach them once", async () => {
@@ -965,35 +926,13 @@ test("a price isn't raised past the step of Amazon's fees, where it earns less",
   expect(await row()).toMatchObject({ buy_box_status: "winning", current_price: "9.99" });
 });
 
-test("a min that holds the price above the market is named, and how far it can come down without a loss", async () => {
+test("a min from which Amazon's fees rise can lose money above the break-even price", async () => {
   const { settings_id: id } = (await table("q=DUNN-2SPV-1169")).items[0]!;
-  await ask("PUT /repricer/automation", { enabled: true });
-  const adviceAt = async (buy_cost_override: string, min_price = "10") => {
-    const costs = { buy_cost_override, additional_costs_override: "0" };
-    await ask(`PATCH /repricer/listings/${id}`, {
-      min_price,
-      max_price: "30",
-      enabled: true,
-      ...costs,
-    });
-    control.advance(DAY);
-    return (await detailOf(id)).diagnostics;
-  };
-  expect(await adviceAt("4")).toEqual([
-    expect.objectContaining({
-      code: "held_at_min",
-      message: expect.stringContaining("Your min is $10.00"),
-      fix_hint: expect.stringMatching(/to sell sooner, but not below \$8\.46, or you lose money\.$/),
-    }),
-  ]);
-  // It would break even at $9.63, but at $10.00 fees rise.
-  expect(await adviceAt("5")).toMatchObject([{ code: "min_loses_money" }]);
-  // By the cost that was entered it would be $6.11.
-  expect(await adviceAt("2")).toMatchObject([
-    { code: "cost_outdated" },
-    { fix_hint: expect.stringContaining("not below $7.33") },
-  ]);
-  expect(await adviceAt("6", "14"), "where others sell below its cost").toEqual([]);
+  const costs = { buy_cost_override: "5", additional_costs_override: "0" };
+  await ask(`PATCH /repricer/listings/${id}`, { min_price: "10", max_price: "30", ...costs });
+  // It breaks even at $9.63.
+  const codes = (await detailOf(id)).diagnostics.map(({ code }) => code);
+  expect(codes).toContain("min_loses_money");
 });
 
 test.each(["min", "map"])(
@@ -1014,21 +953,19 @@ test.each(["min", "map"])(
   },
 );
 
-test.each([
-  [false, "The current price is below this MAP, and stays, as repricing is off"],
-  [true, "The current price is below this MAP"],
-])("with repricing off, a new MAP raises a price only if it is fixed: %s", async (isFixed, warning) => {
-  const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
-  if (isFixed) await ask(`POST /repricer/listings/${id}/manual-price`, { price: current_price, until: null });
-  await ask("PUT /repricer/automation", { enabled: true });
-  const map = (Number(current_price) + 1).toFixed(2);
-  const file = { csv: `sku,map\n${sku},${map}`, channel: "walmart" };
-  const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", file);
-  expect(rows[0]?.warnings).toEqual([warning]);
-  await ask("POST /repricer/listings/csv/apply", file);
-  control.advance(10 * MINUTE);
-  expect((await detailOf(id)).settings.current_price).toBe(isFixed ? map : current_price);
-});
+test.each([false, true])(
+  "with repricing off, a new MAP raises a price only if it is fixed: %s",
+  async (isFixed) => {
+    const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
+    const fixed = { price: current_price, until: null };
+    if (isFixed) await ask(`POST /repricer/listings/${id}/manual-price`, fixed);
+    await ask("PUT /repricer/automation", { enabled: true });
+    const map = (Number(current_price) + 1).toFixed(2);
+    await ask("POST /repricer/listings/csv/apply", { csv: `sku,map\n${sku},${map}`, channel: "walmart" });
+    control.advance(10 * MINUTE);
+    expect((await detailOf(id)).settings.current_price).toBe(isFixed ? map : current_price);
+  },
+);
 
 test("a price that its strategy takes below a profit target's min isn't told of as too low", async () => {
   const { settings_id: id } = await losing();

@@ -38,8 +38,6 @@ export interface Settings {
   takenOverAt?: number;
   buyCost: Cents | null;
   additionalCosts: Cents | null;
-  /** The day of a buy cost that was imported with one, as "YYYY-MM-DD". */
-  costPaidOn?: string | null;
   fees: CostOverrides | null;
   rule: LimitRule | null;
   addedAt: number;

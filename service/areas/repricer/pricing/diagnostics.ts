@@ -2,9 +2,8 @@ import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { hasAmazon, lackOf, missingRoles, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ageOf, fixedPriceOf, type Listing, strategyOf, usualPriceOf } from "../listings.ts";
-import { breakEven, cautiousEconomicsOf, costsOf, limitsOf, lossAt } from "./limits.ts";
-import { explanationOf, latestDecision } from "./log.ts";
-import { type Competition, competitionOf, isObserved } from "./market.ts";
+import { cautiousEconomicsOf, costsOf, limitsOf, lossAt } from "./limits.ts";
+import { isObserved } from "./market.ts";
 import { written } from "./targets.ts";
 
 const problem =
@@ -37,25 +36,6 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   const fixedLoss = lossAt(economics, fixed);
   const { unit: entered, source } = costsOf(listing);
   const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
-  const heldAt = (limit: "min" | "max", fix: (competition: Competition) => string | null) => {
-    if (!listing.settings.enabled || fixed !== null || price !== { min, max }[limit]) return null;
-    const decision = latestDecision(listing);
-    if (decision?.reason !== `held_at_${limit}`) return null;
-    const competition = competitionOf(listing);
-    const help = competition && fix(competition);
-    return help === null ? null : note(decision.reason, explanationOf(decision), help);
-  };
-  /** Helps nobody who has the Buy Box, or who would get it only at a loss. */
-  const lowerMin = ({ status, rivals, ceiling }: Competition) => {
-    const floor = economics && breakEven(economics);
-    const toBeat = Math.min(rivals[0]?.price ?? Infinity, ceiling);
-    if (status === "winning" || (floor ?? 0) >= toBeat) return null;
-    const end = floor && `, but not below ${written(listing, floor)}, or you lose money`;
-    return `Lower the min, or its profit target, to sell sooner${end ?? ""}.`;
-  };
-  /** Helps only those who have the Buy Box. */
-  const raiseMax = ({ status }: Competition) =>
-    status === "winning" ? "Raise the max, or its profit target, to earn more." : null;
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
@@ -151,8 +131,6 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       max !== null &&
       map > max &&
       warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
-    loss === 0 && heldAt("min", lowerMin),
-    heldAt("max", raiseMax),
     listing.quantity === 0 &&
       note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
     fixed !== null &&
