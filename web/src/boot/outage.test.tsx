@@ -40,11 +40,13 @@ test.each([
   }
 
   cutOff();
-  await fill(`Units of ${page.plan.items[0]!.seller_sku}`, "77");
+  const units = `Units of ${page.plan.items[0]!.seller_sku}`;
+  await fill(units, "77");
   await page.user.keyboard("{Enter}");
-  await page.go("/shipments");
+  await page.settled();
   page.control.clearFaults();
-  await page.go(page.path);
+  await page.user.type(field(units), "{Enter}");
+  await page.settled();
   expect((await page.stored()).items[0]?.quantity).toBe(77);
 
   await page.go("/leads");
@@ -104,13 +106,10 @@ test("a failed save's toast goes when the next try has worked", async () => {
   expect(page.toasts()).not.toContain("Down");
 });
 
-test.each([
-  ["a lead", () => openLead(), "Notes"],
-  ["a shipment's units", () => openPlan("Weekend"), /^Units of/],
-])("%s, tried again and again, tells once that it isn't saved", async (_, open, label) => {
-  const page = await open();
+test("a lead, tried again and again, tells once that it isn't saved", async () => {
+  const page = await openLead();
   const type = async (text: string) => {
-    await page.user.tripleClick(screen.getAllByLabelText(label)[0]!);
+    await page.user.tripleClick(field("Notes"));
     await page.user.keyboard(`${text}{Enter}`);
     await page.pass(400);
   };
@@ -204,19 +203,6 @@ test("a folder's name outlasts a failed refresh of its page and a failed save", 
   await page.settled();
   await askForFolder();
   expect(field("New folder").value).toBe("Autumn");
-});
-
-test("a shipment's units stay in their field through an outage, and are saved after it", async () => {
-  const page = await openPlan("Weekend");
-  const label = `Units of ${page.plan.items[0]!.seller_sku}`;
-  fail(page);
-  await page.user.tripleClick(field(label));
-  await page.user.keyboard("77{Enter}");
-  await page.pass(30_000);
-  expect(field(label).value).toBe("77");
-  page.control.clearFaults();
-  await page.pass(11_000);
-  expect((await page.stored()).items[0]?.quantity).toBe(77);
 });
 
 test("the search of a product that couldn't be added comes back, and gives way to the next scan", async () => {

@@ -3,7 +3,7 @@ import { useOutlet } from "react-router";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { sessionStore } from "#core/session/session-store.ts";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
-import { UnsentShipments } from "#features/shipments/unsent-shipments.tsx";
+import { useUnsentBoxesNotice } from "#features/shipments/use-unsent-boxes-notice.ts";
 import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
@@ -30,6 +30,7 @@ export default function SignedInFrame() {
   const { generation } = sessionStore.use();
   const [first] = useState(generation);
   useUnsentLeadEdits();
+  useUnsentBoxesNotice();
   return (
     <TooltipProvider>
       <SignedInShell>
@@ -37,7 +38,6 @@ export default function SignedInFrame() {
           {/* The next workspace may have another currency. At the start nobody would wait for that. */}
           {meLoading && generation !== first ? <RowsSkeleton /> : <PageOutlet />}
           <KeepaSheetHost />
-          <UnsentShipments />
         </CurrencyProvider>
       </SignedInShell>
     </TooltipProvider>

@@ -131,7 +131,7 @@ type Parting = keyof typeof PARTINGS;
 
 /** Beside these, something may have failed that isn't kept. */
 const WAITING_EDITS =
-  "Not all of your changes could be saved. Edits of leads and shipments wait on this computer, and go out when you next sign in here. Sign out without saving them now?";
+  "Not all of your changes could be saved. Edits of leads and boxes wait on this computer: leads go out when you next sign in here, boxes when you open their shipment. Sign out without saving them now?";
 
 /** A save may take several requests; the next one starts well within this time. */
 const NEXT_REQUEST_MS = 50;

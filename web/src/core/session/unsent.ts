@@ -38,7 +38,7 @@ export function unsentInMemory(): Unsent {
   };
 }
 
-const KINDS = ["leads", "boxes", "items"] as const;
+const KINDS = ["leads", "boxes"] as const;
 type Kind = (typeof KINDS)[number];
 
 function keyOf(kind: Kind): string | null {

@@ -10,8 +10,6 @@ type Value = string | number | null;
 
 interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   value: Value;
-  /** An edit of it that the service may not have yet. */
-  waiting: { value: Value } | undefined;
   /** Whether the text reads as what the field holds. */
   isReadable?(text: string): boolean;
   /** What to type instead of a text that isn't readable, or of half a date. */
@@ -22,60 +20,50 @@ interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
 
 interface Typed {
   text: string;
-  state: "editing" | "sent" | "refused" | "unreadable";
+  state: "editing" | "sent" | "failed" | "unreadable";
 }
 
 /**
  * A field of a record that saves itself, at Enter and when it is left, and not after Escape; for a name alone take
- * `RenameInput`. What was typed stands until the answer is there; then it follows the record. An edit that waits out an
- * outage is marked. What is refused or unreadable stays, marked, until it is edited or the record's value changes.
- * Leaving asks about what is unreadable.
+ * `RenameInput`. What was typed stands until the answer is there; then it follows the record. What couldn't be saved or
+ * read stays, marked, until it is sent again, edited, or the record's value changes. Leaving the page asks about it.
  */
-export function CommitInput({
-  value,
-  waiting,
-  isReadable,
-  request,
-  onCommit,
-  ...attributes
-}: CommitInputProps) {
+export function CommitInput({ value, isReadable, request, onCommit, ...attributes }: CommitInputProps) {
   const ownId = useId();
   const [typed, setTyped] = useState<Typed | null>(null);
   const [lastValue, setLastValue] = useState(value);
   if (value !== lastValue) {
     setLastValue(value);
-    if (typed?.state === "refused" || typed?.state === "unreadable") setTyped(null);
+    if (typed?.state === "failed" || typed?.state === "unreadable") setTyped(null);
   }
   const id = attributes.id ?? ownId;
   const error =
     typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
-  const isMarked = typed ? typed.state === "refused" : waiting !== undefined;
-
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
+  // One that is still being saved may fail once its page has gone.
   useTypedWork(
-    "a field that can't be read",
-    isUnreadable || typed?.state === "unreadable" ? typed : undefined,
-    setTyped,
-    attributes["aria-label"],
+    attributes["aria-label"] ?? "a field",
+    isUnreadable || (typed && typed.state !== "editing") ? typed : undefined,
+    (kept) => setTyped(kept?.state === "sent" ? { ...kept, state: "failed" } : kept),
   );
 
   const commit = useLatestCallback(async (isHalfTyped = false) => {
     if (isHalfTyped || isUnreadable) return setTyped({ text: typed?.text ?? "", state: "unreadable" });
-    if (typed?.state !== "editing" && typed?.state !== "unreadable") return;
+    if (!typed || typed.state === "sent") return;
     const sent: Typed = { text: typed.text, state: "sent" };
     setTyped(sent);
     let next: Typed | null = null;
     try {
       await onCommit(sent.text);
     } catch {
-      next = { ...sent, state: "refused" };
+      next = { ...sent, state: "failed" };
     }
     // A turn later, when the answer has been drawn.
     setTimeout(() => setTyped((now) => (now === sent ? next : now)));
   });
 
   // By then nothing tells an emptied date from a half typed one.
-  useLastWrite(() => void (typed?.text && commit()));
+  useLastWrite(() => void (typed?.text && typed.state === "editing" && commit()));
   const field = useEscape(typed && typed.state !== "sent" ? drop : undefined);
   function drop() {
     if (field.current?.validity.badInput) field.current.value = "";
@@ -89,8 +77,8 @@ export function CommitInput({
         {...attributes}
         ref={field}
         {...fieldA11yProps(id, error)}
-        aria-invalid={isMarked || Boolean(error) || undefined}
-        value={typed?.text ?? (waiting ? waiting.value : value) ?? ""}
+        aria-invalid={typed?.state === "failed" || Boolean(error) || undefined}
+        value={typed?.text ?? value ?? ""}
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
         // A date that is half typed reads as empty, and may never have told of a change.
         onBlur={({ target }) => commit(target.validity.badInput)}

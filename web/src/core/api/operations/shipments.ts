@@ -34,11 +34,8 @@ export const shipmentsApi = {
 
   addItems: (id: string, items: NewPlanItem[]) =>
     apiClient.post<ShipmentPlan>(path`/shipments/${id}/items`, { body: items }),
-  patchItem: (id: string, itemId: string, changes: PlanItemChanges, key?: string) =>
-    apiClient.patch<ShipmentPlan>(path`/shipments/${id}/items/${itemId}`, {
-      body: changes,
-      headers: key ? keyed(key) : undefined,
-    }),
+  patchItem: (id: string, itemId: string, changes: PlanItemChanges) =>
+    apiClient.patch<ShipmentPlan>(path`/shipments/${id}/items/${itemId}`, { body: changes }),
   deleteItem: (id: string, itemId: string) =>
     apiClient.delete<ShipmentPlan>(path`/shipments/${id}/items/${itemId}`),
   search: (q: string, plan_id?: string) =>

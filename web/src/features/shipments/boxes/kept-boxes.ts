@@ -23,8 +23,6 @@ const KEPT = z.object({
   boxes: BOXES,
   base: BOXES.nullish(),
   sent: z.object({ boxes: BOXES, revision: z.number(), key: z.string() }).nullish(),
-  /** Nobody sends them before their plan is opened again. */
-  waitsForPage: z.boolean().optional(),
 });
 
 /** Keeps the boxes on this computer while the service may not have them, and forgets them once it has. */
@@ -40,6 +38,3 @@ export function keepBoxes(unsent: Unsent | null, planId: string, store: BoxAutos
 }
 
 export const keptBoxes = (unsent: Unsent | null, planId: string) => KEPT.safeParse(unsent?.get(planId)).data;
-
-export const letWaitForPage = (unsent: Unsent, planId: string): void =>
-  unsent.set(planId, { ...keptBoxes(unsent, planId), waitsForPage: true });

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
-import { type ExternalToast, toast } from "sonner";
+import { toast } from "sonner";
 import { isRecord, isRefused } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
@@ -14,7 +14,7 @@ import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { boxPlaces, unitsBySku, unitsIn } from "../box.ts";
 import { planHref } from "../parts/links.ts";
-import { forgetIfGone, shipmentErrorMessage } from "../parts/shipment-error.ts";
+import { shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
 import {
   BoxAutosave,
@@ -24,7 +24,8 @@ import {
   type BoxSaveStatus,
   type NewNumbers,
 } from "./box-autosave.ts";
-import { keepBoxes, keptBoxes, letWaitForPage } from "./kept-boxes.ts";
+import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
+import { tellUnsavedBoxes, unsavedBoxesToast } from "./unsaved-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
 
@@ -117,7 +118,7 @@ function openBoxes(plan: ShipmentPlan, entry: PlanEntry): OpenBoxes {
         { mayBeOld: isRepeat },
       );
       tellDropped(boxes, saved, entry);
-      toast.dismiss(unsavedToast(plan.id));
+      toast.dismiss(unsavedBoxesToast(plan.id));
       return { plan: saved };
     } catch (error) {
       const result = failedSave(error);
@@ -151,13 +152,14 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   }, [store, plan, isSaved, entry]);
 
   const unsent = useUnsent("boxes");
+  const navigate = useAppNavigate();
   const { id, editable_boxes, locked_reason } = plan;
   const resume = useEffectEvent(() => {
     const kept = keptBoxes(unsent, id);
     if (!kept) return;
-    if (store.shows(kept.boxes)) toast.dismiss(unsavedToast(id));
+    if (store.shows(kept.boxes)) toast.dismiss(unsavedBoxesToast(id));
     else if (editable_boxes) store.resume(kept);
-    else tellUnsaved(id, locked_reason);
+    else tellUnsavedBoxes(id, locked_reason);
   });
   useEffect(() => {
     takeBack(opened);
@@ -168,9 +170,9 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     });
     return () => {
       stopGuarding();
-      void saveOnLeaving(opened, unsent);
+      void saveOnLeaving(opened, unsent, () => navigate(planHref(id)));
     };
-  }, [opened, store, unsent, id]);
+  }, [opened, store, unsent, id, navigate]);
   const sent = useSyncExternalStore(store.subscribe, () => store.get().sent);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each save, not with each key
   useEffect(() => keepBoxes(unsent, id, store), [store, unsent, id, status, sent]);
@@ -194,67 +196,17 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   };
 }
 
-async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null): Promise<void> {
+async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null, openAgain: () => void): Promise<void> {
   const { store, planId } = opened;
   // Whoever leaves such boxes was asked and has given them up, unless their session was ended for them.
   if (needsPerson(store.get()) && !wasSessionCutOff()) return unsent?.set(planId, null);
-  const end = await saveWithoutPage(opened, unsent);
-  if (end && isStuck(end.status)) tellUnsaved(planId, end.error);
-}
-
-/** Answers nothing if their page has taken them back meanwhile. */
-async function saveWithoutPage(opened: OpenBoxes, unsent: Unsent | null) {
-  const { store, planId } = opened;
   const saving = store.flush();
   keepBoxes(unsent, planId, store);
   left.set([...left.get(), opened]);
-  const end = await saving;
+  const { status, error } = await saving;
+  // Their page has taken them back.
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);
-  if (end.status === "saved") toast.dismiss(unsavedToast(planId));
-  return end;
-}
-
-const unsavedToast = (planId: string) => `boxes-unsaved:${planId}`;
-const tellUnsaved = (planId: string, description: string | null, action?: ExternalToast["action"]) =>
-  toast.error("Your last changes to the boxes may not be saved", {
-    id: unsavedToast(planId),
-    description,
-    action,
-  });
-
-/** Sends what an earlier visit to the plan has left unsaved. What is refused waits for its page, which asks. */
-export function useLeftBoxes(planId: string): void {
-  const entry = usePlanEntry(planId);
-  const unsent = useUnsent("boxes");
-  const navigate = useAppNavigate();
-  useEffect(() => {
-    const isCurrent = rememberSession();
-    let isElsewhere = true;
-    async function send() {
-      const found = keptBoxes(unsent, planId);
-      if (!unsent || !found || found.waitsForPage) return;
-      const plan = await entry.fetchAfresh().catch(forgetIfGone(() => unsent.set(planId, null)));
-      const kept = keptBoxes(unsent, planId);
-      const isSending = left.get().some((it) => it.planId === planId);
-      if (!plan || !kept || isSending || !isElsewhere || !isCurrent()) return;
-      if (!plan.editable_boxes) return letWaitForPage(unsent, planId);
-      const opened = openBoxes(plan, entry);
-      opened.store.resume(kept);
-      const end = await saveWithoutPage(opened, unsent);
-      if (!end || !needsPerson(end)) return;
-      letWaitForPage(unsent, planId);
-      tellUnsaved(planId, end.error, {
-        label: "Open the shipment",
-        onClick: () => navigate(planHref(planId)),
-      });
-    }
-    void send();
-    const timer = setInterval(send, ASK_AGAIN_MS);
-    return () => {
-      isElsewhere = false;
-      clearInterval(timer);
-    };
-  }, [entry, unsent, planId, navigate]);
+  if (isStuck(status)) tellUnsavedBoxes(planId, error, openAgain);
 }

@@ -12,7 +12,6 @@ import { UNSAVED_ADDRESS } from "../detail/ship-from-panel.tsx";
 import { PlanNote, PlanProblems } from "../parts/plan-parts.tsx";
 import { useAmazonStep } from "../parts/use-amazon-step.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { type ItemEdits, saveItemsFirst } from "../products/use-item-edits.ts";
 import { CreationCheckPanel } from "./creation-check-panel.tsx";
 import { AskOptionsPanel, PackingOptionsPanel, PlacementOptionsPanel } from "./option-panels.tsx";
 import { ShipmentCards } from "./shipment-cards.tsx";
@@ -28,20 +27,18 @@ const STAGES_WITH_SHIPMENTS = ["confirmed", "shipped", "amazon", "cancelled"];
 interface ConfirmStepProps {
   plan: ShipmentPlan;
   store: BoxAutosave;
-  edits: ItemEdits;
   tracking: TrackingNumbers;
   onBack(): void;
 }
 
 /** Shows the panel of the stage that the latest plan is in. Only the service moves a plan on. */
-export function ConfirmStep({ plan, store, edits, tracking, onBack }: ConfirmStepProps) {
+export function ConfirmStep({ plan, store, tracking, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
-  const runner = useAmazonStep(plan.id, async (step) => {
-    if (step !== "create" && step !== "packing") return true;
+  const runner = useAmazonStep(plan.id, (step) => {
     // These two steps take what is saved to Amazon.
-    const isSaved = step === "packing" || (areAllSaved([UNSAVED_ADDRESS]) && (await saveItemsFirst(edits)));
-    return isSaved && saveBoxesFirst(store, undefined, onBack);
+    if (step === "create" && !areAllSaved([UNSAVED_ADDRESS])) return false;
+    return (step !== "create" && step !== "packing") || saveBoxesFirst(store, undefined, onBack);
   });
   const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
   const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;

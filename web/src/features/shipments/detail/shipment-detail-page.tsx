@@ -1,7 +1,9 @@
+import { useEffect } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { mayClose } from "#core/session/leaving.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
+import { useUnsent } from "#core/session/unsent.ts";
 import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
@@ -18,7 +20,6 @@ import { useAmazonStep } from "../parts/use-amazon-step.ts";
 import { useShipmentPlan } from "../parts/use-shipments.ts";
 import type { ShipmentStep } from "../plan-stages.ts";
 import { ProductsStep } from "../products/products-step.tsx";
-import { useItemEdits } from "../products/use-item-edits.ts";
 import { OperationBanner } from "./operation-banner.tsx";
 import { ShipmentHeader } from "./shipment-header.tsx";
 import { ShipmentStepBar } from "./shipment-step-bar.tsx";
@@ -31,6 +32,10 @@ export function ShipmentDetailPage() {
   const { id = "" } = useRouteParams();
   const { data: plan, error, isLoading, refetch } = useShipmentPlan(id);
   const isGone = isApiError(error) && error.kind === "not_found";
+  const unsentBoxes = useUnsent("boxes");
+  useEffect(() => {
+    if (isGone) unsentBoxes?.set(id, null);
+  }, [isGone, unsentBoxes, id]);
   if (plan && !isGone) return <OpenPlan key={plan.id} plan={plan} />;
   return (
     <>
@@ -54,7 +59,6 @@ export function ShipmentDetailPage() {
 
 function OpenPlan({ plan }: { plan: ShipmentPlan }) {
   const { store, abandon } = useBoxAutosave(plan);
-  const edits = useItemEdits(plan.id);
   const tracking = useTrackingNumbers(plan);
   const runner = useAmazonStep(plan.id);
   useCreatedSkuReturn(plan);
@@ -94,9 +98,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
       >
         <InClosingPart value={typedInStep}>
           <StepPanel shows={step === "confirm" ? `confirm ${plan.stage}` : step}>
-            {step === "products" && (
-              <ProductsStep plan={plan} edits={edits} onContinue={() => selectStep("pack")} />
-            )}
+            {step === "products" && <ProductsStep plan={plan} onContinue={() => selectStep("pack")} />}
             {step === "pack" && (
               <PackStep
                 plan={plan}
@@ -106,13 +108,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
               />
             )}
             {step === "confirm" && (
-              <ConfirmStep
-                plan={plan}
-                store={store}
-                edits={edits}
-                tracking={tracking}
-                onBack={() => selectStep("pack")}
-              />
+              <ConfirmStep plan={plan} store={store} tracking={tracking} onBack={() => selectStep("pack")} />
             )}
           </StepPanel>
         </InClosingPart>

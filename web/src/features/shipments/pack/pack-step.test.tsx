@@ -4,7 +4,7 @@ import type { AmazonStepAnswer, LabelSettings } from "#core/api/records/shipment
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
-import type { Opening } from "#testing/open-page.tsx";
+import { type Opening, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
 import { printFnskuLabels } from "../labels/print.ts";
 
@@ -442,62 +442,48 @@ test("boxes that an outage held back are saved from their own page", async () =>
   screen.getByText("Saved");
 });
 
-test("boxes that an outage held back are saved from any page", async () => {
+test("boxes that an outage held back are sent by their shipment, to which the message leads", async () => {
   const page = await leaveBoxes();
+  expect((await page.stored()).boxes).toMatchObject([{ weight: 5 }]);
+  await page.press("Open the shipment");
   await page.pass(ASK_AGAIN_MS);
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  expect(page.toasts()).toEqual([]);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("boxes that a closed window held back are named at the next start", async () => {
+  const { path, close } = await leaveBoxes();
+  close();
+  const page = await openPage("/calculator");
+  await page.press("Open the shipment");
+  expect(page.address()).toContain(path);
+});
+
+test("the message goes also where the boxes had arrived without an answer", async () => {
+  const page = await openBoxes([{}]);
+  page.control.fault({ path: `${page.path}/boxes`, status: 503, afterwards: true, times: 1 });
+  await page.retype("Weight of box 1", "6");
+  await page.go("/calculator");
+  expect(page.toasts()).toHaveLength(1);
+  await page.go(`${page.path}?step=pack`);
   await page.pass(500);
   expect(page.toasts()).toEqual([]);
 });
 
-test("the message that boxes may not be saved goes once their own page has saved them", async () => {
-  const page = await leaveBoxes();
-  expect(page.toasts()).toHaveLength(1);
-  await page.go(`${page.path}?step=pack`);
-  await page.pass(ASK_AGAIN_MS);
-  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
-  expect(page.toasts()).toEqual([]);
-});
-
-test.each(["/watchlists", "the shipment"])(
-  "the message goes also where the boxes had arrived without an answer: on %s",
-  async (place) => {
-    const page = await openBoxes([{}]);
-    page.control.fault({ path: `${page.path}/boxes`, status: 503, afterwards: true, times: 1 });
-    await page.retype("Weight of box 1", "6");
-    await page.go("/calculator");
-    expect(page.toasts()).toHaveLength(1);
-    await page.go(place === "the shipment" ? `${page.path}?step=pack` : place);
-    await page.pass(ASK_AGAIN_MS);
-    await page.pass(500);
-    expect(page.toasts()).toEqual([]);
-  },
-);
-
-test("held-back boxes that a colleague has changed wait for their plan's page, which asks", async () => {
+test("held-back boxes that a colleague has changed wait for the person to choose", async () => {
   const page = await leaveBoxes();
   await page.put([{ weight: 9 }]);
-  for (let round = 0; round < 3; round++) await page.pass(ASK_AGAIN_MS);
-  expect(page.sent(SAVES)).toHaveLength(2);
   await page.press("Open the shipment");
   await page.press("Continue to packing");
   await page.press(/^Keep mine/);
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
-test("held-back boxes join those that a colleague has packed meanwhile", async () => {
-  const page = await leaveBoxes();
-  await page.put([{}, { weight: 9 }]);
-  await page.pass(ASK_AGAIN_MS);
-  expect((await page.stored()).boxes.map(({ weight }) => Number(weight))).toEqual([6, 9]);
-  expect(Object.keys(localStorage).join()).not.toContain("unsent");
-});
-
 test("held-back boxes are forgotten once their plan is deleted", async () => {
   const page = await leaveBoxes();
   await page.ask(`DELETE ${page.path}`);
-  await page.pass(ASK_AGAIN_MS);
+  await page.press("Open the shipment");
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 

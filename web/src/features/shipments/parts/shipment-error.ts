@@ -10,8 +10,3 @@ export function shipmentErrorMessage(error: unknown, fallback = "Something went 
 
 /** The `fails` of a write. */
 export const failsWith = (fallback: string) => (error: unknown) => shipmentErrorMessage(error, fallback);
-
-/** For who reads a plan to send what was typed there: a deleted one needs it no more. */
-export const forgetIfGone = (forget: () => void) => (error: unknown) => {
-  if (isApiError(error) && error.kind === "not_found") forget();
-};

@@ -6,6 +6,7 @@ import type {
   NewPlanItem,
   PlanChanges,
   PlanItem,
+  PlanItemChanges,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
 import { countOf } from "#ui/format.ts";
@@ -63,6 +64,22 @@ export const useAddItems = ({ id, name }: ShipmentPlan) => {
     },
   });
 };
+
+type TypedField = "quantity" | "units_per_box" | "boxes" | "unit_cost" | "purchase_date" | "expiration";
+/** Answers false where there is nothing to save. */
+export type EditItem = (field: TypedField, value: string | number | null) => Promise<unknown> | false;
+
+/** For what is typed into a product's fields. */
+export function useItemEdit(id: string, item: PlanItem): EditItem {
+  const write = useWrite(
+    usePlanWriteOptions(id, (changes: PlanItemChanges) => shipmentsApi.patchItem(id, item.id, changes)),
+  );
+  return (field, value) => {
+    // A save that failed may have arrived all the same, and then going back to the old value is an edit.
+    if (!write.error && String(value ?? "") === String(item[field] ?? "")) return false;
+    return write.runAsync(value === null ? { clear_expiration: true } : { [field]: value });
+  };
+}
 
 export type ItemChoices = Partial<Pick<PlanItem, "prep_owner" | "label_owner" | "supplier_id">>;
 

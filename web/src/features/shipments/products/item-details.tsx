@@ -8,27 +8,21 @@ import { FormField } from "#ui/form/form-field.tsx";
 import { useCurrency, useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
-import type { ItemChoices } from "../parts/use-plan-writes.ts";
+import type { EditItem, ItemChoices } from "../parts/use-plan-writes.ts";
 import { typedCost } from "./typed-cost.ts";
-import type { ItemEdit, ItemEdits } from "./use-item-edits.ts";
 
 export interface ItemProps {
   item: PlanItem;
-  waiting: readonly ItemEdit[] | undefined;
   canEditItem: boolean;
   /** For what is typed. */
-  onEdit: ItemEdits["save"];
+  onEdit: EditItem;
   /** For what is chosen. */
   onChange(choices: ItemChoices): void;
 }
 
-export const editOf = (waiting: ItemProps["waiting"], name: ItemEdit["field"]) =>
-  waiting?.find(({ field }) => field === name);
-
 /** What a product cost, where it came from and when it expires. */
 export function ItemDetails({
   item,
-  waiting,
   canEditItem,
   canEditCosts,
   onEdit,
@@ -57,14 +51,13 @@ export function ItemDetails({
             placeholder="0.00"
             inputMode="decimal"
             value={unit_cost}
-            waiting={editOf(waiting, "unit_cost")}
             isReadable={(typed) => typedCost(typed, currency) !== null}
             request={(typed) =>
               unclearMoney(typed) ?? foreignMoney(typed, currency) ?? "Enter an amount like 12.50"
             }
             onCommit={(typed) => {
               const cost = typedCost(typed, currency);
-              return cost !== null && onEdit(item, "unit_cost", cost);
+              return cost !== null && onEdit("unit_cost", cost);
             }}
           />
         )}
@@ -88,9 +81,8 @@ export function ItemDetails({
             type="date"
             aria-label={`Purchase date of ${sku}`}
             value={purchase_date}
-            waiting={editOf(waiting, "purchase_date")}
             request="Use a valid date"
-            onCommit={(date) => date !== "" && onEdit(item, "purchase_date", date)}
+            onCommit={(date) => date !== "" && onEdit("purchase_date", date)}
           />
         )}
       </Detail>
@@ -101,9 +93,8 @@ export function ItemDetails({
             type="date"
             aria-label={`Expiration of ${sku}`}
             value={expiration}
-            waiting={editOf(waiting, "expiration")}
             request="Use a valid date"
-            onCommit={(date) => onEdit(item, "expiration", date || null)}
+            onCommit={(date) => onEdit("expiration", date || null)}
           />
         )}
       </Detail>

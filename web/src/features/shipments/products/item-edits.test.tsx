@@ -1,5 +1,5 @@
-import { act, fireEvent, screen } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { act, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
 import type { LabelSettings } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -23,63 +23,21 @@ async function openProducts(name = "Weekend") {
   });
 }
 
-test("an edit waits out an outage on another step, and stands marked on its own", async () => {
+test("an edit that an outage fails stays marked, is asked about, and goes out with Enter", async () => {
   const page = await openProducts();
   page.failSaves();
-  await page.typeUnits("70{Enter}");
+  await page.typeUnits("70");
   await page.press("Continue to packing");
-  await page.press(/^1/);
+  screen.getByText(
+    `You have unsaved changes to Units of ${page.item.seller_sku}. Leave without saving them?`,
+  );
+  await page.press("Keep editing");
   expect([page.units().value, page.units().getAttribute("aria-invalid")]).toEqual(["70", "true"]);
+  page.control.clearFaults();
+  await page.user.type(page.units(), "{Enter}");
   await page.press("Continue to packing");
-  page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
   expect(await page.storedUnits()).toBe(70);
-  expect(Object.keys(localStorage).join()).not.toContain("unsent");
-});
-
-test("units that an outage held back are saved from any page", async () => {
-  const page = await openProducts();
-  page.failSaves();
-  await page.typeUnits("70{Enter}");
-  await page.go("/calculator");
-  page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
-  expect(await page.storedUnits()).toBe(70);
-  await page.pass(500);
-  expect(page.toasts()).toEqual([]);
-});
-
-test("the next visit sends what was held back, but not over a colleague's change", async () => {
-  const page = await openProducts();
-  const sku = page.item.seller_sku;
-  page.failSaves();
-  await page.typeUnits("70{Enter}");
-  await page.press(`Costs and dates of ${sku}`);
-  await page.user.type(field(`Buy cost per unit of ${sku}`), "{Control>}a{/Control}7.5{Enter}");
-  await page.go("/calculator");
-  page.control.clearFaults();
-  await page.ask(`PATCH ${page.itemPath}`, { quantity: 90 });
-  await page.go(`${page.path}?step=products`);
-  const [stored] = (await page.stored()).items;
-  expect([stored?.quantity, Number(stored?.unit_cost), page.units().value]).toEqual([90, 7.5, "90"]);
-  expect(page.toasts()).toContain(`Your edit of ${sku} wasn't saved: it was changed elsewhere meanwhile`);
-});
-
-test("an edit that arrived without an answer isn't sent over a colleague's correction", async () => {
-  const page = await openProducts();
-  const save = page.hold("PATCH */items/*");
-  await page.typeUnits("70{Enter}");
-  await save.lose();
-  // Any answered write ends the client's own doubt about lost ones.
-  await page.user.type(field(`Units of ${page.plan.items[1]!.seller_sku}`), "1{Enter}");
-  await page.go("/calculator");
-  expect(await page.storedUnits()).toBe(70);
-  await page.ask(`PATCH ${page.itemPath}`, { quantity: page.item.quantity });
-  await page.go(`${page.path}?step=products`);
-  expect([await page.storedUnits(), page.units().value]).toEqual([
-    page.item.quantity,
-    String(page.item.quantity),
-  ]);
+  screen.getByRole("button", { name: "Back to products" });
 });
 
 test("a cost that can't be read stays with the reason, and one with its currency's sign is saved", async () => {
@@ -148,13 +106,10 @@ test("Escape takes back what was typed, and nothing is saved", async () => {
   expect(page.sent("PATCH */items/*")).toEqual([]);
 });
 
-test("labels are printed for the units that were just typed, before and after these are saved", async () => {
+test("labels are printed for the units that were just typed", async () => {
   const page = await openProducts();
-  const save = page.hold("PATCH */items/*");
   await page.typeUnits("70");
   await page.press(/^Print \d+ FNSKU labels for /);
-  screen.getByRole("dialog", { name: "Print 70 FNSKU labels?" });
-  await save.release();
   screen.getByRole("dialog", { name: "Print 70 FNSKU labels?" });
 });
 
@@ -178,39 +133,14 @@ test("a field that goes with the caret in it is saved", async () => {
   expect(await page.storedUnits()).toBe(70);
 });
 
-/** A plan that is ready to go, on its last step, with an expiration that couldn't be saved. */
-async function openWithHeldEdit() {
+test("a plan whose edit fails on the way to Amazon stays a draft", async () => {
   const page = await openProducts("Best sellers");
-  page.failSaves();
-  await page.press(`Costs and dates of ${page.item.seller_sku}`);
-  fireEvent.change(field(`Expiration of ${page.item.seller_sku}`), { target: { value: "2028-05-01" } });
-  fireEvent.blur(field(`Expiration of ${page.item.seller_sku}`));
+  const save = page.hold("PATCH */items/*");
+  await page.typeUnits("70");
   await page.press(/^3/);
-  return page;
-}
-
-test("a plan goes to Amazon only with the edit that was held back", async () => {
-  const page = await openWithHeldEdit();
+  await page.pass(1000);
+  await page.press("Leave without saving");
   await page.press("Send to Amazon");
-  await screen.findByText("An edit of the products isn't saved, so nothing was sent to Amazon.");
-  expect(page.sent("POST */amazon/*")).toEqual([]);
-
-  page.control.clearFaults();
-  await page.press("Send to Amazon");
-  await expect.poll(async () => (await page.stored()).editable_items).toBe(false);
-  expect((await page.stored()).items[0]?.expiration).toBe("2028-05-01");
-});
-
-test.each<[string, (page: Awaited<ReturnType<typeof openWithHeldEdit>>) => unknown]>([
-  ["is refused", (page) => page.control.fault({ path: page.itemPath, status: 422 })],
-  ["meets a colleague's", (page) => page.ask(`PATCH ${page.itemPath}`, { expiration: "2029-01-01" })],
-])("a plan stays a draft when the edit that was held back %s", async (_, happen) => {
-  const page = await openWithHeldEdit();
-  // However slow the machine is, no round of sending comes before the press.
-  vi.clearAllTimers();
-  page.control.clearFaults();
-  await happen(page);
-  await page.press("Send to Amazon");
-  await screen.findByText(/so nothing was sent to Amazon/);
+  await save.lose();
   expect(page.sent("POST */amazon/*")).toEqual([]);
 });

@@ -19,11 +19,11 @@ import { Muted } from "#ui/status/quiet-line.tsx";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
 import { FeaturedOfferPrice } from "../parts/plan-parts.tsx";
 import { typedCount } from "../parts/typed-count.ts";
-import { useDeleteItem, useItemChoices } from "../parts/use-plan-writes.ts";
+import { useDeleteItem, useItemChoices, useItemEdit } from "../parts/use-plan-writes.ts";
 import { PREP_OWNERS, shortChoices } from "../shipment-choices.ts";
-import { editOf, ItemDetails, type ItemProps } from "./item-details.tsx";
+import { ItemDetails, type ItemProps } from "./item-details.tsx";
 
-interface PlanItemRowProps extends Omit<ItemProps, "onChange"> {
+interface PlanItemRowProps extends Pick<ItemProps, "item" | "canEditItem"> {
   planId: string;
   canEditCosts: boolean;
   onPrint(itemIds: string[]): void;
@@ -32,20 +32,19 @@ interface PlanItemRowProps extends Omit<ItemProps, "onChange"> {
 export const PlanItemRow = memo(function PlanItemRow({
   planId,
   item,
-  waiting,
   canEditItem,
   canEditCosts,
-  onEdit,
   onPrint,
 }: PlanItemRowProps) {
   const { seller_sku: sku, quantity } = item;
   const [chosen, choices] = useItemChoices(planId, item);
+  const onEdit = useItemEdit(planId, item);
   const remove = useDeleteItem(planId, item);
   const [isOpen, setOpen] = useState(false);
   const details = useClosingPart();
   const toggle = async () => (!isOpen || (await mayClose(details))) && setOpen(!isOpen);
 
-  const each = { item: chosen, waiting, canEditItem, onEdit, onChange: choices.run };
+  const each = { item: chosen, canEditItem, onEdit, onChange: choices.run };
 
   return (
     <li className="grid gap-2 border-rule border-t px-panel py-3 text-copy">
@@ -142,7 +141,7 @@ function CostLotBadge({ lot: { status, differences = [] } }: { lot: CostLotState
   );
 }
 
-function Quantities({ item, waiting, canEditItem, onEdit }: ItemProps) {
+function Quantities({ item, canEditItem, onEdit }: ItemProps) {
   const { quantity, units_per_box, boxes } = item;
   const field = (name: "quantity" | "units_per_box" | "boxes", label: string, placeholder?: string) => (
     <CommitInput
@@ -151,12 +150,11 @@ function Quantities({ item, waiting, canEditItem, onEdit }: ItemProps) {
       inputMode="numeric"
       className="h-7 w-18 px-2 text-right tabular-nums"
       value={item[name]}
-      waiting={editOf(waiting, name)}
       isReadable={(text) => toNumberOrNull(text) !== null}
       request="Enter a number"
       onCommit={(text) => {
         const count = typedCount(text);
-        return count !== null && onEdit(item, name, count);
+        return count !== null && onEdit(name, count);
       }}
     />
   );

@@ -18,15 +18,13 @@ import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { plannedUnits } from "../plan-stages.ts";
 import { AddProductsPanel } from "./add-products-panel.tsx";
 import { PlanItemRow } from "./plan-item-row.tsx";
-import { asTyped, type ItemEdits } from "./use-item-edits.ts";
 
 interface ProductsStepProps {
   plan: ShipmentPlan;
-  edits: ItemEdits;
   onContinue(): void;
 }
 
-export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
+export function ProductsStep({ plan, onContinue }: ProductsStepProps) {
   const { items } = plan;
   const { canDraft, isDemo } = useShipmentRoles();
   const runner = useAmazonStep(plan.id);
@@ -34,9 +32,7 @@ export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
   const canEditItems = canDraft && plan.editable_items;
   const isOwnPlan = canDraft && plan.origin === "draft";
   const printable = items.flatMap(({ id, fnsku }) => (fnsku ? id : []));
-  const printed = items
-    .filter(({ id }) => printing.includes(id))
-    .map((item) => asTyped(item, edits.waiting[item.id]));
+  const printed = items.filter(({ id }) => printing.includes(id));
 
   return (
     <>
@@ -98,10 +94,8 @@ export function ProductsStep({ plan, edits, onContinue }: ProductsStepProps) {
                 key={item.id}
                 planId={plan.id}
                 item={item}
-                waiting={edits.waiting[item.id]}
                 canEditItem={canEditItems}
                 canEditCosts={isOwnPlan}
-                onEdit={edits.save}
                 onPrint={setPrinting}
               />
             ))}
