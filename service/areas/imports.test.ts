@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { fileText } from "#core/api/read-csv.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import type { CostLot, InventoryImportResult, InventoryOverview } from "#core/api/records/inventory.ts";
-import type { ListingBatch, ListingSubmission } from "#core/api/records/listings.ts";
+import type { ListingBatch } from "#core/api/records/listings.ts";
 import type {
   CostImportPreview,
   CostImportResult,
@@ -225,20 +225,11 @@ test("an unquoted 1,250.00 fills the next column of a short row, and isn't taken
   expect(await send("1,250.0,FBA")).toMatchObject({ price: "1.00", errors: [] });
 });
 
-test("a SKU that a spreadsheet damaged is refused by name, and one that nobody knows is taken", async () => {
-  const offer = { asin: EXAMPLE.asin, price: "20", sku: "0012345", mode: "submit" };
-  const { id } = await ask<ListingSubmission>("POST /listings/offers", offer);
-  await ask(`POST /listings/submissions/${id}/check`);
+test("a SKU in another case is refused by name, and one that nobody knows is taken", async () => {
   const rows = (sku: string) =>
     new File([`sku;units;unit_cost;lead_days;"notes, own"\n${sku};1;1;1;x`], "a.csv");
   for (const path of ["/finance/cost-lots", "/inventory/restock"]) {
-    expect(await inventoryImport(path, rows("12345"))).toBe(
-      "sku: You have no “12345”, but “0012345”. Put its leading zeros back.",
-    );
-    for (const sku of ["1.23457E+11", "1,23457E+11", "1E+12"])
-      expect(await inventoryImport(path, rows(sku))).toMatch(/shortened/);
     expect(await inventoryImport(path, rows("0012345"))).toBeUndefined();
-    expect(await inventoryImport(path, rows("2345"))).toBeUndefined();
     expect(await inventoryImport(path, rows(repriced.toLowerCase()))).toBe(
       `sku: You have no “${repriced.toLowerCase()}”, but “${repriced}”.`,
     );
@@ -246,31 +237,15 @@ test("a SKU that a spreadsheet damaged is refused by name, and one that nobody k
 });
 
 test("a settlement that a spreadsheet has saved counts nothing twice", async () => {
-  const upload = (...rows: string[]) => {
+  const upload = (time: string) => {
     const header =
       "settlement-id;transaction-type;order-id;amount-type;amount-description;amount;posted-date-time;sku";
-    const file = new File([[header, ...rows].join("\n")], "a.csv");
+    const row = `7;Order;1-1;ItemPrice;Principal;20;${time};A`;
+    const file = new File([`${header}\n${row}`], "a.csv");
     return ask<SettlementImportResult>("POST /finance/settlements/import", file, { in: "setup" });
   };
-  const sale = (sku: string, time: string) => `7;Order;1-1;ItemPrice;Principal;20;${time};${sku}`;
-  await upload(sale("0012345", "2025-02-10 03:15:00"));
-  for (const time of ["10.02.2025 03:15", "10.02.2025"])
-    expect(await upload(sale("0012345", time))).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
-  expect(await upload(sale("12345", "10.02.2025 03:15"), sale("1,23457E+11", "2025-02-10"))).toMatchObject({
-    inserted: 0,
-    errors: [
-      "Line 2: You have no “12345”, but “0012345”. Put its leading zeros back.",
-      "Line 3: A spreadsheet shortened “1,23457E+11”. Put the whole SKU back.",
-    ],
-  });
-  // The damaged SKU may come first, and may be anything else.
-  for (const [one, other] of [
-    ["10-12", "2025-10-12"],
-    ["9876", "009876"],
-  ] as const) {
-    expect(await upload(sale(one, "2025-02-10"))).toMatchObject({ inserted: 1 });
-    expect(await upload(sale(other, "2025-02-10"))).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
-  }
+  expect(await upload("2025-02-10 03:15:00")).toMatchObject({ inserted: 1 });
+  expect(await upload("10.02.2025 03:15")).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
 });
 
 test("a list of sold products takes a min to the repricer, but its sums aren't taken for costs or purchases", async () => {

@@ -15,7 +15,6 @@ import {
   type Units,
   unseen,
   unseenDeposits,
-  withoutAltered,
 } from "./changes.ts";
 import { countClaims, openUnits } from "./claims.ts";
 import { type Calendar, calendarOf, type Day, FIRST_DAY } from "./days.ts";
@@ -459,7 +458,7 @@ export class Account {
    * the ended days aren't.
    */
   importLines(all: readonly ImportedLine[], paid: readonly Deposit[] = []): number {
-    const lines = structuredClone(withoutAltered(this.#books, unseen(this.#books, all), all));
+    const lines = structuredClone(unseen(this.#books, all));
     const deposits = structuredClone(unseenDeposits(this.#books, paid));
     if (lines.length + deposits.length > 0) this.#change({ type: "import", lines, deposits });
     return lines.length;

@@ -1,7 +1,6 @@
 /** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
 import { sumOf } from "#ui/arithmetic.ts";
 import { arrive, type Books, checkIn, close, type Deposit, fileLot, leave } from "./books.ts";
-import { isMadeOf } from "./damaged-skus.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
 import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
@@ -278,39 +277,6 @@ export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLi
       !isOwn(books, namedIn(key).settlement ?? ""),
   );
   return [...new Map(fresh.map((line) => [line.key, line])).values()];
-}
-
-/** A key's line, and what a spreadsheet leaves as it is. */
-function partsOf(key: string) {
-  const [settlement, description, line] = JSON.parse(key.slice(0, key.lastIndexOf(" ")));
-  const { day, sku, ...rest }: ImportedLine = line;
-  return { day, sku, rest: JSON.stringify([settlement, description, rest]) };
-}
-
-/**
- * Leaves out the lines that the record holds as a spreadsheet has changed them, or had: with a SKU that it took for
- * something else, or an order's on the next day, as its time was lost.
- */
-export function withoutAltered(
-  { imported }: Books,
-  fresh: ImportedLine[],
-  all: readonly ImportedLine[],
-): ImportedLine[] {
-  const sent = new Set(all.map(({ key }) => key));
-  const settlements = new Set(fresh.map(({ key }) => namedIn(key).settlement));
-  const lacking = [...imported].filter((key) => settlements.has(namedIn(key).settlement) && !sent.has(key));
-  if (lacking.length === 0) return fresh;
-  const held = Map.groupBy(lacking.map(partsOf), ({ rest }) => rest);
-  return fresh.filter(({ key, day, sku, order }) => {
-    const alike = held.get(partsOf(key).rest) ?? [];
-    const place = alike.findIndex(
-      (it) =>
-        Math.abs(it.day - day) <= (order ? 1 : 0) &&
-        (it.sku === sku || (it.sku !== null && sku !== null && isMadeOf(it.sku, sku))),
-    );
-    if (place >= 0) alike.splice(place, 1);
-    return place < 0;
-  });
 }
 
 export const unseenDeposits = (books: Books, deposits: readonly Deposit[] = []) =>

@@ -6,7 +6,6 @@ import { type Column, readRecords } from "#service/kernel/tables.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
 import type { Deposit } from "#service/shop/books.ts";
 import { type ImportedLine, lineKey } from "#service/shop/changes.ts";
-import { isShortened, skuDamage } from "#service/shop/damaged-skus.ts";
 import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
 import { centsOf } from "#service/shop/money.ts";
 
@@ -75,7 +74,6 @@ function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key
   // A spreadsheet adds midnight to a day.
   const date = row.posted_date?.replace(/ 0?0:00(:00)?$/, "");
   const day = dayOf(row.posted_date_time || date || "", calendar);
-  if (isShortened(row.settlement_id)) return "A spreadsheet shortened the settlement's ID.";
   if (!/^-?\d{1,9}(\.\d{1,2}0*)?$/.test(amount)) return `"${amount}" isn't an amount.`;
   if (!/^\d{0,6}(\.0*)?$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
   if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
@@ -122,8 +120,6 @@ export const settlementImport = post(
     const deposits: Deposit[] = [];
     const errors: string[] = [];
     const seen = new Map<string, number>();
-    const sold = account.skus.filter(({ offer, reportedSold }) => offer || reportedSold > 0);
-    const damageOf = skuDamage(sold.map(({ sku }) => sku));
     for (const { line: number, written, values, refused } of records) {
       if (isSummary(written)) {
         const deposit = values ? depositOf(values, account) : refused;
@@ -132,7 +128,7 @@ export const settlementImport = post(
         continue;
       }
       if (isTax(written)) continue;
-      const line = values ? (damageOf(values.sku) ?? lineOf(values, account)) : refused;
+      const line = values ? lineOf(values, account) : refused;
       if (typeof line === "string") {
         errors.push(`Line ${number}: ${line}`);
         continue;

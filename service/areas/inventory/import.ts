@@ -9,9 +9,8 @@ import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { holdsPastDay, twoDays } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { skuDamage } from "#service/shop/damaged-skus.ts";
 import { dayText } from "#service/shop/days.ts";
-import { listedIn, otherSeller, rowConflict } from "#service/shop/sku-owner.ts";
+import { rowConflict } from "#service/shop/sku-owner.ts";
 
 const MOST_ROWS = 20_000;
 
@@ -26,16 +25,14 @@ const TOTAL = /^((grand |sub-?)?totals?|sum|summe|gesamt)\s*:?$/i;
 
 /** Why a row can't be about this SKU. One that nobody knows is taken. */
 function skuFault(workspace: Workspace) {
-  const names = listedIn(workspace);
-  const known = [...names];
-  const damageOf = skuDamage(known);
-  const anyCase = new Map(known.map((sku) => [sku.toLowerCase(), sku]));
+  const names = new Set(accountOf(workspace).skus.flatMap(({ sku, offer }) => (offer ? sku : [])));
+  const anyCase = new Map([...names].map((sku) => [sku.toLowerCase(), sku]));
   return (sku = "", asin?: string) => {
     if (names.has(sku)) return rowConflict(workspace, sku, asin);
     const meant = anyCase.get(sku.toLowerCase());
     if (meant) return `You have no “${sku}”, but “${meant}”.`;
     if (sku === EXAMPLE_SKU) return `“${sku}” is the template's example. Take its row out.`;
-    return TOTAL.test(sku) ? `“${sku}” is no SKU. Take its row out.` : damageOf(sku);
+    return TOTAL.test(sku) ? `“${sku}” is no SKU. Take its row out.` : null;
   };
 }
 
@@ -88,9 +85,6 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   // One stands for all: what would tell how it is meant is missing from the whole file.
   const unclear = dated && records.find(({ values }) => twoDays(values?.[dated]));
   if (unclear) refuseAll(`${dated}: ${twoDays(unclear.written[dated])}`, unclear.line);
-
-  const seller = errors.length === 0 && otherSeller(context, records);
-  if (seller) refuseAll(`These are SKUs of ${seller.name}. Import them there, or list them here first.`);
 
   const namesDays = dated && records.some(({ written }) => written[dated]);
   for (const { line, written, values, refused } of errors.length > 0 ? [] : records) {

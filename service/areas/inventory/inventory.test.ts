@@ -299,27 +299,6 @@ test("both templates import under one's own SKU, and a bad row keeps all from it
 });
 
 test.each([
-  ["/finance/cost-lots", "sku,units,unit_cost", ",1,5"],
-  ["/inventory/restock", "sku,lead_days", ",14"],
-])("a file for %s of another seller is refused, also after its SKUs got in", async (path, header, cells) => {
-  const skusOf = (name: "live" | "quiet") =>
-    accountOf(workspace(name)).skus.flatMap(({ sku, offer }) => (offer ? sku : []));
-  const [own, theirs] = [skusOf("live"), skusOf("quiet").slice(0, 3)];
-  const listedNowhere = ["NEW-1", "NEW-2", "NEW-3", "NEW-4"];
-  const send = (skus: string[]) => upload(path, [header, ...skus.map((sku) => sku + cells)].join("\n"));
-  expect(await send([...own.slice(0, 3), ...theirs])).toMatchObject({ imported: 6, unknown: theirs });
-  expect(await send([own[0]!, ...theirs, ...listedNowhere])).toEqual({
-    imported: 0,
-    errors: [
-      {
-        line: 1,
-        error: "These are SKUs of Alder Street Supply. Import them there, or list them here first.",
-      },
-    ],
-  });
-});
-
-test.each([
   ["/finance/cost-lots", "sku,units,unit_cost,asin", "1001,1,5"],
   ["/inventory/restock", "sku,lead_days,asin", "1001,14"],
 ])(

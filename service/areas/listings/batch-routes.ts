@@ -4,7 +4,6 @@ import { job } from "#service/kernel/jobs.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, get, post } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
-import { otherSeller } from "#service/shop/sku-owner.ts";
 import { BATCH_COLUMNS, checkRows } from "./batch-rows.ts";
 import { batchesOf, batchRecord, batchSummary, findBatch, runBatch, sentRows } from "./batches.ts";
 import { uploadFields } from "./fields.ts";
@@ -36,7 +35,7 @@ export const batchRoutes = [
   post(
     "/listings/batches",
     { right: "listings.prepare", audit: "listing_batch.create" },
-    async ({ service, user, workspace, body, note, now }) => {
+    async ({ workspace, body, note, now }) => {
       const { csv, filename, template_id } = body(uploadFields);
       const { headings, records, unread } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
         currency: workspace.marketplace.currency,
@@ -44,9 +43,6 @@ export const batchRoutes = [
       });
       const missing = (["asin", "price"] as const).filter((column) => !headings[column]);
       if (missing.length > 0) refuse(422, `The header row lacks the column ${missing.join(" and ")}.`);
-      const seller = otherSeller({ service, user, workspace }, records, { atHome: true });
-      if (seller)
-        refuse(422, `These are SKUs of ${seller.name}. Upload them there, or give them SKUs of their own.`);
       const batch = {
         id: randomUUID(),
         filename,

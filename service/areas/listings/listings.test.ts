@@ -732,19 +732,6 @@ test("an upload isn't sent beside its correction, unless what that offered was d
   expect((await submitted(other)).counts).toMatchObject({ processing: 1 });
 });
 
-test("an upload with another seller's SKUs is refused, while rows without one and new SKUs pass", async () => {
-  const [theirs] = accountOf(workspace("quiet")).skus.filter(isListed);
-  const rows = [`${OFFER.asin},20,`, `${OFFER.asin},20,NEW`];
-  expect((await upload("asin,price,sku", ...rows)).rows).toHaveLength(2);
-  const csv = ["asin,price,sku", ...rows, `${theirs!.asin},20,${theirs!.sku}`].join("\n");
-  expect(await call("POST /listings/batches", { csv, filename: "a.csv" })).toMatchObject({
-    status: 422,
-    body: {
-      detail: "These are SKUs of Alder Street Supply. Upload them there, or give them SKUs of their own.",
-    },
-  });
-});
-
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {
   const mistakes = ["free", '"1,25,000"'];
   const rows = Array.from({ length: 300 }, (_, i) => `${OFFER.asin},${i % 15 ? 20 : mistakes[i % 2]}`);
