@@ -190,28 +190,15 @@ test.each(Object.entries(EDITORS))(
   },
 );
 
-test.each(["an approval", "a keyword list", "a bundle", "a strategy", "a workflow", "a review campaign"])(
-  "after a colleague has deleted %s, saving says so, and saving again makes a new one",
-  async (name) => {
-    const editor = EDITORS[name]!;
-    const [, text, mine] = editor.types;
-    const page = await openEditor(editor);
-    page.type(text);
-    const path = editor.colleague(page.record)[0].split(" ")[1]!;
-    if (name === "a strategy") {
-      const [, other] = await page.ask<Stored[]>("GET /repricer/strategies?channel=amazon");
-      await page.ask(`POST /repricer/strategies/${other!.id}/make-default`);
-    }
-    await page.ask(`DELETE ${path}`);
-    const made = () => page.sent(`POST ${path.slice(0, path.lastIndexOf("/"))}`);
-    await page.save();
-    expect(page.toasts()).toContainEqual(expect.stringMatching(/^Somebody else deleted this meanwhile/));
-    expect(made()).toEqual([]);
-    await page.save();
-    expect(made()).toMatchObject([{ body: mine }]);
-    expect(page.toasts().join()).not.toMatch(/updated/);
-  },
-);
+test("after a colleague has deleted a bundle, saving it fails and its editor stays open", async () => {
+  const editor = EDITORS["a bundle"]!;
+  const page = await openEditor(editor);
+  page.type("MINE");
+  await page.ask(`DELETE /inventory/bundles/${page.record.id}`);
+  await page.save();
+  expect(page.toasts()).toHaveLength(1);
+  expect(screen.getByLabelText<HTMLInputElement>("Bundle SKU").value).toBe("MINE");
+});
 
 const CONDITION = setConfigPath({ when: { only_seller: true } }, "then.action", "max");
 

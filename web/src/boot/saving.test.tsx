@@ -145,57 +145,6 @@ test("criteria put back after a lost answer are stored as the page shows them", 
   expect(Number(min_profit)).toBe(Number(old));
 });
 
-test.each([
-  {
-    address: "/ungating",
-    opens: "Track an approval",
-    records: "/approvals",
-    fill: (page: OpenPage, corrected: boolean) => fill(page, "Brand name", corrected ? "Nike" : "Nikee"),
-    saves: "Add approval",
-    made: { scope_value: "Nike" },
-  },
-  {
-    address: "/repricer/strategies",
-    opens: "New strategy",
-    records: "/repricer/strategies",
-    async fill(page: OpenPage, corrected: boolean) {
-      await fill(page, "Name", "Mine");
-      await page.user.selectOptions(
-        screen.getByRole("combobox", { name: "Channel" }),
-        corrected ? "walmart" : "amazon",
-      );
-    },
-    saves: "Create strategy",
-    made: { name: "Mine", channel: "walmart" },
-  },
-  {
-    address: "/alerts",
-    opens: "New rule",
-    records: "/alerts/rules",
-    async fill(page: OpenPage, corrected: boolean) {
-      await fill(page, "Rule name", "Mine");
-      await fill(page, "Product (ASIN)", "B0SB000001");
-      await page.user.selectOptions(field("What to watch"), corrected ? "profit" : "buy_box");
-      await fill(page, "Value", "5");
-    },
-    saves: "Create rule",
-    made: { name: "Mine", metric: "profit" },
-  },
-])("what can't be changed later is corrected after a lost answer: $opens", async (it) => {
-  const page = await openPage(it.address);
-  const before = await page.ask<object[]>(`GET ${it.records}`);
-  await page.press(it.opens);
-  await it.fill(page, false);
-  const answer = page.hold(`POST *${it.records}`);
-  await page.press(it.saves);
-  await answer.lose();
-  await it.fill(page, true);
-  await page.press(it.saves);
-  const stored = await page.ask<object[]>(`GET ${it.records}`);
-  expect(stored).toHaveLength(before.length + 1);
-  expect(stored).toContainEqual(expect.objectContaining(it.made));
-});
-
 test("a save that takes long is told of in one quiet word, which goes with it", async () => {
   const page = await openLimits();
   const save = page.hold("PATCH /repricer/listings/*");

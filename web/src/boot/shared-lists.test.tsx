@@ -89,20 +89,3 @@ test.each(Object.entries(LISTS))(
     expect(list(await read(page))).toEqual(["old", "theirs", "mine"]);
   },
 );
-
-test.each(Object.entries(LISTS))(
-  "an entry of %s can be corrected after the answer to its save was lost, and a colleague's stays",
-  async (_, shared) => {
-    const { read, list, withList } = shared;
-    const page = await openList(shared);
-    await page.ask(...withList(page.record, ["old", "older", "theirs"]));
-    const answer = page.hold(withList(page.record, [])[0]);
-    page.type("old, wrong");
-    await page.save();
-    await expect.poll(async () => list(await read(page))).toEqual(["old", "theirs", "wrong"]);
-    await answer.lose();
-    page.type("old, right");
-    await page.save();
-    expect(list(await read(page))).toEqual(["old", "theirs", "right"]);
-  },
-);

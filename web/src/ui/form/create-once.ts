@@ -1,7 +1,6 @@
 import { ApiError, isApiError, isRecord, isRefused } from "#core/api/api-error.ts";
 import { inSteps } from "#core/api/write-line.ts";
-import { type Edit, readListed, sendEdit } from "./read-then-write.ts";
-import { type EditedParts, isSame } from "./values.ts";
+import { isSame } from "./values.ts";
 
 const isGone = (error: unknown) => isApiError(error) && error.status === 404;
 
@@ -96,28 +95,4 @@ export function changeOrCreate<Opened, Input, Changed, Made>(
       );
     }
   };
-}
-
-interface ListedKind<Listed, Whole, Made, Changed> {
-  list: () => Promise<readonly Listed[]>;
-  /** The record as the editor holds it. */
-  wholeOf: (record: Listed) => Whole;
-  create: (whole: Whole) => Promise<Made>;
-  update: (id: string, whole: Whole) => Promise<Changed>;
-  parts?: EditedParts;
-  fixed?: Fixed<Whole, Made>;
-}
-
-/** The `send` of an editor for a record of a list: `changeOrCreate` with `sendEdit` and `createOnce`. */
-export function saveListed<Listed extends { id: string }, Whole, Made extends { id: string }, Changed>(
-  opened: string | undefined,
-  { list, wholeOf, create, update, parts, fixed }: ListedKind<Listed, Whole, Made, Changed>,
-) {
-  const createNew = createOnce(create, ({ id }, whole) => update(id, whole), undefined, fixed);
-  return changeOrCreate(
-    opened,
-    (id, edit: Edit<Whole>) =>
-      sendEdit(edit, readListed(list, id, wholeOf), (whole) => update(id, whole), parts),
-    ({ edited }) => createNew(edited),
-  );
 }

@@ -97,26 +97,3 @@ test.each(Object.entries(editors))(
     expect(await read(page, id)).toBe("Old, mine too");
   },
 );
-
-test("one's own notes whose answer was lost are no colleague's", async () => {
-  const { find, address, via, field, save, read } = editors["an approval"]!;
-  const page = await openPage("/settings/about");
-  const id = await find(page);
-  const press = async (name: RegExp) => {
-    await page.user.click(
-      screen.getAllByText(name, { selector: "main button, [role=dialog] button" }).at(-1)!,
-    );
-    await page.settled();
-  };
-  await page.go(address(id));
-  await press(via!);
-  const notes = screen.getByLabelText<HTMLTextAreaElement>(field, { selector: "textarea" });
-  await page.user.clear(notes);
-  await page.user.type(notes, "Mine");
-  const lost = page.hold("PATCH /approvals/*");
-  await press(save);
-  await lost.lose();
-  await page.user.type(notes, " too");
-  await press(save);
-  expect(await read(page, id)).toBe("Mine too");
-});

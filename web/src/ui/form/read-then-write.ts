@@ -132,6 +132,26 @@ export class OvertakenEdit<Whole> extends ApiError {
   }
 }
 
+interface ListedKind<Listed, Whole, Made, Changed> {
+  list: () => Promise<readonly Listed[]>;
+  /** The record as the editor holds it. */
+  wholeOf: (record: Listed) => Whole;
+  create: (whole: Whole) => Promise<Made>;
+  update: (id: string, whole: Whole) => Promise<Changed>;
+  parts?: EditedParts;
+}
+
+/** The `send` of an editor for a record of a list: changes the `opened` one, or makes a new one. */
+export const saveListed =
+  <Listed extends { id: string }, Whole, Made, Changed>(
+    opened: string | undefined,
+    { list, wholeOf, create, update, parts }: ListedKind<Listed, Whole, Made, Changed>,
+  ) =>
+  (edit: Edit<Whole>): Promise<Made | Changed> =>
+    opened === undefined
+      ? create(edit.edited)
+      : sendEdit(edit, readListed(list, opened, wholeOf), (whole) => update(opened, whole), parts);
+
 /** A `read` for one record of a list, in the shape in which it is sent. */
 export const readListed =
   <Listed extends { id: string }, Whole>(

@@ -2,10 +2,9 @@ import { useId, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { isMade, saveListed } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useNewerNotes } from "#ui/form/newer-notes.tsx";
-import { readListed } from "#ui/form/read-then-write.ts";
+import { readListed, saveListed } from "#ui/form/read-then-write.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
@@ -41,10 +40,6 @@ const approvalSaver = (opened?: string) =>
     create: (values) => endpoints.createApproval(approvalBody(values)),
     update: (id, values) => endpoints.patchApproval(id, approvalPatchBody(values)),
     parts: { idOf: ({ label }: ApprovalFormValues["checklist"][number]) => label },
-    fixed: {
-      fixedOf: ({ scope, scope_value }) => [scope, scope_value],
-      remove: ({ id }) => endpoints.deleteApproval(id),
-    },
   });
 
 /** Every opening is a form of its own, which neither an earlier save nor a reloaded list can touch. */
@@ -55,7 +50,7 @@ function Editor({ record, onClose }: EditorProps) {
   const formId = useId();
   const [defaults] = useState(record ? approvalFormFromRecord(record) : APPROVAL_FORM_DEFAULTS);
   const [isAsking, setAsking] = useState(false);
-  const [save] = useState(() => approvalSaver(record?.id));
+  const save = approvalSaver(record?.id);
 
   const form: FormHandle<ApprovalFormValues> = useForm({
     unsaved: "this approval",
@@ -71,7 +66,7 @@ function Editor({ record, onClose }: EditorProps) {
             () => save({ edited, before }),
           )
         : save({ edited, before }),
-    says: (saved) => (isMade(saved, record?.id) ? "Approval request added" : "Approval updated"),
+    says: record ? "Approval updated" : "Approval request added",
     fails: "Couldn't save",
     refreshes: APPROVAL_READERS,
     closes: onClose,

@@ -1,4 +1,4 @@
-import { memo, useId, useState } from "react";
+import { memo, useId } from "react";
 import { z } from "zod";
 import type { Bundle, InventoryRow } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -16,7 +16,7 @@ import {
   SheetHeader,
   SheetTitle,
 } from "#ui/overlay/sheet.tsx";
-import { bundleSaver, type InventoryMutations } from "../data/use-inventory.ts";
+import type { InventoryMutations } from "../data/use-inventory.ts";
 import { bundleBody, bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
 
 const NEW_PART = { seller_sku: "", quantity: "1" };
@@ -40,7 +40,6 @@ interface BundleEditorProps {
 export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps) {
   const id = useId();
   const [skuList, problemId] = [`${id}-skus`, `${id}-problem`];
-  const [send] = useState(() => bundleSaver(bundle?.id));
   const form = useForm({
     unsaved: false,
     record: bundle?.id,
@@ -48,7 +47,7 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
     defaults: bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] },
     maySend: (): boolean => problem === null,
     send: (edited, before) =>
-      save.runAsync({ id: bundle?.id, send, edited: bundleBody(edited), before: bundleBody(before) }),
+      save.runAsync({ id: bundle?.id, edited: bundleBody(edited), before: bundleBody(before) }),
     fails: false,
     closes: onClose,
   });

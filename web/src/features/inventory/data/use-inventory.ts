@@ -3,8 +3,7 @@ import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { Bundle, BundleInput, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { isMade, saveListed } from "#ui/form/create-once.ts";
-import { type Edit, sendEdit } from "#ui/form/read-then-write.ts";
+import { type Edit, saveListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { refresh, useWrite } from "#ui/hooks/use-write.ts";
@@ -22,14 +21,14 @@ const inputOf = (bundle: Bundle) => bundleBody(bundleValues(bundle));
 
 const readBundles = async () => (await endpoints.inventoryOverview("bundles")).bundles;
 
-export const bundleSaver = (opened?: string) =>
-  saveListed(opened, {
+const saveBundle = ({ id, ...edit }: Edit<BundleInput> & { id?: string }) =>
+  saveListed(id, {
     list: readBundles,
     wholeOf: inputOf,
     create: endpoints.createBundle,
     update: endpoints.updateBundle,
     parts: { idOf: ({ seller_sku }: BundleInput["components"][number]) => seller_sku },
-  });
+  })(edit);
 
 const refreshes = after.stock;
 
@@ -116,10 +115,9 @@ export function useInventoryMutations() {
       fails: "Couldn't remove the buy cost",
     }),
     saveBundle: useWrite({
-      send: ({ send, ...edit }: Edit<BundleInput> & { id?: string; send: ReturnType<typeof bundleSaver> }) =>
-        send(edit),
+      send: saveBundle,
       refreshes,
-      says: (saved, { id }) => (isMade(saved, id) ? "Bundle created" : "Bundle updated"),
+      says: (_, { id }) => (id ? "Bundle updated" : "Bundle created"),
       fails: "Couldn't save the bundle",
     }),
     deleteBundle: useWrite({

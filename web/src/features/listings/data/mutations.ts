@@ -8,8 +8,7 @@ import type {
   SkuTemplate,
   SkuTemplateFields,
 } from "#core/api/records/listings.ts";
-import { changeOrCreate, createOnce } from "#ui/form/create-once.ts";
-import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
+import { type Edit, saveListed } from "#ui/form/read-then-write.ts";
 import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { draftDeleted, isNotStored, toastListingError } from "./listing-errors.ts";
@@ -50,17 +49,13 @@ const underItsId = ({ id }: ListingBatch) => listingsKeys.batch(id);
 
 const templateFields = ({ name, pattern, is_default }: SkuTemplateFields) => ({ name, pattern, is_default });
 
-const changeTemplate = (id: string, edit: Edit<SkuTemplateFields>) =>
-  sendEdit(edit, readListed(listingsApi.templates, id, templateFields), (body) =>
-    listingsApi.updateTemplate(id, body),
-  );
-
-export function templateSaver(opened?: string) {
-  const create = createOnce(listingsApi.createTemplate, ({ id }, fields: SkuTemplateFields) =>
-    listingsApi.updateTemplate(id, fields),
-  );
-  return changeOrCreate(opened, changeTemplate, ({ edited }) => create(edited));
-}
+const saveTemplate = ({ id, ...edit }: Edit<SkuTemplateFields> & { id?: string }) =>
+  saveListed(id, {
+    list: listingsApi.templates,
+    wholeOf: templateFields,
+    create: listingsApi.createTemplate,
+    update: listingsApi.updateTemplate,
+  })(edit);
 
 /** A step of a saved draft. A 404 tells that it is gone, or only the SKU format that it names. */
 async function onDraft<Answer>(id: string | null, sent: Promise<Answer>): Promise<Answer> {
@@ -98,12 +93,10 @@ export const listingsMutations = {
   deleteListing: toAmazon(({ id, confirmSku }: { id: string; confirmSku: string }) =>
     listingsApi.deleteListing(id, confirmSku),
   ),
-  saveTemplate: write(
-    ({ send, ...edit }: Edit<SkuTemplateFields> & { send: ReturnType<typeof templateSaver> }) => send(edit),
-  ),
+  saveTemplate: write(saveTemplate),
   makeDefaultTemplate: write((template: SkuTemplate) => {
     const before = templateFields(template);
-    return changeTemplate(template.id, { edited: { ...before, is_default: true }, before });
+    return saveTemplate({ id: template.id, edited: { ...before, is_default: true }, before });
   }),
   deleteTemplate: write(({ id }: SkuTemplate) => listingsApi.deleteTemplate(id)),
   uploadBatch: write(listingsApi.uploadBatch, underItsId),

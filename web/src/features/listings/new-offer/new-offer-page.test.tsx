@@ -245,19 +245,6 @@ test("once a lost submit is found, no toast asks for another try", async () => {
   await waitFor(() => expect(page.toasts().join()).not.toMatch(/Try again/));
 });
 
-test("a draft whose answer was lost is corrected, not made a second time", async () => {
-  const page = await openOffer();
-  const answer = page.hold("POST /listings/drafts");
-  await press(page, "Save draft");
-  await answer.lose();
-  await type(page, "Price", "26.50");
-  await press(page, "Save draft");
-  const { items } = await page.ask<SubmissionList>("GET /listings/submissions");
-  const drafts = items.filter(({ asin, status }) => asin === ASIN && status === "draft");
-  expect(drafts.map(({ payload }) => payload?.price)).toEqual(["26.50"]);
-  page.main.getByText("Draft saved");
-});
-
 test.each(["refused", "lost"])(
   "another product typed over one whose offer was %s leaves that one's submission",
   async (how) => {

@@ -1,7 +1,5 @@
 import { useEffect, useReducer, useRef, useState } from "react";
-import { listingsApi } from "#core/api/operations/listings.ts";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
-import { createOnce } from "#ui/form/create-once.ts";
 import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { createPlaces } from "#ui/form/places.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -40,22 +38,12 @@ export type OfferFlow = ReturnType<typeof useOfferDraft>;
 
 const say = (message: Message | null) => message && tellOutcome("new-offer", ...message);
 
-/** What was made of another product stays. */
-const newDraft = () =>
-  createOnce(
-    listingsApi.saveDraft,
-    ({ id }, body: OfferPayload) => listingsApi.updateDraft(id, body),
-    undefined,
-    { fixedOf: (body) => body.asin, remove: async () => {} },
-  );
-
 /** One offer on its way to Amazon: what is typed, and the steps, of which each is one request. */
 export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const [{ form, revealed }, edit] = useReducer(nextForm, asin, startForm);
   const [state, advance] = useReducer(nextStep, NEW_OFFER);
   const [places] = useState(createPlaces);
-  const [create] = useState(newDraft);
-  const saveDraft = useListingsMutation({ ...listingsMutations.saveDraft, send: create });
+  const saveDraft = useListingsMutation(listingsMutations.saveDraft);
   const updateDraft = useListingsMutation(listingsMutations.updateDraft);
   const offer = useListingsMutation(listingsMutations.offer);
   const checkStatus = useListingsMutation(listingsMutations.checkStatus, { fallback: "Check failed" });

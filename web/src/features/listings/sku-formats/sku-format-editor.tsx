@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from "react";
+import { useEffect, useId, useRef } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import type { SkuTemplate, SkuTemplateFields } from "#core/api/records/listings.ts";
@@ -10,7 +10,7 @@ import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { listingsMutations, templateSaver, useListingsMutation } from "../data/mutations.ts";
+import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { useSkuExample } from "../data/use-sku-example.ts";
 import { SKU_LENGTH } from "../offer-terms.ts";
 import { BadgeRow, Code } from "../parts/badges.tsx";
@@ -47,14 +47,14 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
     pattern: template?.pattern ?? EDITOR.newPattern,
     is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
   };
-  const [send] = useState(() => templateSaver(template?.id));
+  const id = isDeleted ? undefined : template?.id;
   const form = useForm({
     unsaved: false,
     record: template?.id,
     schema,
     defaults,
     maySend: (): boolean => canSave,
-    send: (edited, before) => save.runAsync({ send, edited, before }),
+    send: (edited, before) => save.runAsync({ id, edited, before }),
     fails: false,
     closes: onDone,
   });
@@ -65,7 +65,7 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
           pattern: pattern.trim(),
           condition: "new_new",
           fulfillment: "FBA",
-          template_id: isDeleted ? undefined : template?.id,
+          template_id: id,
         }
       : null,
   );
@@ -78,7 +78,7 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
     if (isDone) onDone();
   }, [isDone, onDone]);
 
-  const id = useId();
+  const fieldId = useId();
   const field = useRef<HTMLInputElement>(null);
   const setPattern = (text: string) => form.setValue("pattern", text, { shouldDirty: true });
   function insert(token: string): void {
@@ -104,10 +104,10 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
     >
       {title && <h2 className="font-semibold text-ink text-section">{title}</h2>}
       <TextField form={form} name="name" label="Name" maxLength={80} autoFocus />
-      <FormField label={EDITOR.pattern.label} htmlFor={id} hint={EDITOR.pattern.hint} error={fieldError}>
+      <FormField label={EDITOR.pattern.label} htmlFor={fieldId} hint={EDITOR.pattern.hint} error={fieldError}>
         <Input
           ref={field}
-          {...fieldA11yProps(id, fieldError, EDITOR.pattern.hint)}
+          {...fieldA11yProps(fieldId, fieldError, EDITOR.pattern.hint)}
           autoComplete="off"
           spellCheck={false}
           maxLength={PATTERN_LENGTH}

@@ -54,7 +54,7 @@ test("what was typed into a format that a colleague deletes is saved as a new on
   await page.ask(`DELETE /listings/sku-templates/${id}`);
   await page.user.click(page.main.getByText("Save changes"));
   await page.settled();
-  expect(page.toasts().at(-1)).toMatch(/^Somebody else deleted this meanwhile/);
+  expect(page.toasts().at(-1)).toBe("This SKU format doesn't exist.");
   await page.user.click(page.main.getByText("Save changes"));
   await page.settled();
   expect(page.main.queryByLabelText("Name")).toBeNull();

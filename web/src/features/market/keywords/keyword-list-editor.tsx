@@ -1,11 +1,10 @@
-import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
-import { saveListed } from "#ui/form/create-once.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { saveListed } from "#ui/form/read-then-write.ts";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
@@ -39,7 +38,7 @@ interface KeywordListEditorProps {
 }
 
 export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
-  const [save] = useState(() => keywordListSaver(list?.id));
+  const save = keywordListSaver(list?.id);
   const form = useForm({
     unsaved: "this keyword list",
     record: list?.id,

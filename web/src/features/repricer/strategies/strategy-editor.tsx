@@ -4,7 +4,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Strategy, StrategyBody } from "#core/api/records/repricer-strategies.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
-import { saveListed } from "#ui/form/create-once.ts";
+import { saveListed } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
-import { saveListed } from "#ui/form/create-once.ts";
+import { saveListed } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";

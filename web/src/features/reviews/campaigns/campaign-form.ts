@@ -2,8 +2,6 @@
 
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
-import { type Edit, OvertakenEdit } from "#ui/form/read-then-write.ts";
-import { isSame } from "#ui/form/values.ts";
 import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { firstOf, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
 
@@ -65,20 +63,6 @@ export const toCampaignInput = (form: ReviewCampaignForm): ReviewCampaignSetting
   delay_days: Number(form.delay_days),
   ...flagsOf(form),
 });
-
-/** Adds to the chosen products, or takes from them, say nothing about a campaign that covers all by now. */
-export function refuseIfScopeMoved(
-  { edited, before }: Edit<ReviewCampaignSettings>,
-  stored: ReviewCampaignSettings,
-): void {
-  const isChoiceEdited =
-    !isSame(edited.include_skus, before.include_skus) || !isSame(edited.include_asins, before.include_asins);
-  if (isChoiceEdited && edited.scope === "selected" && before.scope === "selected" && stored.scope === "all")
-    throw new OvertakenEdit(
-      "Somebody else switched this campaign to all SKUs meanwhile, so nothing was saved. The form shows it now.",
-      stored,
-    );
-}
 
 const notAsins = (values: readonly string[]) => values.filter((value) => !looksLikeAsin(value));
 

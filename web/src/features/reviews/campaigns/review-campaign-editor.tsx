@@ -5,7 +5,6 @@ import { Button } from "#ui/controls/button.tsx";
 import { Locked } from "#ui/controls/use-disabled.ts";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import {
   Sheet,
@@ -25,7 +24,6 @@ import {
   toCampaignInput,
   validateCampaignForm,
 } from "./campaign-form.ts";
-import { campaignSaver, newCampaign } from "./new-campaign.ts";
 import { ReviewCampaignPreviewPanel } from "./review-campaign-preview.tsx";
 
 /** The problems of this form stand in one list, not at its fields. */
@@ -39,31 +37,22 @@ interface ReviewCampaignEditorProps extends ReviewTabProps {
 
 export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
   const id = useId();
-  const [create] = useState(newCampaign);
-  const [save] = useState(() => campaignSaver(campaign?.id, create));
-  const [opening, setOpening] = useState(campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS);
   const [attempts, setAttempts] = useState(0);
   const form = useForm({
     unsaved: false,
     record: campaign?.id,
     schema: ANY_VALUES,
-    defaults: opening,
+    defaults: campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS,
     maySend: attempt,
     send: (edited, before) =>
       campaign
         ? actions.updateCampaign.runAsync({
             id: campaign.id,
-            save,
             edited: toCampaignInput(edited),
             before: toCampaignInput(before),
           })
-        : actions.createCampaign.runAsync({
-            save: create,
-            settings: toCampaignInput(edited),
-            turnsOn: false,
-          }),
+        : actions.createCampaign.runAsync({ settings: toCampaignInput(edited), turnsOn: false }),
     fails: false,
-    onError: (error) => error instanceof OvertakenEdit && setOpening(campaignToForm(error.stored)),
     closes: onClose,
   });
   const values = form.watch();
@@ -79,7 +68,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
   function saveAndTurnOn(): void {
     if (attempt())
       actions.createCampaign.run(
-        { save: create, settings: toCampaignInput(values), turnsOn: true },
+        { settings: toCampaignInput(values), turnsOn: true },
         { onSuccess: onClose },
       );
   }

@@ -30,22 +30,22 @@ test("a new campaign shows its problems after the first try, is previewed once t
   expect(page.toasts()).toEqual(["Campaign saved"]);
 });
 
-test.each(["POST /reviews/campaigns", "POST /reviews/campaigns/*/activate"])(
-  "after a lost answer to %s, the next press is about the same campaign, and what it says holds",
-  async (call) => {
-    const page = await openPage("/reviews");
-    await press(page, "New campaign");
-    enter("Name", "Autumn");
-    const answer = page.hold(call);
-    await press(page, "Save and turn on");
-    await answer.lose();
-    enter("Name", "Winter");
-    await press(page, "Save, turned off");
-    await page.settled();
-    const campaigns = (await page.ask("/reviews/campaigns")) as unknown[];
-    expect(campaigns.slice(2)).toMatchObject([{ name: "Winter", active: false }]);
-  },
-);
+test("a new campaign is off until it is turned on, so one whose answer is lost writes to nobody", async () => {
+  const page = await openPage("/reviews");
+  await press(page, "New campaign");
+  enter("Name", "Autumn");
+  const answer = page.hold("POST /reviews/campaigns");
+  await press(page, "Save and turn on");
+  await answer.lose();
+  const made = async () => (await page.ask<ReviewCampaign[]>("/reviews/campaigns")).slice(2);
+  expect(await made()).toMatchObject([{ name: "Autumn", active: false }]);
+
+  page.control.fault({ path: "/reviews/campaigns/*", method: "POST", status: 503 });
+  await press(page, "Save and turn on");
+  await page.settled();
+  expect(await made()).toMatchObject([{ name: "Autumn", active: false }]);
+  expect(page.toasts()).toEqual(["The campaign is saved, but may still be off"]);
+});
 
 test("saving an existing campaign never turns it on or off", async () => {
   const page = await openPage("/reviews");
@@ -56,20 +56,6 @@ test("saving an existing campaign never turns it on or off", async () => {
   const { body } = page.sent("PATCH /reviews/campaigns/*")[0]!;
   expect(body).toMatchObject({ delay_days: 20 });
   expect(body).not.toHaveProperty("active");
-});
-
-test("a SKU added to a campaign that covers all by now isn't told as saved", async () => {
-  const page = await openPage("/reviews");
-  const campaigns = await page.ask<ReviewCampaign[]>("GET /reviews/campaigns");
-  const campaign = campaigns.find(({ scope }) => scope === "selected")!;
-  await page.user.click(page.main.getByLabelText(`Edit ${campaign.name}`));
-  await page.ask(`PATCH /reviews/campaigns/${campaign.id}`, { scope: "all" });
-  enter(/^SKUs to include/, "MINE");
-  await press(page, "Save changes");
-  await page.settled();
-  expect(page.toasts()).toEqual([expect.stringMatching(/^Somebody else switched this campaign to all SKUs/)]);
-  expect(page.sent("PATCH /reviews/campaigns/*")).toEqual([]);
-  expect(screen.getByRole("radio", { name: "All SKUs" })).toHaveProperty("checked", true);
 });
 
 test("an order whose answer got lost shows as asked, and can't be asked again", async () => {

@@ -8,11 +8,11 @@ import type {
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
-import { isMade } from "#ui/form/create-once.ts";
-import type { Edit } from "#ui/form/read-then-write.ts";
+import { inSteps } from "#core/api/write-line.ts";
+import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import type { campaignSaver, SaveNewCampaign } from "../campaigns/new-campaign.ts";
+import { campaignToForm, toCampaignInput } from "../campaigns/campaign-form.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 
 export interface ReviewActionOutcome {
@@ -22,16 +22,29 @@ export interface ReviewActionOutcome {
   state?: ReviewRequestState;
 }
 
-interface NewCampaignPress {
-  save: SaveNewCampaign;
+interface NewCampaign {
   settings: ReviewCampaignSettings;
   turnsOn: boolean;
 }
 
-interface CampaignPress extends Edit<ReviewCampaignSettings> {
-  id: string;
-  save: ReturnType<typeof campaignSaver>;
-}
+/** Makes the campaign turned off and then turns it on: one whose answer is lost must not write to buyers. */
+const createCampaign = ({ settings, turnsOn }: NewCampaign) =>
+  inSteps(async (next) => {
+    const { id } = await endpoints.createReviewCampaign({ ...settings, active: false });
+    if (!turnsOn) return { isAsWanted: true };
+    const activation = next(() => endpoints.activateReviewCampaign(id));
+    return activation.then(
+      () => ({ isAsWanted: true }),
+      () => ({ isAsWanted: false }),
+    );
+  });
+
+const updateCampaign = ({ id, ...edit }: Edit<ReviewCampaignSettings> & { id: string }) =>
+  sendEdit(
+    edit,
+    readListed(endpoints.reviewCampaigns, id, (campaign) => toCampaignInput(campaignToForm(campaign))),
+    (settings) => endpoints.updateReviewCampaign(id, settings),
+  );
 
 export type ReviewActions = ReturnType<typeof useReviewActions>;
 
@@ -84,13 +97,19 @@ export function useReviewActions() {
     createCampaign: useWrite({
       ...write("Couldn't save the campaign"),
       switches: ({ turnsOn }) => (turnsOn ? "whole" : undefined),
-      send: ({ save, settings, turnsOn }: NewCampaignPress) => save({ settings, turnsOn }),
-      says: "Campaign saved",
+      send: createCampaign,
+      says: ({ isAsWanted }) => (isAsWanted ? "Campaign saved" : undefined),
+      onSuccess({ isAsWanted }) {
+        if (!isAsWanted)
+          toast.warning("The campaign is saved, but may still be off", {
+            description: "Check its switch in the list.",
+          });
+      },
     }),
     updateCampaign: useWrite({
       ...write("Couldn't update the campaign"),
-      send: ({ save, ...edit }: CampaignPress) => save(edit),
-      says: (saved, { id }) => (isMade(saved, id) ? "Campaign saved" : "Campaign updated"),
+      send: updateCampaign,
+      says: "Campaign updated",
     }),
     activate: useWrite({
       ...write("Couldn't turn the campaign on"),
