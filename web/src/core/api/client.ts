@@ -16,16 +16,7 @@ import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
 import { createLostWrites, formSummary, newIdempotencyKey } from "./idempotency.ts";
 import type { Path } from "./operations/path.ts";
-import { noteOwnSave } from "./own-saves.ts";
-import {
-  clearLine,
-  foundInTurn,
-  joinLine,
-  newEntryOf,
-  outsideLine,
-  readsToSave,
-  setGeneration,
-} from "./write-line.ts";
+import { clearLine, joinLine, newEntryOf, outsideLine, readsToSave, setGeneration } from "./write-line.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
@@ -115,9 +106,6 @@ let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => nul
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
-
-/** The saves without an answer of the records of the save that asks. */
-export const savesInDoubt = () => lostWrites.inTurn();
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
@@ -277,7 +265,6 @@ async function exchange<T>(
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
   const isWrite = method !== "GET";
   const about = recordsOf(method, place, options);
-  const found = foundInTurn();
   // The same after a new sign-in, to which forms come back.
   const write = JSON.stringify(
     isWrite && [scope.organizationId, method, path, query, form ? formSummary(form) : body],
@@ -305,7 +292,7 @@ async function exchange<T>(
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
       // Of a new record its list, by which it is looked for.
       const changed = (about[0] ?? path).replace(/\/$/, "");
-      if (isWrite) lostWrites.lose(write, { key, about: changed, until, onlyAsks, body, found });
+      if (isWrite) lostWrites.lose(write, { key, about: changed, until, onlyAsks });
       throw failure;
     }
     // The request whose answer was lost has deleted it.
@@ -319,7 +306,6 @@ async function exchange<T>(
   if (isWrite) lostWrites.answered(write, hasChanged ? about : []);
   leave("refusal" in outcome ? "failed" : "saved");
   if ("refusal" in outcome) throw outcome.refusal;
-  if (isWrite && !onlyAsks) noteOwnSave({ about, method, path, body, answer: outcome.answer });
   return outcome.answer;
 }
 

@@ -1,5 +1,4 @@
-import { isRecord } from "./api-error.ts";
-import { recordsInTurn, touch } from "./write-line.ts";
+import { touch } from "./write-line.ts";
 
 /** Lets the service recognise a write that is sent again. */
 export const newIdempotencyKey = (): string =>
@@ -10,9 +9,6 @@ interface LostWrite {
   about: string;
   until: number;
   onlyAsks?: boolean;
-  body: unknown;
-  /** What was stored before, as far as the save had read it. */
-  found: unknown;
 }
 
 /**
@@ -27,13 +23,6 @@ export function createLostWrites() {
       return lost && Date.now() < lost.until ? lost.key : undefined;
     },
     lose: (write: string, lost: LostWrite) => void all.set(write, lost),
-    /** Those of the records of the save that asks. */
-    inTurn: () =>
-      [...all.values()].flatMap(({ about, body, found }) =>
-        isRecord(body) && recordsInTurn().some((record) => touch(record, about))
-          ? [{ sent: body, found: isRecord(found) ? found : undefined }]
-          : [],
-      ),
     /** What they were answered before a save may be different now. */
     endQuestions(): void {
       for (const [write, { onlyAsks }] of all) if (onlyAsks) all.delete(write);

@@ -22,8 +22,6 @@ interface Turn {
   hasWritten?: true;
   /** It reads first, or sends several requests. */
   hasSteps?: true;
-  /** What was stored when it wrote. */
-  found?: unknown;
   hasJoined?: true;
   /** Whether person and workspace are those of the press. */
   isCurrent: () => boolean;
@@ -121,11 +119,6 @@ export const readsToSave = (): boolean => current?.hasSteps === true;
 
 const refused = (message: string) => new ApiError("conflict", 409, message);
 
-/** For a save that commands nothing itself, but is there for a command that follows. */
-export function refuseAsCommand(): void {
-  if (current?.refusal) throw current.refusal;
-}
-
 /** The records of the save that asks, by their paths. */
 export function recordsInTurn(): string[] {
   if (!current) throw new Error(OUTSIDE);
@@ -135,13 +128,6 @@ export function recordsInTurn(): string[] {
 /** What `read` asks lists for is about these of their entries alone. */
 export const aboutEntries = <Result>(ids: readonly string[], read: () => Result): Result =>
   within(current, read, ids);
-
-/** Notes what was stored as the save that asks writes: in that lies what it changes. */
-export function noteFound(stored: unknown): void {
-  if (current) current.found = stored;
-}
-
-export const foundInTurn = (): unknown => current?.found;
 
 /** What "goes on" has reached the service, which takes its time: nobody waits for that. */
 type Leave = (how: "saved" | "failed" | "goes on") => void;

@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
-import { savesInDoubt } from "#core/api/client.ts";
 import { inSteps } from "#core/api/write-line.ts";
 
 interface NewerNotesProps {
@@ -50,8 +49,7 @@ export function useNewerNotes(typed: string) {
         const [mine, before] = [textOf(edited.notes), textOf(unedited.notes)];
         if (mine !== before) {
           const found = await read();
-          const own = next(savesInDoubt).map(({ sent }) => textOf(sent.notes as Notes));
-          if (found !== undefined && ![before, newer, mine, ...own].includes(textOf(found))) {
+          if (found !== undefined && ![before, newer, mine].includes(textOf(found))) {
             setNewer(textOf(found));
             // Without words of its own it takes the person to the field, where the hint says why.
             throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });

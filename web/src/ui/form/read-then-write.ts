@@ -1,7 +1,5 @@
-import { ApiError, isApiError } from "#core/api/api-error.ts";
-import { savesInDoubt } from "#core/api/client.ts";
-import { isOwnWork } from "#core/api/own-saves.ts";
-import { aboutEntries, inSteps, noteFound } from "#core/api/write-line.ts";
+import { ApiError } from "#core/api/api-error.ts";
+import { aboutEntries, inSteps } from "#core/api/write-line.ts";
 import { type EditedParts, isSame, keepEdits } from "./values.ts";
 
 /** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
@@ -10,10 +8,7 @@ export const sendWhole =
   (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> =>
     inSteps(async (next) => {
       const stored = await read();
-      return next(() => {
-        noteFound(stored);
-        return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
-      });
+      return next(() => write(typeof change === "function" ? change(stored) : { ...stored, ...change }));
     });
 
 /** A record as somebody left it in an editor, and as they found it. */
@@ -27,16 +22,6 @@ const byEntry = (parts?: EditedParts): EditedParts => ({
   ...parts,
   idOf: (entry: never) => (typeof entry === "string" ? entry : parts?.idOf?.(entry)),
 });
-
-/** What the edit began from: what was found, with what an own save has changed in it whose answer was lost. */
-export function begunFrom<Whole>({ edited, before }: Edit<Whole>, stored: Whole, parts?: EditedParts): Whole {
-  const begun = { ...before };
-  for (const { sent, found } of savesInDoubt())
-    for (const name in begun)
-      if (isSame(sent[name], stored[name]) && !isSame(edited[name], before[name]))
-        begun[name] = keepEdits<unknown>(stored[name], found?.[name], before[name], byEntry(parts)) as never;
-  return begun;
-}
 
 /**
  * Sends an edited record: only the edited fields overwrite, and of a list of texts, such as tags, or of records with an
@@ -55,8 +40,7 @@ export const sendEdit = <Whole, Answer>(
     write,
   )((stored) => {
     let isOvertaken = false;
-    const begun = begunFrom(edit, stored, parts);
-    const merged = keepEdits(edit.edited, begun, stored, {
+    const merged = keepEdits(edit.edited, edit.before, stored, {
       ...byEntry(parts),
       join(own, old, theirs) {
         isOvertaken = true;
@@ -67,8 +51,8 @@ export const sendEdit = <Whole, Answer>(
     const apart = parts?.neverJoined as keyof Whole | undefined;
     if (
       apart &&
-      [begun, edit.edited].every((other) => !isSame(stored[apart], other[apart])) &&
-      !isSame(edit.edited[apart], begun[apart])
+      [edit.before, edit.edited].every((other) => !isSame(stored[apart], other[apart])) &&
+      !isSame(edit.edited[apart], edit.before[apart])
     )
       throw new OvertakenEdit(
         `Somebody else changed the ${String(apart)} too, so nothing was saved. It shows theirs now: make your change to them, then save again.`,
@@ -82,43 +66,6 @@ export const sendEdit = <Whole, Answer>(
       merged,
     );
   });
-
-/**
- * Sends a press that names its record only by an id, such as "Submit" or "Delete", unless a colleague has changed
- * the record: a press does what the person saw. `seen` is what it acts on, and nothing that moves by itself. What
- * turns something off is sent without asking.
- */
-export const sendSeen = <Seen, Answer>(
-  seen: Seen,
-  read: () => Promise<NoInfer<Seen> | undefined>,
-  send: () => Promise<Answer>,
-): Promise<Answer> =>
-  inSteps(async (next) => {
-    const stored = await read().catch((error) => {
-      // Of a record that is gone the answer tells, also to a press that is repeated because its answer was lost.
-      if (isApiError(error) && error.status === 404) return undefined;
-      throw error;
-    });
-    if (stored !== undefined && !next(() => isOwnWork(stored, seen, isSame))) throw new ChangedMeanwhile();
-    return next(send);
-  });
-
-/** What a press was about is no longer so. */
-export class ChangedMeanwhile extends ApiError {
-  constructor(
-    message = "This has changed since it was shown here, so nothing was done. Check how it is now, then press again.",
-  ) {
-    super("conflict", 409, message);
-  }
-}
-
-/** `sendSeen` for a record of a list. */
-export const sendListed = <Listed extends { id: string }, Answer>(
-  record: Listed,
-  list: () => Promise<readonly Listed[]>,
-  seenOf: (record: Listed) => unknown,
-  send: (id: string) => Promise<Answer>,
-) => sendSeen(seenOf(record), readListed(list, record.id, seenOf), () => send(record.id));
 
 /** Nothing was sent: the edit makes no sense for what a colleague has made of the record, so the editor shows that. */
 export class OvertakenEdit<Whole> extends ApiError {

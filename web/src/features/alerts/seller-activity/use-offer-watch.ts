@@ -1,11 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
-import { inSteps } from "#core/api/write-line.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
-import { ChangedMeanwhile, sendWhole } from "#ui/form/read-then-write.ts";
-import { countOf } from "#ui/format.ts";
+import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { offerWatchBulkBody, sellersInAlert } from "./vocabulary.ts";
@@ -74,20 +72,8 @@ export const useSetSellerActivityEnabled = () =>
 
 export const useDeleteSellerActivityAlert = () =>
   useOfferWatchWrite({
-    // With a seller that was added meanwhile the alert would go on.
     send: (sellers: readonly OfferWatchSeller[]) =>
-      inSteps(async (next) => {
-        const shown = new Set(sellers.map(({ id }) => id));
-        const added = sellersInAlert(await endpoints.competitors()).filter(({ id }) => !shown.has(id));
-        if (added[0]) {
-          const { display_name, seller_id } = added[0];
-          const who = added.length > 1 ? countOf(added.length, "seller") : display_name || seller_id;
-          throw new ChangedMeanwhile(
-            `Somebody else added ${who} to this alert meanwhile, so nothing was deleted.`,
-          );
-        }
-        return next(() => endpoints.offerWatchBulk(offerWatchBulkBody(sellers, false)));
-      }),
+      endpoints.offerWatchBulk(offerWatchBulkBody(sellers, false)),
     says: "Seller activity alert deleted",
     fails: "Couldn't delete the alert",
   });
