@@ -3,7 +3,6 @@ import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
-import { setConfigPath } from "#features/repricer/strategy-config.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
 interface Stored {
@@ -199,52 +198,6 @@ test("after a colleague has deleted a bundle, saving it fails and its editor sta
   expect(page.toasts()).toHaveLength(1);
   expect(screen.getByLabelText<HTMLInputElement>("Bundle SKU").value).toBe("MINE");
 });
-
-const CONDITION = setConfigPath({ when: { only_seller: true } }, "then.action", "max");
-
-test.each([
-  ["a workflow", ["Add an action"], "actions", { type: "disable" }],
-  ["a strategy", ["5. Advanced", "Add a condition"], "conditions", { name: "Theirs", ...CONDITION }],
-])(
-  "where two people change the list of %s, both see it whole before it is saved",
-  async (name, adds, list, entry) => {
-    const editor = EDITORS[name]!;
-    const page = await openEditor(editor);
-    const { config }: Stored = page.record;
-    for (const button of adds) await page.user.click(screen.getByRole("button", { name: button }));
-    const change = { [list]: [entry] };
-    const [call] = editor.colleague(page.record);
-    const changed = config ? { config: { ...config, ...change } } : change;
-    await page.ask(call, { ...page.record, id: undefined, ...changed });
-    await page.save();
-    expect(page.sent(call)).toEqual([]);
-    expect(page.toasts().join()).toMatch(/Somebody else changed the same list/);
-    await page.save();
-    const stored = (await editor.read(page)) as Stored;
-    const entries = (stored.config as Stored | undefined)?.[list] ?? stored[list];
-    expect(entries).toMatchObject([entry, config ? CONDITION : { type: "enable" }]);
-  },
-);
-
-test.each([
-  ["a workflow", ["Add an action"]],
-  ["a strategy", ["5. Advanced", "Add a condition"]],
-])(
-  "the list of %s can be changed again after a lost answer, without a word about colleagues",
-  async (name, adds) => {
-    const editor = EDITORS[name]!;
-    const page = await openEditor(editor);
-    const [call] = editor.colleague(page.record);
-    const answer = page.hold(call);
-    for (const button of adds) await page.user.click(screen.getByRole("button", { name: button }));
-    await page.save();
-    await answer.lose();
-    await page.user.click(screen.getByRole("button", { name: adds.at(-1) }));
-    await page.save();
-    expect(page.sent(call)).toHaveLength(2);
-    expect(screen.queryByRole("dialog")).toBeNull();
-  },
-);
 
 test.each([
   ["beside the list", [], []],

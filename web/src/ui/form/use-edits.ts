@@ -107,11 +107,5 @@ export function useEdits<Values extends FieldValues>(
       begun.current = baseline.current;
       form.reset(baseline.current);
     },
-    restart(stored: Values, edited: Values) {
-      trust();
-      begun.current = stored;
-      rebase(stored, form.getValues(), true);
-      show(edited);
-    },
   };
 }

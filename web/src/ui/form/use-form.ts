@@ -58,8 +58,6 @@ export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Va
   submit(): Promise<void>;
   /** Back to the defaults, or to what was saved last. */
   discard(): void;
-  /** Shows other values as edits of a record that a colleague has changed. */
-  restart(stored: Values, edited: Values): void;
   /** Also after a save without an answer, until one is answered. */
   isDirty: boolean;
   saving: boolean;
@@ -170,13 +168,11 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     )(),
   );
   const discard = useLatestCallback(edits.discard);
-  const restart = useLatestCallback(edits.restart);
 
   return {
     ...form,
     submit,
     discard,
-    restart,
     isDirty,
     saving: save.pending,
     isClosing: save.pending && Boolean(write.closes ?? empties),

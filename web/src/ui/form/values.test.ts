@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { keepListEdits } from "./values.ts";
+import { keepEdits, keepListEdits } from "./values.ts";
 
 const part = (sku: string, quantity = 1) => ({ sku, quantity });
 const [a, b, c, d] = [part("a"), part("b"), part("c"), part("d")];
@@ -13,4 +13,12 @@ test.each([
   ["the entry that a colleague removed", [a, b, c], [a, b], [a], [a, c]],
 ])("a merged list keeps %s", (_, current, before, next, merged) => {
   expect(keepListEdits(current, before, next, ({ sku }) => sku)).toEqual(merged);
+});
+
+test("where two people changed the same field, the later edit wins, and parts that make one field stay whole", () => {
+  const isOneField = (part: object) => "unit" in part;
+  const before = { name: "Old", tags: ["a"], limit: { amount: 5, unit: "$" }, on: false };
+  const theirs = { name: "Theirs", tags: ["b"], limit: { amount: 5, unit: "%" }, on: true };
+  const mine = { name: "Mine", tags: ["c"], limit: { amount: 7, unit: "$" }, on: false };
+  expect(keepEdits(mine, before, theirs, { isOneField })).toEqual({ ...mine, on: true });
 });

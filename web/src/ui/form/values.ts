@@ -19,10 +19,6 @@ export interface EditedParts {
   isOneField?: (part: FieldValues) => boolean;
   /** What tells the entries of a list apart. A list in which all have one is merged. */
   idOf?: (entry: never) => unknown;
-  /** A field in which two people's edits could add up to what neither wants, such as no filter at all. */
-  neverJoined?: string;
-  /** Makes one list of two that count as one field and were both changed. Otherwise `current` stays. */
-  join?: (current: unknown[], before: unknown[], next: unknown[]) => unknown[];
 }
 
 /**
@@ -36,7 +32,7 @@ export function keepEdits(
   next: unknown,
   parts: EditedParts = {},
 ): unknown {
-  const { isOneField, idOf, join } = parts;
+  const { isOneField, idOf } = parts;
   if (isPlain(current) && isPlain(before) && isPlain(next) && !isOneField?.(current)) {
     const names = Object.keys({ ...current, ...next });
     return Object.fromEntries(
@@ -47,10 +43,7 @@ export function keepEdits(
     idOf !== undefined && Array.isArray(list) && list.every((entry) => idOf(entry as never) !== undefined);
   if (isMerged(current) && isMerged(before) && isMerged(next))
     return keepListEdits(current, before, next, idOf);
-  if (isSame(current, before)) return next;
-  const areLists = Array.isArray(current) && Array.isArray(next);
-  if (!join || !areLists || isSame(next, before) || isSame(next, current)) return current;
-  return join(current, Array.isArray(before) ? before : [], next);
+  return isSame(current, before) ? next : current;
 }
 
 /** The list `next`, with the entries that were added, removed or changed since `before`. */

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { FieldValues } from "react-hook-form";
 import { z } from "zod";
-import { type Edit, OvertakenEdit } from "#ui/form/read-then-write.ts";
+import type { Edit } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import type { EditedParts } from "#ui/form/values.ts";
 import type { Write } from "#ui/hooks/use-write.ts";
@@ -13,18 +13,13 @@ export function useDraft<Draft extends FieldValues>(
   onSaved: () => void,
   about: { unsaved: string; record: string | undefined; parts?: EditedParts },
 ) {
-  const [opening, setOpening] = useState(start);
+  const [opening] = useState(start);
   const form = useForm<Draft, Draft>({
     ...about,
     schema: z.custom<Draft>(),
     defaults: opening,
     send: (edited, before) => save.runAsync({ edited, before }),
     fails: false,
-    onError(error) {
-      if (!(error instanceof OvertakenEdit)) return;
-      form.restart(error.stored as Draft, error.merged as Draft);
-      setOpening(error.stored as Draft);
-    },
     closes: onSaved,
   });
   const edit = (changes: Partial<Draft>) => form.setValues(changes);

@@ -36,8 +36,8 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
   trigger: { ...trigger, schedule: trigger.schedule && migrateLegacySchedule(trigger.schedule) },
 });
 
-/** Halves of two people's schedules would make a third, and without filters a workflow is about every listing. */
-const PARTS = { isOneField: (part: object) => "schedule" in part, neverJoined: "filters" };
+/** Halves of two people's triggers would make a third. Two merged edits of the filters could leave none: every listing. */
+const PARTS = { isOneField: (part: object) => "schedule" in part || "skus" in part };
 
 const workflowSaver = (opened?: string) =>
   saveListed(opened, {

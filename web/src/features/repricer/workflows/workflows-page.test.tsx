@@ -23,11 +23,11 @@ test("a colleague's hour is shown and edited in the colleague's zone, and lists 
 });
 
 test.each([
-  ["the other SKU", { skus: ["S1", "S2"] }, { skus: ["S2"] }, ["SKUs", "S1"], "S2"],
-  ["the other list", { skus: ["S1"], asins: ["B01"] }, { asins: ["B01"] }, ["ASINs", ""], ""],
+  ["the other SKU", { skus: ["S1", "S2"] }, { skus: ["S2"] }, ["SKUs", "S1"]],
+  ["the other list", { skus: ["S1"], asins: ["B01"] }, { asins: ["B01"] }, ["ASINs", ""]],
 ])(
   "two people who each take %s out of the filters don't end with every listing",
-  async (_, old, theirs, [label, left], shown) => {
+  async (_, old, theirs, [label, left]) => {
     const page = await openPage("/repricer/workflows");
     const [workflow] = await page.ask<Workflow[]>("GET /repricer/workflows");
     const put = (filters: object) =>
@@ -45,9 +45,8 @@ test.each([
     if (left) await page.user.type(field, left);
     await page.user.click(screen.getByText("Save workflow"));
     await page.settled();
-    expect(page.sent("PUT /repricer/workflows/*")).toEqual([]);
-    screen.getAllByText(/^Somebody else changed the filters too/);
-    expect(screen.getByLabelText<HTMLInputElement>("SKUs").value).toBe(shown);
+    const [stored] = await page.ask<Workflow[]>("GET /repricer/workflows");
+    expect(stored!.filters).toMatchObject({ skus: ["S1"], asins: [] });
   },
 );
 

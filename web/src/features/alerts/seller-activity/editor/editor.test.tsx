@@ -51,26 +51,8 @@ test("a change to an alert that a colleague has deleted isn't told as saved", as
   await page.user.click(screen.getByRole("checkbox", { name: "Email" }));
   await page.ask("POST /competitors/offer-watch", { seller_ids: await page.inAlert(), enabled: false });
   await page.save();
-  screen.getByText(/^Somebody else deleted this alert meanwhile/);
+  screen.getByText(/^Someone else deleted this alert/);
   expect(page.sent("PUT /competitors/settings")).toEqual([]);
-  screen.getByText("Add at least one seller.");
-  button("Create alert");
-});
-
-test("an alert isn't told as deleted while it goes on with a seller that a colleague has added", async () => {
-  const page = await openPage("/alerts");
-  const remove = async () => {
-    await page.user.click(button("Delete rule Seller activity"));
-    await page.user.click(button("Delete"));
-    await page.settled();
-    return page.toasts().at(-1);
-  };
-  await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
-  expect(await remove()).toBe(
-    `Somebody else added ${THEIRS} to this alert meanwhile, so nothing was deleted.`,
-  );
-  expect(page.sent("POST /competitors/offer-watch")).toEqual([]);
-  expect(await remove()).toBe("Seller activity alert deleted");
 });
 
 test("neither saving nor closing passes over what was typed and never added", async () => {

@@ -3,7 +3,6 @@ import { useEffect, useState } from "react";
 import { integrationsQuery } from "#core/api/queries.ts";
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
 import { useTypedWork } from "#ui/form/cut-off-work.ts";
-import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import type { EditorWiring } from "../../rule-list/alert-rule-editor-sheet.tsx";
@@ -54,12 +53,6 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
     integrations?.some(({ key, status }) => key === "discord" && status === "connected") === false;
   const isBlocked = discordMissing || Object.values(problems).some(Boolean);
 
-  function takeFailure(error: unknown): void {
-    const held: OfferWatchFormValue | false = error instanceof OvertakenEdit && error.stored;
-    setBases(held ? [held] : [...bases, value]);
-    if (held) setValue((now) => withAllChanges(held, bases, now));
-  }
-
   return {
     ...value,
     typed,
@@ -78,7 +71,10 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
     submit() {
       setSubmitted(true);
       if (isBlocked || !canEdit || save.pending) return;
-      save.run({ edited: value, bases, canConfigure, creating }, { onSuccess: onDone, onError: takeFailure });
+      save.run(
+        { edited: value, bases, canConfigure, creating },
+        { onSuccess: onDone, onError: () => setBases([...bases, value]) },
+      );
     },
   };
 }

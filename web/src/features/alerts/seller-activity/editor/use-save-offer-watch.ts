@@ -1,7 +1,7 @@
 import { toast } from "sonner";
+import { ApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import { inSteps } from "#core/api/write-line.ts";
-import { OvertakenEdit } from "#ui/form/read-then-write.ts";
 import { isSame } from "#ui/form/values.ts";
 import { failsUnder } from "../../page/failure-toast.ts";
 import { useOfferWatchWrite } from "../use-offer-watch.ts";
@@ -42,10 +42,7 @@ const sendChanges = ({ edited, bases, canConfigure, creating }: Save) =>
     ]);
     const held = loadedValue({ sellers, settings, products });
     if (!creating && held.sellers.length === 0)
-      throw new OvertakenEdit(
-        "Somebody else deleted this alert meanwhile, so nothing was saved. Add sellers to create it again.",
-        held,
-      );
+      throw new ApiError("not_found", 404, "Someone else deleted this alert, so nothing was saved.");
     const wanted = withAllChanges(held, bases, edited);
     const plan = offerWatchSavePlan(held, wanted, canConfigure);
     const refusals: string[] = [];
