@@ -3,14 +3,13 @@ import { type ComponentProps, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
-import { inSteps } from "#core/api/write-line.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { InstantSelect, Options } from "#ui/controls/native-select.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { Locked } from "#ui/controls/use-disabled.ts";
-import { NewerNotes } from "#ui/form/newer-notes.tsx";
+import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { readListed } from "#ui/form/read-then-write.ts";
 import { formatDate } from "#ui/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
@@ -27,8 +26,6 @@ export interface NotesEdit {
   isOpen?: boolean;
   /** What is typed, and the notes that it began from. */
   draft?: { text: string; before: string | null };
-  /** One's own latest, which the row may not show yet. */
-  sent?: string | null;
 }
 
 interface NotesProps {
@@ -149,28 +146,27 @@ function FolderSelect({
 
 function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { isBusy: boolean }) {
   const { id, plane, notes } = item;
-  const { draft, sent } = edit;
+  const { draft } = edit;
   const field = useRef<HTMLTextAreaElement>(null);
   const text = draft?.text ?? notes ?? "";
-  const typed = blankToNull(text);
-  const close = () => onEdit({ isOpen: false });
-  const isStored = readListed(
-    () => endpoints.savedItems({}, plane),
-    id,
-    (stored) => stored.notes === notes || stored.notes === sent,
-  );
-  /** Answers false, and sends nothing, where the newest notes aren't on screen yet. */
+  const newer = useNewerNotes(text);
   const save = useWrite({
-    send: () =>
-      inSteps(async (next) => {
-        if ((await isStored()) === false) return false;
-        onEdit({ sent: typed });
-        await next(() => endpoints.updateSaved(id, { notes: typed }, plane));
-        return true;
-      }),
+    send() {
+      const typed = { notes: blankToNull(text) };
+      return newer.send(
+        typed,
+        { notes: draft ? draft.before : notes },
+        readListed(
+          () => endpoints.savedItems({}, plane),
+          id,
+          (stored) => stored.notes,
+        ),
+        () => endpoints.updateSaved(id, typed, plane),
+      );
+    },
     refreshes: SAVED_KEYS,
     fails: "Couldn't update",
-    onSuccess: (isSaved) => isSaved && close(),
+    onSuccess: () => onEdit({ isOpen: false, draft: undefined }),
   });
 
   if (mayChange && edit.isOpen) {
@@ -186,9 +182,9 @@ function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { is
             onChange={({ target }) => onEdit({ draft: { before: notes, ...draft, text: target.value } })}
           />
         </Locked>
-        {draft && draft.before !== notes && notes !== typed && notes !== sent && <NewerNotes notes={notes} />}
+        {newer.hint}
         <div className="flex gap-2">
-          <Button type="button" variant="ghost" size="sm" onClick={close}>
+          <Button type="button" variant="ghost" size="sm" onClick={() => onEdit({ isOpen: false })}>
             Cancel
           </Button>
           <Button
@@ -215,7 +211,7 @@ function Notes({ item, mayChange, edit = {}, onEdit, isBusy }: NotesProps & { is
           variant="link"
           className="text-label"
           onClick={() => {
-            flushSync(() => onEdit({ isOpen: true, ...(draft?.before !== notes && { draft: undefined }) }));
+            flushSync(() => onEdit({ isOpen: true }));
             field.current?.focus();
           }}
         >
