@@ -6,7 +6,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import { gradeOf } from "#service/shop/levels.ts";
 import { ageOf, fixedPriceOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
-import { diagnosticsOf } from "./diagnostics.ts";
+import { blockersOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
 import { breakEven, earnsAgainAt, economicsOf, limitsOf } from "./limits.ts";
 import { type Decision, lastChangeAt, latencyOf, latestDecision, log, taken } from "./log.ts";
@@ -33,7 +33,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   }
   const usual = usualPriceOf(listing);
   const isReturning = usual !== prices.price;
-  const problem = diagnosticsOf(listing).find(({ blocking }) => blocking);
+  const problem = blockersOf(listing)[0];
   if (isReturning && (problem || !enabled)) {
     const { min, max, map } = limitsOf(listing);
     const price = Math.max(Math.min(usual, max ?? usual), min ?? 0, map ?? 0);

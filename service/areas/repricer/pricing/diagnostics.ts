@@ -23,23 +23,13 @@ export function amazonObstacle(workspace: Workspace): string | null {
   return missingRoles(workspace).has("Pricing") ? lackOf("Pricing") : null;
 }
 
-/** Those that block repricing come first. */
-export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
-  const { min, max, map, isRuled } = limitsOf(listing);
-  const { price } = listing.prices;
-  const economics = cautiousEconomicsOf(listing);
-  const fixed = fixedPriceOf(listing);
-  const mayGoBelow =
-    fixed !== null || (isRuled && strategyOf(listing)?.config.reduced_profit_range === "allow_to_floor");
-  const lowest = Math.max(map ?? 0, mayGoBelow ? 0 : (min ?? 0));
-  const loss = lossAt(economics, min);
-  const fixedLoss = lossAt(economics, fixed);
-  const { unit: entered, source } = costsOf(listing);
-  const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
+/** The problems that keep a listing from being repriced. */
+export function blockersOf(listing: Listing): ListingDiagnostic[] {
+  const { min, max } = limitsOf(listing);
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
-      (listing.settings.rule && entered === null
+      (listing.settings.rule && costsOf(listing).unit === null
         ? error(
             "limits_missing",
             "Its profit target needs the buy cost.",
@@ -64,6 +54,23 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
         "No competing offers are stored.",
         "Amazon reports them for new and used units in your home marketplace. Set a fixed price instead.",
       ),
+  ].filter((it) => it !== false);
+}
+
+export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
+  const { min, max, map, isRuled } = limitsOf(listing);
+  const { price } = listing.prices;
+  const economics = cautiousEconomicsOf(listing);
+  const fixed = fixedPriceOf(listing);
+  const mayGoBelow =
+    fixed !== null || (isRuled && strategyOf(listing)?.config.reduced_profit_range === "allow_to_floor");
+  const lowest = Math.max(map ?? 0, mayGoBelow ? 0 : (min ?? 0));
+  const loss = lossAt(economics, min);
+  const fixedLoss = lossAt(economics, fixed);
+  const { unit: entered, source } = costsOf(listing);
+  const obstacle = listing.own ? amazonObstacle(listing.workspace) : null;
+  return [
+    ...blockersOf(listing),
     obstacle !== null &&
       warning(
         "amazon_unavailable",

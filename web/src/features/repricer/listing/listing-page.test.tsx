@@ -1,8 +1,7 @@
 import { screen } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { RepricerDashboard, RepricerListingSettings } from "#core/api/records/repricer.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
-import { HOUR_MS, MINUTE_MS } from "#ui/durations.ts";
 
 async function openListing(tab: string, opening?: Opening) {
   const page = await openPage("/repricer/workflows", opening);
@@ -97,26 +96,6 @@ test("a fixed price that nobody has sent says so", async () => {
   page.main.getByText(/It isn't sent yet/);
   await press("Replay & submit");
   page.main.getByText(/^Fixed at \$321.00 until you resume. It never goes below MAP.$/);
-});
-
-test("a price that was fixed for a time isn't shown as fixed any longer than that", async () => {
-  const { page, press } = await openListing("Settings");
-  await page.ask(`POST /repricer/listings/${page.address().split("/").at(-1)}/manual-price`, {
-    price: "321",
-    until: new Date(Date.now() + 50 * 24 * HOUR_MS).toISOString(),
-  });
-  await press("Competition");
-  await press("Replay");
-  await press("Settings");
-  await page.pass(2 * MINUTE_MS);
-  const reads = () => page.sent("GET /repricer/listings/*/detail").length;
-  const before = reads();
-  page.main.getByText(/Fixed at \$321.00/);
-  await page.pass(MINUTE_MS);
-  expect(reads()).toBe(before);
-  vi.setSystemTime(Date.now() + 50 * 24 * HOUR_MS);
-  await page.pass(MINUTE_MS);
-  expect(page.main.queryByText(/Fixed at/)).toBeNull();
 });
 
 test.each([

@@ -1,10 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
-import { useEffect } from "react";
 import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerAnalyticsFilters, RepricerListingQuery } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { MINUTE_MS } from "#ui/durations.ts";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
 
 /** `asked` is the state of the table that the query was made of. */
@@ -21,21 +18,12 @@ export const useRepricerAnalytics = (filters: RepricerAnalyticsFilters, enabled:
     enabled,
   });
 
-export function useRepricerDetail(id: string) {
-  const detail = useQuery({
+export const useRepricerDetail = (id: string) =>
+  useQuery({
     queryKey: repricerKeys.detail(id),
     queryFn: () => repricerApi.detail(id),
     enabled: id !== "",
   });
-  const { data, refetch } = detail;
-  const until = Date.parse(data?.settings.manual_until ?? "");
-  /** Counts on while the answer still holds a fixed price whose time has passed. */
-  const minutesOver = useAsTimePasses(() => Math.max(0, Math.ceil((Date.now() - until) / MINUTE_MS) || 0));
-  useEffect(() => {
-    if (minutesOver > 0) void refetch();
-  }, [minutesOver, refetch]);
-  return detail;
-}
 
 export const useRepricerStrategies = (channel?: RepricerChannel) =>
   useQuery({ queryKey: repricerKeys.strategies(channel), queryFn: () => repricerApi.strategies(channel) });
