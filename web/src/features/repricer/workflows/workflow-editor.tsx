@@ -71,9 +71,11 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
   const lowPrice = useLowPriceConfirm("highest price among its listings", useCurrency());
 
   function saveAsked() {
+    const earlier = pricesIn(opening.actions);
+    const edited = pricesIn(draft.actions).filter((price) => !earlier.includes(price));
     const readHighest = async () => (await repricerApi.previewWorkflow(draft.filters)).highest_price;
     // Without any price the lowest is infinite, and nothing asks.
-    void lowPrice.confirm(Math.min(...pricesIn(draft.actions)), readHighest, submit);
+    void lowPrice.confirm(Math.min(...edited), readHighest, submit);
   }
 
   // A time of day belongs to the zone of whoever set it, which may be a colleague's.

@@ -107,6 +107,8 @@ test("a corrected action says when its listings follow, as a sale that has begun
     return page.toasts().at(-1);
   };
   expect(await save("Name", "Sales")).toBe("Saved “Sales”.");
+  // Only an edited price is compared with those that stand.
+  expect(page.sent("POST /repricer/workflows/preview")).toEqual([]);
   expect(await save("Temporary price", "24")).toMatch(
     /^Saved “Sales”. Its listings follow with its next run/,
   );
