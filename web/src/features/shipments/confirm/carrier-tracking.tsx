@@ -17,13 +17,6 @@ interface CarrierTrackingProps {
 
 const fieldId = ({ id }: TrackedLoad) => `tracking-${id}`;
 
-function fieldOf(load?: TrackedLoad): HTMLInputElement | null {
-  const field = load && document.getElementById(fieldId(load));
-  return field instanceof HTMLInputElement ? field : null;
-}
-
-export const emptyField = (numbers: TrackingNumbers) => fieldOf(numbers.firstEmpty());
-
 /** For a carrier of one's own. */
 export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTrackingProps) {
   const [entered, setEntered] = useState<string>();
@@ -35,14 +28,15 @@ export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTracki
   });
   if (loads.length === 0) return null;
 
-  /** A scanner ends each number with Enter, which mustn't send them. What it types next replaces a doubtful one. */
-  function onKeyDown(event: KeyboardEvent, load: TrackedLoad): void {
+  /** A scanner ends each number with Enter, which mustn't send them. The next scan replaces a doubtful one. */
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>, load: TrackedLoad): void {
     if (event.key !== "Enter") return;
     event.preventDefault();
     setEntered(load.id);
-    const next = (!numbers.doubtAbout(load) && numbers.after(load)) || load;
-    fieldOf(next)?.focus();
-    fieldOf(next)?.select();
+    const next = numbers.nextEmpty(load);
+    if (numbers.doubtAbout(load)) event.currentTarget.select();
+    else if (next) document.getElementById(fieldId(next))?.focus();
+    else event.currentTarget.blur();
   }
 
   return (

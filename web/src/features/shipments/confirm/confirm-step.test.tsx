@@ -114,12 +114,12 @@ test("each number that is scanned reaches its box, though one is read twice and 
   expect((await page.stored()).boxes.map((box) => box.tracking_id)).toEqual(numbers);
 });
 
-test("a scan right after the labels reaches the first box without a number", async () => {
+test("a number that is corrected with Enter leads past those that are there already", async () => {
   const page = await openParcels();
-  await page.press("Get box labels");
-  await page.scan("1Z10", "1Z11");
-  expect(page.numbers().slice(0, 3)).toEqual(["1Z10", "1Z11", ""]);
-  expect(page.sent("POST */labels")).toHaveLength(1);
+  await page.user.click(field(/^Box 1 /));
+  await page.scan("1Z10", "1Z11", "1Z12");
+  await page.user.type(field(/^Box 1 /), "{Control>}a{/Control}1Z9{Enter}1Z13{Enter}");
+  expect(page.numbers().slice(0, 5)).toEqual(["1Z9", "1Z11", "1Z12", "1Z13", ""]);
 });
 
 test("a carrier's one number for all boxes can be sent, but no number of Amazon's", async () => {

@@ -2,7 +2,6 @@ import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { capitalize, formatCurrency, formatDate } from "#ui/format.ts";
-import { useScans } from "#ui/keyboard/use-scans.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { amazonWord, isPartnered } from "../amazon-shipping-terms.ts";
 import { boxPlaces } from "../box.ts";
@@ -10,7 +9,7 @@ import { ObservedAt, ShipmentCheckIn } from "../parts/plan-parts.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
-import { CarrierTracking, emptyField } from "./carrier-tracking.tsx";
+import { CarrierTracking } from "./carrier-tracking.tsx";
 import { BoxContentLabels, DocumentsRow, type LabelChoices, LabelsRow } from "./shipment-labels.tsx";
 import { useShipmentDocument } from "./use-shipment-document.ts";
 import { boxesIn, isOpen, type TrackingNumbers } from "./use-tracking-numbers.ts";
@@ -29,8 +28,6 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
   const documents = useShipmentDocument(plan.id);
   const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? THERMAL.own;
   const [chosen, setChosen] = useState<Partial<LabelChoices>>({});
-  // "Open to print" has the focus when the labels are on the boxes.
-  useScans(() => emptyField(tracking));
 
   return (
     <Panel flush title={shipments.length === 1 ? "Your shipment" : `Your ${shipments.length} shipments`}>

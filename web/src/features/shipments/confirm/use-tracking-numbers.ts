@@ -65,9 +65,9 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   return {
     textOf,
     type: ({ id }: TrackedLoad, text: string) => setTyped(new Map(typed).set(id, text)),
-    firstEmpty: () => loads.find((load) => !textOf(load).trim()),
-    /** The next one, also of the next shipment. */
-    after: ({ id }: TrackedLoad) => loads[loads.findIndex((load) => load.id === id) + 1],
+    /** The next one without a number, also of the next shipment. */
+    nextEmpty: ({ id }: TrackedLoad) =>
+      loads.slice(loads.findIndex((load) => load.id === id) + 1).find((load) => !textOf(load).trim()),
     /** Why a scanned number is hardly this one's. */
     doubtAbout(load: TrackedLoad): string | undefined {
       const number = textOf(load).trim();
