@@ -46,14 +46,10 @@ type PlanEntry = ReturnType<typeof usePlanEntry>;
 /** What the message about each plan says, by SKU. */
 const told = createStore<Readonly<Record<string, ReadonlyMap<string, string>>>>({});
 
-/** A product that a colleague has removed leaves the boxes here, but not the cartons. */
-function tellDropped(
-  boxes: readonly Pick<WireBox, "contents">[],
-  { id, name, items }: ShipmentPlan,
-  { isRemovedHere }: PlanEntry,
-): void {
+/** A product that is removed leaves the boxes here, but not the cartons. */
+function tellDropped(boxes: readonly Pick<WireBox, "contents">[], { id, name, items }: ShipmentPlan): void {
   const dropped = [...unitsBySku(boxes)].filter(
-    ([sku]) => !(items.some(({ seller_sku }) => seller_sku === sku) || isRemovedHere(sku)),
+    ([sku]) => !items.some(({ seller_sku }) => seller_sku === sku),
   );
   if (dropped.length === 0) return;
   const message = `dropped:${id}`;
@@ -117,14 +113,14 @@ function openBoxes(plan: ShipmentPlan, entry: PlanEntry): OpenBoxes {
         () => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }),
         { mayBeOld: isRepeat },
       );
-      tellDropped(boxes, saved, entry);
+      tellDropped(boxes, saved);
       toast.dismiss(unsavedBoxesToast(plan.id));
       return { plan: saved };
     } catch (error) {
       const result = failedSave(error);
       if (result.failure !== "conflict") return result;
       const now = await entry.fetchAfresh().catch(() => undefined);
-      if (now) tellDropped(boxes, now, entry);
+      if (now) tellDropped(boxes, now);
       return { ...result, now };
     }
   }
@@ -148,8 +144,8 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     if (!isSaved) return;
     const { boxes } = store.get();
     store.serverPlan(plan);
-    if (store.get().boxes !== boxes) tellDropped(boxes, plan, entry);
-  }, [store, plan, isSaved, entry]);
+    if (store.get().boxes !== boxes) tellDropped(boxes, plan);
+  }, [store, plan, isSaved]);
 
   const unsent = useUnsent("boxes");
   const navigate = useAppNavigate();

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { type Boxes, boxesFromServer } from "../box.ts";
+import { boxesFromServer } from "../box.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { fnskuLabelsDocument, fnskuLabelsFor, labelOptionsOf, shortenTitle } from "./label-documents.ts";
 import { packingListHtml } from "./packing-list.ts";
-import { countPacked, recordAutoPrinted } from "./printed-ledger.ts";
+import { recordAutoPrinted } from "./printed-ledger.ts";
 
 const parsed = (html: string) => new DOMParser().parseFromString(html, "text/html");
 const textsOf = (page: Document, selector: string) =>
@@ -86,12 +86,8 @@ test("a packing list names what is in each box", () => {
 
 test("packing prints each unit's label once, and counts only what was printed", () => {
   localStorage.setItem("zq-pack-printed:one", "not json");
-  const boxes = new Map<string, Boxes>();
   const due = (planId: string, packed: number, planned: number, prints = true) => {
     let count = 0;
-    const before = boxes.get(planId) ?? [];
-    boxes.set(planId, boxesFromServer([{ contents: { A: packed } }]));
-    countPacked(planId, before, boxes.get(planId)!);
     recordAutoPrinted(planId, "A", packed, planned, (labels) => {
       count = labels;
       return prints;

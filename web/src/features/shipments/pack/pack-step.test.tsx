@@ -210,8 +210,8 @@ test("the cursor stays on its carton when a colleague's copy of another gives it
   expect(page.toasts()).toEqual([`Boxes 2–3 of “${page.plan.name}” are now boxes 3–4.`]);
 });
 
-test("labels are printed for the units that one adds here, and not for a colleague's", async () => {
-  const page = await openBoxes([{}], {
+test("packing prints the labels that are due, and none twice", async () => {
+  const page = await openBoxes([{ contents: {} }], {
     async before({ ask }) {
       const settings = await ask<LabelSettings>("GET /shipments/label-settings");
       await ask("PUT /shipments/label-settings", { ...settings, auto_print: true });
@@ -219,25 +219,8 @@ test("labels are printed for the units that one adds here, and not for a colleag
   });
   const printed: number[] = [];
   vi.mocked(printFnskuLabels).mockImplementation(({ length }) => printed.push(length) > 0);
-  await page.retype(`${page.sku} in box 1`, "{Tab}");
-  expect(printed).toEqual([]);
-  await page.put([{}, { weight: 7, contents: { [page.sku]: 4 } }]);
-  await page.retype(`${page.sku} in box 1`, "3");
-  await page.pass(700);
-  await page.user.keyboard("{Tab}");
-  expect(printed).toEqual([2]);
-  await page.put([{ contents: { [page.sku]: 3 } }, { weight: 7, contents: { [page.sku]: 5 } }]);
-  await page.pass(45_000);
-  await page.retype(`${page.sku} in box 1`, "{Tab}");
-  await page.retype(`${page.sku} in box 1`, "4{Tab}");
-  expect(printed).toEqual([2, 1]);
-
-  await page.press("More shipment actions");
-  await page.user.click(screen.getByRole("menuitem", { name: "Clone" }));
-  await page.press("Open the copy");
-  await page.press("Continue to packing");
-  await page.retype(`${page.sku} in box 1`, "3{Tab}");
-  expect(printed, "a copy's units are new ones").toEqual([2, 1, 8]);
+  for (const units of ["3", "1", "4"]) await page.retype(`${page.sku} in box 1`, `${units}{Tab}`);
+  expect(printed).toEqual([3, 1]);
 });
 
 test("a box is edited while a product of it is still being removed", async () => {
@@ -257,7 +240,7 @@ test("a box is edited while a product of it is still being removed", async () =>
   expect(page.sent(SAVES)).toEqual([]);
   await removal.release();
   expect((await page.stored()).boxes).toMatchObject([{ weight: "57", contents: { [kept]: 1 } }]);
-  expect(page.toasts()).toEqual([]);
+  screen.getByText(`Take 2 units of ${removed} out of box 1.`);
 });
 
 test("units of a product that a colleague has removed don't vanish without a word", async () => {
@@ -282,18 +265,6 @@ test("who packs is told of a product that a colleague removes, until that is dis
   await page.pass(600_000);
   expect(page.toasts()).toEqual([`${page.sku} is no longer in “${page.plan.name}”`]);
   screen.getByText(`Take 2 units of ${page.sku} out of boxes 1, 3.`);
-});
-
-test("whoever removes a product isn't told, though the answer comes when the boxes are open", async () => {
-  const page = await openBoxes([{}]);
-  await page.press("Back to products");
-  const removal = page.hold("DELETE */items/*");
-  await page.press(new RegExp(`^Remove.*${page.sku}`));
-  await page.press("Continue to packing");
-  await removal.release();
-  expect(field("Length of box 1").value).toBe("12");
-  expect(screen.queryByLabelText(`${page.sku} in box 1`)).toBeNull();
-  expect(page.toasts()).toEqual([]);
 });
 
 test("one Enter removes one box", async () => {

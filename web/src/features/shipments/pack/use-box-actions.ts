@@ -12,7 +12,7 @@ import {
   setUnitsOnBoxes,
 } from "../boxes/box-edits.ts";
 import { fnskuLabelsFor } from "../labels/label-documents.ts";
-import { countPacked, recordAutoPrinted } from "../labels/printed-ledger.ts";
+import { recordAutoPrinted } from "../labels/printed-ledger.ts";
 import { usePrintFnskuLabels } from "../labels/use-print-fnsku-labels.ts";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { GridRow } from "./grid-rows.ts";
@@ -50,9 +50,7 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         .slice(start, start + count)
         .map(({ key }) => key);
     const edit = (next: Boxes) => {
-      if (next === boxes()) return;
-      countPacked(planId, boxes(), next);
-      store.edit(next);
+      if (next !== boxes()) store.edit(next);
     };
 
     return {
@@ -100,5 +98,5 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         controls.focus({ key: neighbour.key, column: "select" });
       },
     };
-  }, [planId, store, controls, commit, selected]);
+  }, [store, controls, commit, selected]);
 }

@@ -8,7 +8,6 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import type { Boxes } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
-import { countPacked } from "../labels/printed-ledger.ts";
 import { failsWith } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
 
@@ -30,7 +29,6 @@ export function useCasePack(planId: string, store: BoxAutosave) {
     fails: failsWith("Couldn't make the case-pack boxes"),
     onSuccess(plan, before) {
       store.discard(plan);
-      countPacked(planId, before, store.get().boxes);
       setPreview(null);
       const undo = { label: "Undo", onClick: () => store.edit(before) };
       toast.success(`Case-pack boxes made: ${formatInteger(plan.boxes.length)} boxes`, {

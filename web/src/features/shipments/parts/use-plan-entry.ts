@@ -5,8 +5,6 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { refresh, storeAnswer } from "#ui/hooks/use-write.ts";
 
-export const removalKey = (planId: string, sku: string) => [...shipmentKeys.plan(planId), "remove", sku];
-
 /** A plan's place in the cache, which every write's answer replaces whole. */
 export function usePlanEntry(id: string) {
   const cache = useQueryClient();
@@ -38,9 +36,6 @@ export function usePlanEntry(id: string) {
     }
 
     const fetchAfresh = () => write(() => shipmentsApi.get(id));
-    /** Whether this window takes a product out, or did within the last minutes. */
-    const isRemovedHere = (sku: string) =>
-      cache.getMutationCache().find({ mutationKey: removalKey(id, sku) }) !== undefined;
-    return { write, readAgain, fetchAfresh, isRemovedHere };
+    return { write, readAgain, fetchAfresh };
   }, [cache, id]);
 }

@@ -13,7 +13,7 @@ import { countOf } from "#ui/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith, shipmentErrorMessage } from "./shipment-error.ts";
-import { removalKey, usePlanEntry } from "./use-plan-entry.ts";
+import { usePlanEntry } from "./use-plan-entry.ts";
 
 /** A message about costs takes a while to read. */
 const toRead = (description: string) => ({ description, duration: 15_000 });
@@ -99,7 +99,6 @@ export const purchasesLeftBy = (items: readonly PlanItem[]) =>
 
 export const useDeleteItem = (id: string, item: PlanItem) =>
   useWrite<void, ShipmentPlan>({
-    key: removalKey(id, item.seller_sku),
     ...usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, item.id)),
     onSuccess() {
       const left = purchasesLeftBy([item]);

@@ -4,8 +4,6 @@ import type { ShipmentListFilters, ShipmentPlan } from "#core/api/records/shipme
 import { countOf, formatInteger } from "#ui/format.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
-import { boxesFromServer } from "../box.ts";
-import { countPacked } from "../labels/printed-ledger.ts";
 import { failsWith } from "./shipment-error.ts";
 
 export const useShipmentList = (filters: ShipmentListFilters) =>
@@ -32,12 +30,7 @@ export const useCreateShipment = () =>
 
 export const useCloneShipment = () =>
   useWrite({
-    async send(id: string) {
-      const copy = await shipmentsApi.clone(id);
-      // Its units are packed, and get their labels, where it was made.
-      countPacked(copy.id, [], boxesFromServer(copy.boxes));
-      return copy;
-    },
+    send: (id: string) => shipmentsApi.clone(id),
     stores,
     refreshes,
     says: "Cloned into a new draft",
