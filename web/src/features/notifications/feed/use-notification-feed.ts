@@ -60,8 +60,6 @@ export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
     unread: planes.some(({ read }) => read.data)
       ? sumOf(working, ({ read }) => read.data?.pages[0]?.unread ?? 0)
       : null,
-    /** How many the list of a plane has told of, in this group. */
-    unreadOn: (plane: DataPlane) => planes.find((it) => it.plane === plane)?.read.data?.pages[0]?.unread,
     failed: failed.map(({ plane }) => plane),
     /** Only when every plane has failed. */
     error: working.length === 0 ? failed[0]?.read.error : null,

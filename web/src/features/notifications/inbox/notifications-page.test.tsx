@@ -90,26 +90,6 @@ test("marking all read says which plane failed", async () => {
   );
 });
 
-test.each([
-  ["", "amazon"],
-  ["?tab=deals", "none"],
-])("marking all read at %s leaves what the page hasn't shown yet", async (query, counted) => {
-  const page = await openPage(`/notifications${query}`);
-  await notify(page);
-  // The bell may have counted it before the list has it.
-  await act(() => page.cache.invalidateQueries({ queryKey: ["notifications", "summary", counted] }));
-  await page.settled();
-  const mark = async () => {
-    await page.user.click(button("Mark all read"));
-    await page.settled();
-    return page.sent("POST */notifications/read-all").length;
-  };
-  expect(await mark()).toBe(0);
-  expect(page.toasts()).toEqual(["New notifications have come, so none were marked as read."]);
-  if (!query) page.main.getByText("Newer");
-  expect(await mark()).toBe(2);
-});
-
 test("a plane that never answered doesn't take the other's rows away when it is tried again", async () => {
   const page = await openPage("/notifications", {
     before: ({ control }) => control.fault({ path: "/keepa/notifications", status: 400 }),

@@ -12,7 +12,7 @@ import { PartMissing } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { type FeedFilter, NOTIFICATION_GROUPS, type NotificationGroup, planesText } from "../feed/feed.ts";
 import { useNotificationFeed } from "../feed/use-notification-feed.ts";
-import { useReadAll } from "../feed/use-read-marks.ts";
+import { useReadAll } from "../feed/use-read-all.ts";
 import { GroupTabs } from "./group-tabs.tsx";
 import { NotificationList } from "./notification-list.tsx";
 
@@ -55,7 +55,7 @@ function NotificationInbox() {
   const [{ group, page }, goTo] = useAddressState<InboxPlace>({ group: "all", page: 1 }, INBOX_URL_STATE);
   const [show, setShow] = useState<FeedFilter["show"]>("all");
   const feed = useNotificationFeed({ show, group }, page);
-  const readAll = useReadAll(feed, group);
+  const readAll = useReadAll();
   const panelId = useId();
   const { unread, failed } = feed;
 
