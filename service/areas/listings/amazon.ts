@@ -2,16 +2,14 @@
 import type {
   ListingIssue,
   ListingSubmission,
-  OfferLimits,
   OfferPayload,
   PriceChange,
 } from "#core/api/records/listings.ts";
-import { limitsInForce } from "#features/listings/offer-limits.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
 import type { Context } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { centsOf, money } from "#service/shop/money.ts";
+import { centsOf } from "#service/shop/money.ts";
 import { eligibilityOf } from "../eligibility/eligibility.ts";
 import { showAgain, usualExtra } from "../inventory/settings.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
@@ -39,13 +37,6 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
   max: cents(max_price),
 });
 
-/** Those of its offer, also once that was deleted. */
-export function offerLimitsOf(workspace: Workspace, sku: string): OfferLimits | null {
-  const offer = accountOf(workspace).sku(sku)?.offer;
-  if (!offer) return null;
-  return { min_price: money(offer.min), max_price: money(offer.max), map_price: money(offer.map) };
-}
-
 /** The issues that Amazon finds. What it says about the right to sell is stored, unless its answer is lost. */
 export function judge(
   workspace: Workspace,
@@ -56,11 +47,12 @@ export function judge(
   const product = workspace.world.product(asin ?? "");
   if (!product) return [ISSUES.unknownAsin];
   const { price, min, max } = pricesOf(payload);
-  const { map_price } = limitsInForce({ map_price: null, ...payload }, offerLimitsOf(workspace, sku));
+  const map =
+    kind === "create_offer" ? cents(payload.map_price) : (accountOf(workspace).sku(sku)?.offer?.map ?? null);
   const issues = [
     (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
     price > centsOf(product.basePrice) * DEAREST && ISSUES.overpriced,
-    price < (cents(map_price) ?? price) && ISSUES.belowMap,
+    price < (map ?? price) && ISSUES.belowMap,
   ];
   if (kind === "create_offer") {
     const { atAmazon, check } = eligibilityOf(workspace);
@@ -82,14 +74,13 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
   const account = accountOf(workspace);
   if (kind === "create_offer") {
     const { asin, condition, fulfillment: channel, quantity, cost, supplier } = payload;
-    const limits = limitsInForce(payload, offerLimitsOf(workspace, sku));
     account.list({
       sku,
       asin,
       condition,
       channel,
-      ...pricesOf({ ...payload, ...limits }),
-      map: cents(limits.map_price),
+      ...pricesOf(payload),
+      map: cents(payload.map_price),
       quantity: quantity ?? undefined,
     });
     // Units for Amazon get their cost with their shipment.

@@ -8,7 +8,6 @@ import {
   type OfferDraft,
   validateOfferDraft,
 } from "#features/listings/offer-draft.ts";
-import { endedLimits, limitsInForce } from "#features/listings/offer-limits.ts";
 import {
   conditionLabel,
   OFFER_CONDITIONS,
@@ -26,17 +25,14 @@ import { centsOf } from "#service/shop/money.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { unitEconomics } from "../repricer/pricing/limits.ts";
-import { offerLimitsOf } from "./amazon.ts";
 import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
-import { skuConflict, skuOnRecord, takenSkus } from "./submissions.ts";
+import { skuConflict, takenSkus } from "./submissions.ts";
 
 export interface BatchRow {
   /** Its line in the file. */
   row: number;
   /** As far as it could be read. */
   offer: OfferPayload;
-  /** The SKU under which its goods are on record, if it names none. */
-  bought?: string;
   /** The name of the format that makes its SKU. */
   template: string | null;
   /** The row names that format itself. */
@@ -157,7 +153,6 @@ export function checkRows(
   const account = accountOf(workspace);
   const taken = takenSkus(workspace);
   const usual = formatFor(workspace, templateId);
-  const named = new Set(records.flatMap(({ values }) => values?.sku ?? []));
   const rowOfSku = new Map<string, number>();
   const rowOfOffer = new Map<string, number>();
 
@@ -182,7 +177,6 @@ export function checkRows(
     if (wrong.quantity) offer.quantity = null;
     if (wrong.handling_time_days) offer.handling_time_days = null;
     const { sku, asin, condition } = offer;
-    let bought: string | undefined;
     const namesTemplate = Boolean(values.template);
     const twinSku = sent.get(contentOf({ offer, namesTemplate }) ?? "");
     const own = account.skusOf(asin).filter(({ marketplace }) => marketplace.id === workspace.marketplace.id);
@@ -205,11 +199,9 @@ export function checkRows(
         `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
       );
     else if (errors.length === 0) {
-      bought = skuOnRecord(workspace, offer, { named });
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       const lacking = lackedBy(format, offer);
-      if (bought) named.add(bought);
-      else if (example.error)
+      if (example.error)
         errors.push(`template: The format makes no usable SKU for this row. ${example.error}`);
       else if (lacking.length > 0)
         warnings.push(`No ${lacking.join(" and no ")} in this row, so its SKU will be like ${example.sku}.`);
@@ -224,21 +216,16 @@ export function checkRows(
     if (deleted) warnings.push(`You deleted your listing of this ASIN (${deleted.sku}).`);
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
-    const ownSku = sku ?? bought ?? "";
+    const ownSku = sku ?? "";
     const { currency } = workspace.marketplace;
-    const before = offerLimitsOf(workspace, ownSku);
-    const limits = limitsInForce(offer, before);
-    if (errors.length === 0) warnings.push(...Object.values(endedLimits(before, limits, currency)));
-    if (Number(limits.map_price) > Number(draft.price) && !wrong.price)
-      warnings.push(`The price is below its MAP of ${formatCurrency(limits.map_price, currency)}.`);
+    if (Number(offer.map_price) > Number(offer.price) && !wrong.price)
+      warnings.push(`The price is below its MAP of ${formatCurrency(offer.map_price, currency)}.`);
     const product = workspace.world.product(asin);
     if (product && offer.cost && errors.length === 0) {
       const costs = { buy: centsOf(offer.cost), additional: usualExtra(workspace, ownSku) };
       const { profit } = unitEconomics(product, offer.fulfillment, costs);
-      const loss = -profit(centsOf(limits.min_price ?? offer.price));
-      const oldMin =
-        limits.min_price && `old min of ${formatCurrency(limits.min_price, currency)}, which still holds,`;
-      const where = offer.min_price ? "min" : (oldMin ?? "price");
+      const loss = -profit(centsOf(offer.min_price ?? offer.price));
+      const where = offer.min_price ? "min" : "price";
       if (loss > 0) warnings.push(`A sale at the ${where} loses ${formatCurrency(loss / 100, currency)}.`);
     }
     const known = account.sku(ownSku);
@@ -251,7 +238,6 @@ export function checkRows(
     return {
       row,
       offer,
-      bought,
       template,
       namesTemplate,
       errors,

@@ -59,14 +59,14 @@ export const batchSummary = ({ id, filename, created_at, rows }: Batch): Listing
 });
 
 function rowRecord(
-  { row, offer, bought, template, errors, warnings }: BatchRow,
+  { row, offer, template, errors, warnings }: BatchRow,
   sent: Submission | undefined,
 ): ListingBatchRow {
   return {
     row,
     asin: offer.asin || null,
-    sku: sent?.sku || offer.sku || bought || null,
-    sku_source: offer.sku ? "csv" : bought ? "purchase" : "template",
+    sku: sent?.sku || offer.sku || null,
+    sku_source: offer.sku ? "csv" : "template",
     template,
     condition: offer.condition,
     price: offer.price && Number.isFinite(Number(offer.price)) ? offer.price : null,
@@ -166,7 +166,7 @@ export function runBatch(sender: Sender, batch: Batch, which: "new" | "failed"):
   for (const row of due) {
     const submission =
       submissions.get(row.submission ?? "") ??
-      addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? row.bought ?? "");
+      addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");
     submission.batch_row = row.row;
     row.submission = submission.id;
     try {

@@ -58,7 +58,6 @@ export const previewQuery = z.object({
   condition,
   fulfillment: fulfillment.default("FBA"),
   template_id: z.string().optional(),
-  reserved: z.string().optional(),
   asin: asin.optional(),
   cost: orNull(decimal),
   supplier: orNull(z.string()),

@@ -79,122 +79,6 @@ test("a draft's SKU names the cost that is typed after it was saved, and else st
   expect(await skuWith({ cost: "8.00", price: "25" })).toBe(sku);
 });
 
-test("what was bought before it is offered is sold under the purchase's SKU", async () => {
-  const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
-  await ask("POST /finance/cost-lots/import", lots);
-  const offer = { ...OFFER, fulfillment: "FBM", quantity: 10, cost: "12" };
-  const draft = await ask<ListingSubmission>("POST /listings/drafts", offer);
-  const first = await submit({ ...offer, condition: "used_like_new", draft_id: draft.id });
-  expect([draft.sku, first.sku]).toEqual(["SET-102", "SET-102"]);
-  expect(accountOf(workspace()).sku("SET-102")!.lots).toHaveLength(1);
-  expect((await submit()).sku).not.toBe("SET-102");
-});
-
-test("a holiday's end: new goods are offered under the SKU of their deleted listing, used copies aren't", async () => {
-  const terms = { fulfillment: "FBM", quantity: 5, cost: "9", min_price: "20" };
-  const { sku } = await submit(terms);
-  accountOf(workspace()).remove(accountOf(workspace()).sku(sku)!);
-  const fresh = { ...OFFER, ...terms, min_price: null };
-  const used = { ...fresh, condition: "used_good" };
-  const fba = { ...OFFER, fulfillment: "FBA" };
-  const draft = await ask<ListingSubmission>("POST /listings/drafts", used);
-  const skus = [draft.sku];
-  for (const offer of [fresh, { ...fresh, price: "25" }, fba, fresh, used, fresh])
-    skus.push((await ask<ListingSubmission>(`PUT /listings/drafts/${draft.id}`, offer)).sku);
-  expect(skus.map((it) => it === sku)).toEqual([false, true, true, true, true, false, true]);
-
-  await submit({ ...fresh, draft_id: draft.id });
-  expect(await listed(sku)).toMatchObject([{ min_price: "20.00", quantity: 5 }]);
-  expect(accountOf(workspace()).sku(sku)!.lots).toHaveLength(1);
-});
-
-const skuFor = async (fulfillment: string) => {
-  const query = new URLSearchParams({ pattern: "NEW", asin: OFFER.asin, fulfillment });
-  return (await ask<SkuPreview>(`GET /listings/sku-templates/preview?${query}`)).sku;
-};
-
-test.each([
-  ["FBA", 5, { FBA: "OWN-1", FBM: "NEW" }],
-  ["FBM", 5, { FBA: "NEW", FBM: "OWN-1" }],
-  ["FBM", 0, { FBA: "OWN-1", FBM: "OWN-1" }],
-] as const)(
-  "the SKU of a deleted %s listing with %i units at Amazon is taken again, in another way only without any",
-  async (channel, units, skus) => {
-    const account = accountOf(workspace());
-    const offer = { sku: "OWN-1", asin: OFFER.asin, condition: "new_new", price: 2499 };
-    account.list({ ...offer, channel: "FBA" });
-    account.receive(account.send([{ sku: "OWN-1", units }]), [{ sku: "OWN-1", units }], true);
-    account.remove(account.list({ ...offer, channel, quantity: 0 }));
-    expect({ FBA: await skuFor("FBA"), FBM: await skuFor("FBM") }).toEqual(skus);
-  },
-);
-
-test("of several deleted SKUs, goods go on under the likeliest, and under none of two alike", async () => {
-  const account = accountOf(workspace());
-  const offer = { asin: OFFER.asin, condition: "new_new", price: 2499 };
-  for (const sku of ["OWN-1", "OWN-2"]) account.remove(account.list({ ...offer, sku, channel: "FBM" }));
-  expect(await skuFor("FBM")).toBe("NEW");
-  const lot = { seller_sku: "OWN-2", units: 3, unit_cost: "9", acquired_on: "2026-01-05" };
-  await ask("POST /finance/cost-lots", lot);
-  expect([await skuFor("FBM"), await skuFor("FBA")]).toEqual(["OWN-2", "OWN-2"]);
-  const sent = [{ sku: "OWN-1", units: 5 }];
-  account.receive(account.send(sent), sent, true);
-  account.remove(account.list({ ...offer, sku: "OWN-1", channel: "FBA" }));
-  expect([await skuFor("FBM"), await skuFor("FBA")]).toEqual(["OWN-2", "OWN-1"]);
-});
-
-test.each(["its form", "the list"])(
-  "a draft from before its goods' listing ended is sent from %s under their SKU, without a second cost",
-  async (place) => {
-    const terms = { ...OFFER, fulfillment: "FBM", quantity: 5, cost: "9" };
-    const { sku } = await submit(terms);
-    const { id } = await ask<ListingSubmission>("POST /listings/drafts", terms);
-    accountOf(workspace()).remove(accountOf(workspace()).sku(sku)!);
-    const sent =
-      place === "the list"
-        ? await ask<ListingSubmission>(`POST /listings/submissions/${id}/submit`)
-        : await submit({ ...terms, draft_id: id });
-    expect(sent).toMatchObject({ id, sku, status: "processing" });
-    expect(accountOf(workspace()).sku(sku)!.lots).toHaveLength(1);
-  },
-);
-
-test("sold out goods go on under their deleted SKU too, and a forgotten draft doesn't keep it from them", async () => {
-  const terms = { ...OFFER, fulfillment: "FBM", quantity: 5, cost: "9" };
-  const { sku } = await submit(terms);
-  const account = accountOf(workspace());
-  account.remove(
-    account.list({ ...OFFER, sku, price: 2499, condition: "new_new", channel: "FBM", quantity: 0 }),
-  );
-  const { id } = await ask<ListingSubmission>("POST /listings/drafts", terms);
-  expect((await submit({ ...terms, price: "25" })).sku).toBe(sku);
-  expect((await call(`POST /listings/submissions/${id}/submit`)).status).toBe(409);
-});
-
-test("of a new copy's purchase and a used one's, nobody takes the wrong one", async () => {
-  const rows = ["NEW-1", "USED-1"].map((sku) => `${sku},${OFFER.asin},1,12`);
-  await ask(
-    "POST /finance/cost-lots/import",
-    new File([["sku,asin,units,unit_cost", ...rows].join("\n")], "a.csv"),
-  );
-  expect((await submit({ condition: "used_good" })).sku).not.toMatch(/^NEW-1|^USED-1/);
-});
-
-test("one row of an upload takes a purchase's SKU, unless another names it", async () => {
-  const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
-  await ask("POST /finance/cost-lots/import", lots);
-  const skusOf = ({ rows }: ListingBatch) => rows.map(({ sku }) => sku);
-  const rows = [`${OFFER.asin},40,FBM,10,`, `${OFFER.asin},40,FBA,,`];
-  const heading = "asin,price,fulfillment,quantity,sku";
-  expect(skusOf(await upload(heading, rows[0]!, `${rows[1]}SET-102`))).toEqual([null, "SET-102"]);
-  const { id, ...batch } = await upload(heading, ...rows);
-  expect(skusOf({ id, ...batch })).toEqual(["SET-102", null]);
-  control.flip({ amazon: ["refused", "accepted"] });
-  const [first, second] = skusOf(await ask<ListingBatch>(`POST /listings/batches/${id}/submit`));
-  expect(first).toBe("SET-102");
-  expect(second).not.toBe(first);
-});
-
 test("a purchase under another SKU makes no second offer of what tonight's file names", async () => {
   await submit({ fulfillment: "FBM", quantity: 8 });
   const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
@@ -233,7 +117,7 @@ test("a SKU stays with its product and its marketplace", async () => {
   ]);
 });
 
-test("the cost of units that the seller has is a buy cost, and its MAP outlasts the offer and warns by the price", async () => {
+test("the cost of units that the seller has is a buy cost, and its MAP warns by the price", async () => {
   const terms = {
     sku: "OWN-1",
     fulfillment: "FBM",
@@ -258,12 +142,6 @@ test("the cost of units that the seller has is a buy cost, and its MAP outlasts 
   expect(await ask(`POST /listings/items/${id}/price`, tried)).toMatchObject({
     preview_issues: [{ message: expect.stringContaining("advertised") }],
   });
-
-  const account = accountOf(workspace());
-  account.remove(account.sku("OWN-1")!);
-  const [warned] = (await submit({ sku: "OWN-1", price: "19" })).issues;
-  expect(warned?.message).toMatch(/advertised/);
-  expect(await listed("OWN-1")).toMatchObject([{ fulfillment: "FBA", map_price: "20.00" }]);
 });
 
 test.each([
@@ -452,28 +330,6 @@ test("a slipped price in a file is told beside its cost", async () => {
   ]);
 });
 
-test("a row without limits is warned of by those that its deleted listing leaves it", async () => {
-  const { sku } = await submit({ min_price: "20", max_price: "32", map_price: "28" });
-  accountOf(workspace()).remove(accountOf(workspace()).sku(sku)!);
-  const rows = ["27,,", "27,21,", "33,,", `33,,${sku}`].map((row) => `${OFFER.asin},14,${row}`);
-  const warnings = [];
-  for (const row of rows) {
-    const told = (await upload("asin,cost,price,min,sku", row)).rows[0]!.warnings;
-    warnings.push(
-      told.filter((it) => !it.startsWith("You deleted")).map((it) => it.replace(/loses .*/, "…")),
-    );
-  }
-  const belowMap = "The price is below its MAP of $28.00.";
-  const old = "A sale at the old min of $20.00, which still holds, …";
-  const ended = "No max is set: the price is above the old one of $32.00.";
-  expect(warnings).toEqual([
-    [belowMap, old],
-    [belowMap, "A sale at the min …"],
-    [ended, old],
-    [ended, old],
-  ]);
-});
-
 test("units at home keep their buy cost in an upload, which says so, and the log names who has bought the others", async () => {
   const terms = { fulfillment: "FBM", quantity: 3, cost: "9.50" };
   await submit({ ...terms, sku: "OWN-1" });
@@ -605,26 +461,18 @@ test("a file that lists again what was deleted says so at its row", async () => 
   });
 });
 
-test.each([
-  ["30.00", ["20.00", "40.00"]],
-  ["15.00", [null, "40.00"]],
-  ["45.00", ["20.00", null]],
-])(
-  "the stock's export brings a deleted offer back as it was, and at %s with the limits %j",
-  async (price, limits) => {
-    const terms = { sku: "OWN-1", fulfillment: "FBM", quantity: 3 };
-    await submit({ ...terms, price: "30", min_price: "20", max_price: "40" });
-    const stock = await ask<string>("GET /inventory/export.csv");
-    const account = accountOf(workspace());
-    account.remove(account.sku(terms.sku)!);
+test("the stock's export brings a deleted offer back, without the limits that it doesn't name", async () => {
+  const terms = { sku: "OWN-1", fulfillment: "FBM", quantity: 3 };
+  await submit({ ...terms, price: "30", min_price: "20", max_price: "40" });
+  const stock = await ask<string>("GET /inventory/export.csv");
+  const account = accountOf(workspace());
+  account.remove(account.sku(terms.sku)!);
 
-    const [header, ...rows] = stock.split("\n");
-    const row = rows.find((it) => it.startsWith(terms.sku))!.replace("30.00", price);
-    await ask(`POST /listings/batches/${(await upload(header!, row)).id}/submit`);
-    const [min_price, max_price] = limits;
-    expect(await listed(terms.sku)).toMatchObject([{ ...terms, price, min_price, max_price }]);
-  },
-);
+  const [header, ...rows] = stock.split("\n");
+  const row = rows.find((it) => it.startsWith(terms.sku))!;
+  await ask(`POST /listings/batches/${(await upload(header!, row)).id}/submit`);
+  expect(await listed(terms.sku)).toMatchObject([{ ...terms, price: "30.00", min_price: null }]);
+});
 
 test("a channel that is no way of sending refuses no row", async () => {
   const { rows } = await upload("asin,price,channel", `${OFFER.asin},25,UNLISTED`, `${OFFER.asin},25,Amazon`);

@@ -4,8 +4,6 @@ import type { SkuCheck, SkuPreview } from "#core/api/records/listings.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { isListed } from "#service/shop/sku.ts";
-import { offerLimitsOf } from "./amazon.ts";
 import { formatFields, previewQuery } from "./fields.ts";
 import { importedAt } from "./listings.ts";
 import {
@@ -17,21 +15,17 @@ import {
   saveFormat,
   skuProblem,
 } from "./sku-formats.ts";
-import { skuOnRecord, takenSkus } from "./submissions.ts";
+import { takenSkus } from "./submissions.ts";
 
 export const skuRoutes = [
   get("/listings/sku-check", "listings.see", ({ workspace, query }): SkuCheck => {
     const { sku } = query(z.object({ sku: z.string() }));
     const problem = skuProblem(sku);
     const at = importedAt(workspace);
-    const account = accountOf(workspace);
-    const own = account.sku(sku);
     return {
       sku,
       valid: !problem,
       taken: takenSkus(workspace).has(sku),
-      keeps_buy_costs: own !== undefined && !isListed(own) && account.unitsAtHome(own) > 0,
-      limits: offerLimitsOf(workspace, sku),
       problems: problem ? [problem] : [],
       listings_synced_at: at ? iso(at) : null,
     };
@@ -40,15 +34,7 @@ export const skuRoutes = [
     formatsOf(workspace).map((format) => formatRecord(format, accountOf(workspace).today)),
   ),
   get("/listings/sku-templates/preview", "listings.preview_template", ({ workspace, query }): SkuPreview => {
-    const { pattern, template_id, reserved, asin, condition, fulfillment, cost, supplier } =
-      query(previewQuery);
-    const sku = asin && skuOnRecord(workspace, { asin, condition, fulfillment }, { own: reserved });
-    if (sku) {
-      const account = accountOf(workspace);
-      const keeps_buy_costs = account.unitsAtHome(account.sku(sku)!) > 0;
-      const limits = offerLimitsOf(workspace, sku);
-      return { ok: true, sku, length: sku.length, error: null, is_known: true, keeps_buy_costs, limits };
-    }
+    const { pattern, template_id, asin, condition, fulfillment, cost, supplier } = query(previewQuery);
     const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
     // The example of a real product shows what it would get; only without one do samples stand in.
     const known = asin

@@ -11,14 +11,14 @@ import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
-import { isListed, type Sku } from "#service/shop/sku.ts";
+import { isListed } from "#service/shop/sku.ts";
 import { ownerConflict } from "#service/shop/sku-owner.ts";
 import { carryOut, judge, type Sender, type Submission, type Wish } from "./amazon.ts";
 import { errorCount, ISSUES } from "./issues.ts";
 import { type ListingEntry, listingRecord, listingsOn, noteListing } from "./listings.ts";
 import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
 import { seedSubmissions } from "./seeds.ts";
-import { drawSku, formatFor, makesSame, skuProblem } from "./sku-formats.ts";
+import { drawSku, formatFor, makesSame } from "./sku-formats.ts";
 import { isWithAmazon, newSubmission, UNSENT } from "./submission.ts";
 
 export const submissionsOf = stateOf(
@@ -72,57 +72,13 @@ const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: O
   };
 };
 
-type Goods = Pick<OfferPayload, "asin" | "condition" | "fulfillment">;
-
-/**
- * Whether an offer that names no SKU may go by one that is on record: one that was never offered, or whose listing of new
- * goods was deleted. Used copies have a cost each. Sent in another way, what Amazon still holds would go on sale unasked.
- */
-const fits = (workspace: Workspace, sku: Sku, { condition, fulfillment }: Goods) =>
-  !sku.offer ||
-  (sku.offer.removed !== null &&
-    sku.marketplace.id === workspace.marketplace.id &&
-    sku.condition === "new_new" &&
-    condition === "new_new" &&
-    (sku.channel === fulfillment || accountOf(workspace).stock(sku).held === 0));
-
-/** The SKU under which the goods of an offer are on record already. `own` is its draft's, `named` are kept for others. */
-export function skuOnRecord(
-  workspace: Workspace,
-  goods: Goods,
-  { own, named }: { own?: string; named?: ReadonlySet<string> } = {},
-): string | undefined {
-  const account = accountOf(workspace);
-  const known = account
-    .skusOf(goods.asin)
-    .filter((it) => fits(workspace, it, goods) && !skuProblem(it.sku) && !named?.has(it.sku));
-  if (own && known.some(({ sku }) => sku === own)) return own;
-  const inStock = known.filter((it) => account.stock(it).held + account.unitsAtHome(it) > 0);
-  const likeliest = [
-    inStock.filter(({ offer, channel }) => !offer || channel === goods.fulfillment),
-    inStock,
-    known.filter(({ offer }) => offer),
-  ];
-  const bought = likeliest.find(({ length }) => length > 0) ?? [];
-  // Of several, such as a new copy and a used one, nobody can tell which is meant.
-  const sku = bought.length === 1 ? bought[0]!.sku : undefined;
-  // A draft that was given it may be forgotten; one that names it may not.
-  const isReserved = offersSent(workspace).some(
-    (it) => it.sku === sku && (it.status === "unknown" || (it.status === "draft" && it.payload.sku)),
-  );
-  return isReserved ? undefined : sku;
-}
-
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
   if (!offer.sku)
-    return (
-      skuOnRecord(workspace, offer) ??
-      drawSku(
-        formatFor(workspace, offer.template_id),
-        offer,
-        knownSkus(workspace),
-        calendarOf(workspace).dayAt(now),
-      )
+    return drawSku(
+      formatFor(workspace, offer.template_id),
+      offer,
+      knownSkus(workspace),
+      calendarOf(workspace).dayAt(now),
     );
   const conflict = skuConflict(workspace, offer.sku, offer.asin, takenSkus(workspace));
   return conflict ? refuse(409, conflict) : offer.sku;
@@ -175,7 +131,7 @@ export function offerOf(submission: Submission) {
   return submission;
 }
 
-/** The SKU stays reserved, unless another is typed, it no longer fits the goods or the format would make another one. */
+/** The SKU stays reserved, unless another is typed or the format would make another one. */
 export function reviseOffer(
   workspace: Workspace,
   submission: Submission,
@@ -184,13 +140,10 @@ export function reviseOffer(
 ): Submission {
   const before = offerOf(submission).payload;
   if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
-  const known = payload.sku ?? skuOnRecord(workspace, payload, { own: submission.sku });
-  // The listing of these goods may have ended since.
-  if (isDeepStrictEqual(before, payload)) return Object.assign(submission, { sku: known ?? submission.sku });
-  const keepsSku = known
-    ? known === submission.sku
+  if (isDeepStrictEqual(before, payload)) return submission;
+  const keepsSku = payload.sku
+    ? payload.sku === submission.sku
     : !before.sku &&
-      !accountOf(workspace).sku(submission.sku) &&
       payload.asin === before.asin &&
       payload.template_id === before.template_id &&
       makesSame(formatFor(workspace, payload.template_id), before, payload);

@@ -67,7 +67,7 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
     enabled_at: isoOrNull(enabledAt),
     can_enable: reason === null,
     can_enable_reason: reason,
-    note: "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off; what is offered again under its old SKU is repriced as before, with a profit target once its cost is known.",
+    note: "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off. One that is offered again under its old SKU is repriced once it has a min and a max again.",
     scheduled: schedule(workspace) === "running",
   };
 }

@@ -132,12 +132,6 @@ export interface SubmissionList extends ListPage<ListingSubmission> {
   counts?: Partial<Record<SubmissionStatus | "all", number>>;
 }
 
-export interface OfferLimits {
-  min_price: string | null;
-  max_price: string | null;
-  map_price: string | null;
-}
-
 export type OfferPayload = {
   asin: string;
   /** Without one a SKU format makes it. */
@@ -227,10 +221,6 @@ export interface SkuCheck {
   sku: string;
   valid: boolean;
   taken: boolean;
-  /** It isn't listed, but has units at home: an offer adds no buy cost for these. */
-  keeps_buy_costs?: boolean;
-  /** Of its offer, also once that was deleted. */
-  limits?: OfferLimits | null;
   problems: string[];
   listings_synced_at: string | null;
 }
@@ -254,8 +244,6 @@ export type SkuPreviewQuery = {
   condition: string;
   fulfillment: OfferFulfillment;
   template_id?: string | null;
-  /** The SKU that the offer's draft has. */
-  reserved?: string | null;
   asin?: string | null;
   cost?: string | null;
   supplier?: string | null;
@@ -266,12 +254,6 @@ export interface SkuPreview {
   sku: string | null;
   length: number | null;
   taken?: boolean;
-  /** These goods are on record under it: they were bought, or offered until their listing was deleted. */
-  is_known?: boolean;
-  /** It has units at home: an offer adds no buy cost for these. */
-  keeps_buy_costs?: boolean;
-  /** Of its deleted offer. */
-  limits?: OfferLimits | null;
   error: string | null;
 }
 

@@ -1,14 +1,11 @@
-import type { OfferLimits } from "#core/api/records/listings.ts";
 import { dotted } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
-import { endedLimits, limitsInForce } from "../offer-limits.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import { type Fact, ListingFactsList } from "../parts/facts.tsx";
 import { FULFILLMENT_LABELS, humanizeCodes, limitsText, optionalMoney, prepText } from "../parts/words.ts";
-import { useKnownSku } from "./sections/use-typed-sku.ts";
 import type { OfferFlow } from "./use-offer-draft.ts";
 
 const NO_SKU = "Made from your SKU format when saved";
@@ -19,19 +16,12 @@ const PRICE_SOURCES = {
   buy_box_fetched: "Buy Box (fetched)",
 };
 
-function limitRows(form: OfferDraft, before?: OfferLimits | null, currency?: string | null): Fact[] {
-  const held = limitsInForce(form, before);
-  const isKept = (name: keyof OfferLimits) => !form[name] && held[name] !== null;
-  const kept = [isKept("min_price") && "min", isKept("max_price") && "max"].filter(Boolean).join(" and ");
-  const ended = Object.values(endedLimits(before, held, currency));
-  const told = [kept && `Kept from before: ${kept}.`, ...ended].join(" ");
-  return [
-    ["Min / max", limitsText({ ...held, currency }), told],
-    ["MAP", optionalMoney(held.map_price, currency), isKept("map_price") && "Kept from before."],
-  ];
-}
+const limitRows = (form: OfferDraft, currency?: string | null): Fact[] => [
+  ["Min / max", limitsText({ ...form, currency })],
+  ["MAP", optionalMoney(form.map_price, currency)],
+];
 
-function sentRows(form: OfferDraft, limits: Fact[], currency?: string | null): Fact[] {
+function sentRows(form: OfferDraft, currency?: string | null): Fact[] {
   const body = buildOfferPayload(form);
   const shipping: Fact[] =
     body.fulfillment === "FBM"
@@ -51,7 +41,7 @@ function sentRows(form: OfferDraft, limits: Fact[], currency?: string | null): F
     ["Condition", conditionLabel(body.condition)],
     ["Fulfillment", FULFILLMENT_LABELS[body.fulfillment]],
     ["Price", dotted(optionalMoney(body.price, currency), PRICE_SOURCES[body.price_source])],
-    ...limits,
+    ...limitRows(form, currency),
     ...shipping,
     ["Condition note", body.condition_note],
     ["Unit cost", optionalMoney(body.cost, currency)],
@@ -59,7 +49,7 @@ function sentRows(form: OfferDraft, limits: Fact[], currency?: string | null): F
   ];
 }
 
-function typedRows(form: OfferDraft, limits: Fact[], currency?: string | null): Fact[] {
+function typedRows(form: OfferDraft, currency?: string | null): Fact[] {
   const { quantity, handling_time_days: days } = form;
   const isFba = form.fulfillment === "FBA";
   const fbm = dotted(
@@ -72,7 +62,7 @@ function typedRows(form: OfferDraft, limits: Fact[], currency?: string | null): 
     ["Product type", form.product_type || NO_TYPE],
     ["Condition", conditionLabel(form.condition)],
     ["Price", optionalMoney(form.price, currency)],
-    ...limits,
+    ...limitRows(form, currency),
     ["Fulfillment", isFba ? FULFILLMENT_LABELS.FBA : fbm],
     ["SKU", form.sku || NO_SKU],
     ["FBA prep", isFba ? prepText(form.prep_category, form.prep_types) : null],
@@ -84,12 +74,10 @@ function typedRows(form: OfferDraft, limits: Fact[], currency?: string | null): 
 const rowsOf = byLayout(sentRows, typedRows);
 
 export function OfferSummary({ flow, className }: { flow: OfferFlow; className?: string }) {
-  const known = useKnownSku(flow);
   const currency = useCurrency();
-  const sku = flow.form.sku || known?.sku || "";
   return (
     <ListingFactsList
-      rows={rowsOf({ ...flow.form, sku }, limitRows(flow.form, known?.limits, currency), currency)}
+      rows={rowsOf(flow.form, currency)}
       empty={<Muted>Not set</Muted>}
       className={className}
     />

@@ -161,8 +161,6 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     ...state,
     busy: lowPrice.isReading ? "submit" : state.busy,
     draftId,
-    /** The draft's SKU. */
-    reserved: draftId && state.ownSku,
     form,
     places,
     /** Once it is complete. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { SkuPreview, SkuTemplate } from "#core/api/records/listings.ts";
+import type { SkuTemplate } from "#core/api/records/listings.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
@@ -52,14 +52,6 @@ const WORDS = byLayout<PreviewWords>(
   },
 );
 
-const BOUGHT = "The SKU and buy cost of your purchase. Type another SKU to keep them apart.";
-const DELETED = "The SKU of your deleted listing. Type another SKU to keep them apart.";
-
-function told({ is_known, keeps_buy_costs, taken }: SkuPreview): string {
-  if (is_known) return keeps_buy_costs ? BOUGHT : DELETED;
-  return taken ? WORDS.taken : WORDS.free;
-}
-
 export function SkuFormatPreview({ flow }: SectionProps) {
   const { data: formats, isLoading, isLoadingError, refetch } = useSkuTemplates();
   if (isLoading) return null;
@@ -83,10 +75,7 @@ export function SkuFormatPreview({ flow }: SectionProps) {
   );
 }
 
-function SkuExample({
-  flow: { form, asin, reserved },
-  format,
-}: SectionProps & { format: SkuTemplate | undefined }) {
+function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: SkuTemplate | undefined }) {
   const pattern = format?.pattern ?? BUILTIN_SKU_FORMAT;
   const withoutExample = asin ? undefined : WORDS.noAsin;
   const { example, error } = useSkuExample(
@@ -95,7 +84,6 @@ function SkuExample({
       : {
           pattern,
           template_id: format?.id ?? null,
-          reserved,
           asin,
           condition: form.condition,
           fulfillment: form.fulfillment,
@@ -117,7 +105,9 @@ function SkuExample({
       {example?.ok ? (
         <>
           <Code className="font-medium text-body text-ink">{example.sku}</Code>
-          <Note className={example.taken ? "text-negative" : undefined}>{told(example)}</Note>
+          <Note className={example.taken ? "text-negative" : undefined}>
+            {example.taken ? WORDS.taken : WORDS.free}
+          </Note>
         </>
       ) : example || error ? (
         <Note className="text-negative">{problem}</Note>

@@ -4,13 +4,14 @@ import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatDateTime } from "#ui/format.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
+import { useSkuCheck } from "../../data/queries.ts";
 import { SKU_LENGTH } from "../../offer-terms.ts";
 import { Note } from "../../parts/notices.tsx";
 import { timestampAge } from "../../parts/words.ts";
 import { OfferField, type SectionProps } from "./offer-field.tsx";
 import { SkuFormatPreview } from "./sku-format-preview.tsx";
-import { useTypedSku } from "./use-typed-sku.ts";
 
 const FIELD = { name: "sku", label: "SKU", maxLength: SKU_LENGTH, spellCheck: false } as const;
 
@@ -81,9 +82,10 @@ const availability = byLayout<(check: SkuCheck) => ReactNode>(
 );
 
 function SkuAvailability({ flow }: SectionProps) {
-  const check = useTypedSku(flow);
+  const sku = flow.form.sku.trim();
+  const check = useSkuCheck(useDebouncedValue(sku, 400)).data;
   // The SKU that this offer has reserved would read as taken.
-  const applies = check && check.sku !== flow.ownSku;
+  const applies = check && check.sku === sku && sku !== flow.ownSku;
   return (
     <Note aria-live="polite" className="min-h-lh">
       {applies && availability(check)}

@@ -1,5 +1,4 @@
 import { useId } from "react";
-import type { OfferLimits } from "#core/api/records/listings.ts";
 import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
@@ -10,7 +9,6 @@ import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
 import { useCatalogItem } from "../../data/queries.ts";
-import { endedLimits, limitsInForce } from "../../offer-limits.ts";
 import { OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "../../offer-terms.ts";
 import { ChoiceField } from "../../parts/choice-field.tsx";
 import { ListingErrorAlert, Note } from "../../parts/notices.tsx";
@@ -18,7 +16,6 @@ import { FULFILLMENT_LABELS, humanizeCode } from "../../parts/words.ts";
 import { BuyBoxBlock } from "./buy-box-block.tsx";
 import { AmountField, OfferField, type SectionProps } from "./offer-field.tsx";
 import { useBuyBox } from "./use-buy-box.ts";
-import { useKnownSku } from "./use-typed-sku.ts";
 
 const HINTS = byLayout<Partial<Record<"template" | "max" | "cost" | "supplier", string>>>(
   {
@@ -46,19 +43,12 @@ const TRIO = "grid items-start gap-4 @lg:grid-cols-3";
 export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
-  const known = useKnownSku(flow);
   const { data: lead } = useLeadOf(flow.asin);
   const currency = currencyCode(useCurrency());
   const { data: product } = useCatalogItem(flow.asin);
   const isSoldAsNew = product?.own_listings.some((it) => it.condition_type === "new_new");
   const mayBeReturned = form.condition !== "new_new" && isSoldAsNew;
   const leadCost = formatCurrency(lead?.acquisition_cost, currency);
-  const limits = limitsInForce(form, known?.limits);
-  const ended = endedLimits(known?.limits, limits, currency);
-  const limitHint = (name: keyof OfferLimits, usual?: string) =>
-    !form[name] && limits[name]
-      ? `Blank keeps ${formatCurrency(limits[name], currency)} from before.`
-      : (ended[name] ?? usual);
   const noteId = useId();
   return (
     <div className="@container grid gap-4">
@@ -119,19 +109,14 @@ export function OfferTermsSection({ flow }: SectionProps) {
           flow={flow}
           name="min_price"
           label="Minimum price"
-          hint={limitHint("min_price", "Amazon blocks prices below this.")}
+          hint="Amazon blocks prices below this."
         />
-        <AmountField
-          flow={flow}
-          name="max_price"
-          label="Maximum price"
-          hint={limitHint("max_price", HINTS.max)}
-        />
+        <AmountField flow={flow} name="max_price" label="Maximum price" hint={HINTS.max} />
         <AmountField
           flow={flow}
           name="map_price"
           label="MAP"
-          hint={limitHint("map_price", "Minimum advertised price, if the brand sets one.")}
+          hint="Minimum advertised price, if the brand sets one."
         />
       </div>
       {form.condition !== "new_new" && (
@@ -157,11 +142,9 @@ export function OfferTermsSection({ flow }: SectionProps) {
           name="cost"
           label="Unit cost"
           hint={
-            known?.keeps_buy_costs
-              ? "Units at home keep their buy cost."
-              : mayBeReturned
-                ? "Of a returned unit, enter 0: its cost counted with its first sale."
-                : inLead(leadCost) || HINTS.cost
+            mayBeReturned
+              ? "Of a returned unit, enter 0: its cost counted with its first sale."
+              : inLead(leadCost) || HINTS.cost
           }
         />
         <OfferField
