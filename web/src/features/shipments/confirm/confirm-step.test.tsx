@@ -147,6 +147,16 @@ test("a plan isn't sent past a ship-from address that is typed, but not saved", 
   expect(page.sent("POST */amazon/create")).toHaveLength(1);
 });
 
+test("a weight that can't be right is named before sending, which it doesn't hold up", async () => {
+  const page = await openReady();
+  const { boxes, boxes_revision: expected_revision } = page.plan;
+  const light = boxes.map((box) => ({ ...box, weight: 0.1 }));
+  await page.ask(`PUT ${page.path}/boxes`, { boxes: light, expected_revision });
+  await act(() => page.cache.invalidateQueries());
+  page.main.getByText(/the products alone weigh more than the weight entered/);
+  expect(button("Send to Amazon").disabled).toBe(false);
+});
+
 test("a plan goes out once one's own boxes are saved", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   const save = page.hold("PUT */boxes");

@@ -6,6 +6,7 @@ import { StatusText } from "#ui/display/tone.tsx";
 import { areAllSaved } from "#ui/form/all-saved.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
+import { isError } from "../box-checks.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { UNSAVED_ADDRESS } from "../detail/ship-from-panel.tsx";
@@ -76,7 +77,8 @@ export function ConfirmStep({ plan, store, tracking, onBack }: ConfirmStepProps)
 }
 
 function SendPanel({ plan, gate, onBack }: StagePanelProps & { onBack(): void }) {
-  const { errors, planned_units } = plan.validation;
+  const { errors, issues, planned_units } = plan.validation;
+  const warnings = issues.filter((issue) => issue.box == null && !isError(issue));
   return (
     <Panel title="Send to Amazon" bodyClassName="grid gap-3 text-copy">
       {gate.reason === DEMO_GATE && <PlanNote>{DEMO_GATE}.</PlanNote>}
@@ -91,6 +93,11 @@ function SendPanel({ plan, gate, onBack }: StagePanelProps & { onBack(): void })
             {plan.items.length} products, {planned_units} units in {plan.boxes.length} boxes, all packed.
           </StatusText>
         )}
+        {warnings.map(({ message }) => (
+          <StatusText key={message} as="li" tone="warn">
+            {message}
+          </StatusText>
+        ))}
       </ul>
       <p className="max-w-[80ch] text-ink-2">
         Sending creates an inbound plan at Amazon from your products and ship-from address, then asks for its

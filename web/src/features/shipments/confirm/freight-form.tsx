@@ -34,7 +34,14 @@ export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<Frei
   });
 }
 
-export function FreightForm({ form, gate }: { form: FormHandle<FreightValues>; gate: Gate }) {
+interface FreightFormProps {
+  form: FormHandle<FreightValues>;
+  gate: Gate;
+  /** Then the next step is to choose among the options. */
+  hasOptions: boolean;
+}
+
+export function FreightForm({ form, gate, hasOptions }: FreightFormProps) {
   const [mode, readyDate] = useWatch({ control: form.control, name: ["mode", "ready_to_ship"] });
   const isLtl = mode === "LTL";
 
@@ -62,6 +69,7 @@ export function FreightForm({ form, gate }: { form: FormHandle<FreightValues>; g
       <StepButton
         gate={gate}
         step="transport-options"
+        variant={hasOptions ? "amazon" : "primary"}
         disabled={!readyDate}
         className="justify-self-start"
         onClick={form.submit}

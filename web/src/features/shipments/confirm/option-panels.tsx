@@ -29,7 +29,7 @@ const ASKS = {
 export const AskOptionsPanel = ({ gate, step }: { gate: Gate; step: keyof typeof ASKS }) => (
   <Panel title={ASKS[step].title} bodyClassName={`${BODY} justify-items-start`}>
     <p className={INTRO}>{ASKS[step].text}</p>
-    <StepButton gate={gate} step={step}>
+    <StepButton gate={gate} step={step} variant="primary">
       {ASKS[step].button}
     </StepButton>
   </Panel>

@@ -21,6 +21,7 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
   const [choices, setChoices] = useState(
     () => new Map(plan.shipments.map(({ id, transport_option_id }) => [id, transport_option_id])),
   );
+  const hasOptions = plan.transport_options.length > 0;
   const [isReviewing, setReviewing] = useState(false);
   // Options get new ids whenever they are asked for: a choice counts only while its option exists.
   const carriages = plan.shipments.map((shipment) => {
@@ -35,8 +36,8 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
 
   return (
     <Panel title="Transportation" bodyClassName="grid gap-5 text-copy">
-      <FreightForm form={form} gate={gate} />
-      {plan.transport_options.length > 0 && (
+      <FreightForm form={form} gate={gate} hasOptions={hasOptions} />
+      {hasOptions && (
         <>
           {carriages.map((carriage) => (
             <ShipmentCarrierChoice

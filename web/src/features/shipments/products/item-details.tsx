@@ -40,6 +40,8 @@ export function ItemDetails({
     { value: "", label: "No supplier" },
     ...suppliers.map(({ id, name }) => ({ value: id, label: name })),
   ];
+  if (supplier_id && !suppliers.some(({ id }) => id === supplier_id))
+    choices.push({ value: supplier_id, label: supplier_name ?? "Supplier" });
 
   return (
     <Well padding="sm" className="grid grid-cols-2 gap-3 @2xl:grid-cols-4">
@@ -68,7 +70,6 @@ export function ItemDetails({
             id={id}
             aria-label={`Supplier of ${sku}`}
             options={choices}
-            otherwise={supplier_name ?? "Supplier"}
             value={supplier_id ?? ""}
             onChange={(chosen) => onChange({ supplier_id: chosen || null })}
           />

@@ -1,5 +1,6 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { Supplier } from "#core/api/records/eligibility.ts";
 import type { LabelSettings } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -131,6 +132,18 @@ test("a field that goes with the caret in it is saved", async () => {
   await page.typeUnits("70");
   await page.go(-1);
   expect(await page.storedUnits()).toBe(70);
+});
+
+test("a supplier that isn't among the workspace's stands last", async () => {
+  const page = await openProducts();
+  const [supplier] = await page.ask<Supplier[]>("GET /suppliers");
+  await page.ask(`PATCH ${page.itemPath}`, { supplier_id: supplier!.id });
+  page.control.fault({ path: "/suppliers", body: [], status: 200 });
+  await act(() => page.cache.invalidateQueries());
+  await page.press(`Costs and dates of ${page.item.seller_sku}`);
+  const select = screen.getByLabelText<HTMLSelectElement>(`Supplier of ${page.item.seller_sku}`);
+  expect([...select.options].map(({ text }) => text)).toEqual(["No supplier", supplier!.name]);
+  expect(select.value).toBe(supplier!.id);
 });
 
 test("a plan whose edit fails on the way to Amazon stays a draft", async () => {
