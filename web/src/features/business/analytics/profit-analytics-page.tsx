@@ -8,7 +8,6 @@ import { isValidProfitPeriod } from "#ui/money/profit-period.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Toolbar } from "#ui/page/toolbar.tsx";
 import { Contained } from "#ui/status/contained.tsx";
-import { useDayChange } from "../parts/use-day-change.ts";
 import { BreakdownTab } from "./breakdown/breakdown-tab.tsx";
 import { ProfitExportMenu } from "./export-menu.tsx";
 import { ProfitOverviewTab } from "./overview/overview-tab.tsx";
@@ -41,7 +40,6 @@ const TAB_IN_ADDRESS: AddressForm<{ tab: ProfitTab }> = {
 };
 
 export function ProfitAnalyticsPage() {
-  useDayChange();
   const [{ tab }, show] = useAddressState<{ tab: ProfitTab }>({ tab: "overview" }, TAB_IN_ADDRESS);
   return (
     <ProfitAnalyticsTabs

@@ -3,7 +3,6 @@ import { readStorage, writeStorage } from "#core/session/storage.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { Contained } from "#ui/status/contained.tsx";
-import { useDayChange } from "../parts/use-day-change.ts";
 import { HOME_PERIODS, type HomePeriod, useHomeDashboardData } from "./data/use-home-dashboard-data.ts";
 import { HomeHeader } from "./header/home-header.tsx";
 import { NamePrompt } from "./header/name-prompt.tsx";
@@ -34,7 +33,6 @@ function useHomePageModel() {
 
 export function HomeDashboard() {
   const { d, setPeriod } = useHomePageModel();
-  useDayChange();
   return (
     <div className="@container grid gap-4">
       <HomeHeader d={d} setPeriod={setPeriod} />

@@ -1,5 +1,5 @@
 import { act, screen, within } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { qk } from "#core/api/endpoints.ts";
 import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
@@ -245,21 +245,3 @@ test("one retry brings back all five tiles of a failed overview", async () => {
   await page.settled();
   expect(failures()).toEqual([]);
 });
-
-test.each(["/", "/profit-analytics"])(
-  "%s shows the new day's figures once the marketplace's day has changed",
-  async (address) => {
-    // Midnight in UTC is none in Seattle.
-    const page = await openPage(address, { now: "2026-03-12T06:56:00Z" });
-    const asked = () => page.sent("GET /business/*").length + page.sent("GET /analytics/profit/*").length;
-    const atOpening = asked();
-    await page.pass(MINUTE_MS);
-    expect(asked()).toBe(atOpening);
-    vi.setSystemTime("2026-03-12T07:01:00Z");
-    await page.pass(MINUTE_MS);
-    const afterwards = asked();
-    expect(afterwards).toBeGreaterThan(atOpening);
-    await page.pass(5 * MINUTE_MS);
-    expect(asked()).toBe(afterwards);
-  },
-);

@@ -26,20 +26,6 @@ test("a changed option turns the preview's actions off until it is undone", asyn
   ]);
 });
 
-test("a preview of the last days is out of date after the marketplace's midnight", async () => {
-  const page = await openPage("/reports?period=7d", { now: "2026-03-11T06:55:00Z" });
-  await press(page, "Generate report");
-  await page.pass(10 * 60_000);
-  page.main.getByText(/^A new day has begun at your marketplace/);
-  fireEvent.click(page.main.getByText("Export CSV"));
-
-  await press(page, "Generate report");
-  await press(page, "Export CSV");
-  expect(page.files.map(({ name }) => name)).toEqual([
-    "zanquill-seller-performance-harbor-lane-2026-03-05-to-2026-03-08.csv",
-  ]);
-});
-
 test.each(["release", "lose"] as const)(
   "the outcome of a build is nothing to another type: %s",
   async (end) => {

@@ -41,28 +41,23 @@ function ReportBuilder({ query }: { query: URLSearchParams }) {
   );
 }
 
-const STALE = {
-  options: "You changed the options. The preview below still shows the old ones",
-  day: "A new day has begun at your marketplace. The preview below still shows the days of before",
-};
-
-function statusOf({ isBuilding, stale, failure }: ReportState): string | undefined {
+function statusOf({ isBuilding, isStale, failure }: ReportState): string | undefined {
   if (isBuilding) {
     return "Generating the updated report… The preview below is the previous one; export, save and print are off until it's ready.";
   }
-  if (stale) {
-    return `${STALE[stale]}: select Generate to update it. Export, save and print stay off until then.`;
+  if (isStale) {
+    return "You changed the options. The preview below still shows the old ones: select Generate to update it. Export, save and print stay off until then.";
   }
   if (failure !== undefined)
     return "Couldn't generate the updated report. The preview below is the previous one.";
 }
 
 function Preview(state: ReportState) {
-  const { snapshot, isBuilding, stale, failure } = state;
+  const { snapshot, isBuilding, isStale, failure } = state;
   if (snapshot) {
     return (
       <>
-        <ExportBar snapshot={snapshot} isOff={isBuilding || Boolean(stale)} />
+        <ExportBar snapshot={snapshot} isOff={isBuilding || isStale} />
         <p role="status" className="text-copy text-warning empty:absolute">
           {statusOf(state)}
         </p>

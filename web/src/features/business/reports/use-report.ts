@@ -4,10 +4,8 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { Report } from "#core/api/records/business.ts";
 import { fieldErrorsOf } from "#ui/form/messages.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
-import { isOfPastDay } from "../parts/use-day-change.ts";
 import { type ReportOptions, type ReportPrefill, type ReportType, sameReport } from "../report-definition.ts";
 import {
   type ReportFieldIssue,
@@ -27,12 +25,7 @@ interface Build {
 
 export interface ReportSnapshot extends Omit<Build, "number"> {
   report: Report;
-  builtAt: number;
 }
-
-/** "Last 7 days" are other days by now, and a file would hold those. */
-const hasRolledOn = ({ params: { period = "custom" }, report, builtAt }: ReportSnapshot) =>
-  period !== "custom" && isOfPastDay(report, builtAt);
 
 /** The rules depend on the type and give one message at a time, so they are applied at the submit. */
 const anyValues = z.custom<ReportFormValues>();
@@ -51,7 +44,7 @@ export function useReport(prefill: ReportPrefill) {
     fails: (error, input) => isLatest(input) && failureText(error),
     onSuccess(report, input) {
       if (!isLatest(input)) return;
-      setSnapshot({ ...input, report, builtAt: Date.now() });
+      setSnapshot({ ...input, report });
       setProgress({});
     },
     onError(error, input) {
@@ -90,9 +83,8 @@ export function useReport(prefill: ReportPrefill) {
   }
 
   const values = form.watch();
-  const hasNewDay = useAsTimePasses(() => snapshot !== undefined && hasRolledOn(snapshot));
-  const isOfOtherOptions =
+  /** The preview is of other options. */
+  const isStale =
     snapshot !== undefined && !sameReport(snapshot, { type, params: reportRequestParams(type, values) });
-  const stale: "options" | "day" | false = isOfOtherOptions ? "options" : hasNewDay && "day";
-  return { type, chooseType, form, values, snapshot, isBuilding, failure, stale };
+  return { type, chooseType, form, values, snapshot, isBuilding, failure, isStale };
 }

@@ -1,14 +1,11 @@
-import { useQueryClient } from "@tanstack/react-query";
-import { type ReactNode, useEffect, useRef } from "react";
-import { qk } from "#core/api/endpoints.ts";
+import type { ReactNode } from "react";
 import type { ReviewOverview } from "#core/api/records/reviews.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { countOf } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
-import { useAge, useToday } from "#ui/hooks/use-age.ts";
-import { refresh } from "#ui/hooks/use-write.ts";
+import { useAge } from "#ui/hooks/use-age.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { tintedBox } from "#ui/status/callout.tsx";
 import { HeaderSkeleton, LoadingBlock } from "#ui/status/loading.tsx";
@@ -34,20 +31,7 @@ const ADDRESS: AddressForm<{ tab: string }> = {
   write: ({ tab }) => ({ tab: tab !== "campaigns" && tab }),
 };
 
-/** What an order's age allows changes with the day, also in a window that stays open. */
-function useNewDay(): void {
-  const cache = useQueryClient();
-  const today = useToday();
-  const shown = useRef(today);
-  useEffect(() => {
-    if (shown.current === today) return;
-    shown.current = today;
-    void refresh(cache, [qk.reviewsAll]);
-  }, [cache, today]);
-}
-
 export function ReviewRequestsPage() {
-  useNewDay();
   const [{ tab }, set] = useAddressState({ tab: "campaigns" }, ADDRESS);
   const { data: overview, error, refetch } = useReviewOverview();
   const actions = useReviewActions();
