@@ -81,7 +81,7 @@ const IMPORTS: Record<string, Import> = {
       const path = "POST /repricer/imports/generic/preview";
       const { errors, sample } = await ask<CostImportPreview>(path, file);
       // A row that would lose money is imported all the same.
-      const refusal = errors.find(({ code }) => code !== "min_loses_money");
+      const refusal = errors.find(({ code }) => code !== "warning");
       return refusal?.error ?? { amount: Number(sample[0]!.buy_cost), text: String(sample[0]!.asin) };
     },
   },
@@ -103,17 +103,13 @@ const IMPORTS: Record<string, Import> = {
   },
 };
 
-const quoted = (text: string) => (/[",;\t]/.test(text) ? `"${text}"` : text);
-
-/** A file whose first row holds the amount and "Käse", and whose others hold other amounts. */
+/** A file whose first row holds the amount and "Käse", and whose second may hold another amount. */
 function fileOf({ columns, others = {} }: Import, id: string, { separator = ",", ...it }: Written): File {
   const lines = [
     [...Object.keys(others), ...columns],
     [...Object.values(others), id, it.amount, it.text ?? "Käse"],
-    ...[it.besides, it.more].flatMap((amount) =>
-      amount ? [[...Object.values(others), "OTHER", quoted(amount), ""]] : [],
-    ),
-  ].map((cells, i) => cells.join(separator) + (i > 0 ? (it.end ?? "") : ""));
+    ...(it.besides ? [[...Object.values(others), "OTHER", it.besides, ""]] : []),
+  ].map((cells) => cells.join(separator));
   const text = lines.join("\r\n");
   return new File([(it.encode ?? Buffer.from)(text)], "saved.csv");
 }
@@ -123,9 +119,6 @@ interface Written {
   amount: string;
   text?: string;
   besides?: string;
-  more?: string;
-  /** What each line but the first ends with. */
-  end?: string;
   encode?: (text: string) => Uint8Array<ArrayBuffer>;
 }
 
@@ -142,18 +135,15 @@ const FILES: [name: string, written: Written, outcome: number | RegExp][] = [
   ["a line that tells the separator", { amount: "8.50", separator: ";", encode: told }, 8.5],
   ["UTF-16 with tabs", { amount: '"1,250.00"', separator: "\t", encode: utf16 }, 1250],
   ["commas, where a point is a point", { amount: "1.250" }, 1.25],
-  ["a comma at the end of each line", { amount: "12", besides: "8.50", end: "," }, 12],
   ["an unquoted 1,250.00", { amount: "1,250.00" }, /^(Line 2: )?More cells than the header row/],
   ["an unquoted 1,250.00 before a blank cell", { amount: "1,250.00", text: "" }, /More cells/],
   ["a German 1.250", { amount: "1.250", separator: ";" }, /“1.250” can mean 1250 or 1.25/],
-  ["a German 1.250 beside 8,50", { amount: "1.250", besides: "8,50", separator: "\t" }, 1250],
   ["8,50 alone", { amount: "8,50", separator: ";", encode: windows }, 8.5],
   ["a German 1.250,50 $, with commas", { amount: '"1.250,50 $"' }, 1250.5],
   ["another currency", { amount: "€8.50" }, /“€8.50” isn't in USD/],
-  ["zeros as a spreadsheet shows them", { amount: "8.50", besides: "$ -", more: "-   €" }, 8.5],
-  ["1.250 beside both 8,50 and 8.50", { amount: "1.250", besides: "8,50", more: "8.50" }, /can mean/],
+  ["zeros as a spreadsheet shows them", { amount: "8.50", besides: "$ -" }, 8.5],
+  ["a German 1.250,50", { amount: "1.250,50", separator: ";" }, 1250.5],
   ["a German 3,333", { amount: "3,333", separator: ";" }, /can mean 3333 or 3.3330/],
-  ["3.250 beside 8.50", { amount: "3.250", besides: "8.50", separator: ";" }, 3.25],
   ["an error", { amount: "#N/A" }, /number|amount|price/],
 ];
 
@@ -174,15 +164,11 @@ test.each(
 });
 
 test.each([
-  ["12/01/2026,5 25/11/2026,4", "4.00"],
   ["12/01/2026,5 11/25/2026,4", "5.00"],
   ["01.12.2026,5 25.11.2026,4", "5.00"],
-  ["12/01/2026,5 10/02/2026,4", /newest can't be told/],
-  ["10/02/2026,5 2026-11-25,4", "4.00"],
-  ["last week,5 2026-11-25,4", /newest can't be told/],
-  ["last week,5", "5.00"],
   [",5 2026-11-25,4 ,6", "4.00"],
-])("of the costs %j the newest is kept, if it can be told", async (rows, outcome) => {
+  ["25/12/2026,5", /“25.12.2026” is not a date/],
+])("of the costs %j the newest is kept", async (rows, outcome) => {
   const lines = [
     "sku,prep cost,date,cost",
     ...rows.split(/ (?=[^ ]*,)/).map((row) => `${repriced},0,${row}`),
@@ -194,35 +180,21 @@ test.each([
   else expect(items.find(({ sku }) => sku === repriced)?.unit_cost).toBe(outcome);
 });
 
-test("buy costs take the days that a spreadsheet writes, and refuse one that could be two", async () => {
-  const upload = (...days: string[]) =>
-    ask<InventoryImportResult>(
-      "POST /finance/cost-lots/import",
-      new File(
-        [["sku;units;unit_cost;purchase_date", ...days.map((day) => `A;1;1;${day}`)].join("\n")],
-        "a.csv",
-      ),
-    );
-  expect(await upload("02/01/26", "02/25/26 00:00", "1.2.2026")).toMatchObject({ imported: 3, errors: [] });
+test("buy costs take the days and counts that a spreadsheet writes", async () => {
+  const rows = [
+    "sku;units;unit_cost;purchase_date",
+    "A;1.000;1;02/01/26",
+    "A;2;1;02/25/26 00:00",
+    "A;3;1;1.3.2026",
+  ];
+  const file = new File([rows.join("\n")], "a.csv");
+  expect(await ask("POST /finance/cost-lots/import", file)).toMatchObject({ imported: 3, errors: [] });
   const lots = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=A");
-  expect(lots.map(({ acquired_on }) => acquired_on)).toEqual(["2026-02-25", "2026-02-01", "2026-02-01"]);
-  expect((await upload("1.2.2026", "02/01/26 00:00", "03/01/26")).errors).toEqual([
-    {
-      line: 3,
-      error: expect.stringMatching(
-        /^purchase_date: “02.01.26 00:00” can mean 2026-02-01 or 2026-01-02.*\(.xlsx\)/,
-      ),
-    },
+  expect(lots.map(({ units, acquired_on }) => [units, acquired_on])).toEqual([
+    [3, "2026-03-01"],
+    [2, "2026-02-25"],
+    [1000, "2026-02-01"],
   ]);
-});
-
-test("an unquoted 1,250.00 fills the next column of a short row, and isn't taken for $1.00", async () => {
-  const send = async (row: string) => {
-    const csv = `asin,price,quantity,fulfillment\n${EXAMPLE.asin},${row}`;
-    return (await ask<ListingBatch>("POST /listings/batches", { csv, filename: "a.csv" })).rows[0];
-  };
-  expect((await send("1,250.00"))!.errors[0]).toMatch(/“1,250.00” was read as two cells/);
-  expect(await send("1,250.0,FBA")).toMatchObject({ price: "1.00", errors: [] });
 });
 
 test("a SKU in another case is refused by name, and one that nobody knows is taken", async () => {

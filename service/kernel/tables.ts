@@ -1,9 +1,9 @@
+import { isDeepStrictEqual } from "node:util";
 import { parse } from "csv-parse/sync";
-import { withoutGuard } from "#core/api/csv.ts";
+import { decimalCell, withoutGuard } from "#core/api/csv.ts";
 import { fileText, plainHeading, separatorOf } from "#core/api/read-csv.ts";
-import { twoMeanings, ungrouped } from "#ui/controls/typed-number.ts";
 import { Refusal, refuse } from "./refusal.ts";
-import { dayReader, isForeign, type NumberKind, numberReader } from "./written-values.ts";
+import { dayIn, isForeign, type NumberKind, numberIn, unclearNumber } from "./written-values.ts";
 
 export interface TableRow {
   /** Where it begins in the file, counted from 1. */
@@ -14,7 +14,7 @@ export interface TableRow {
 interface Table {
   /** Null for a workbook. */
   separator: string | null;
-  rows: (TableRow & { numbers?: (string | undefined)[] })[];
+  rows: TableRow[];
 }
 
 /** A column of an import: a text, unless said. */
@@ -36,7 +36,7 @@ export type TableRecord<Name extends string> = {
 /** Reads a CSV, TSV or XLSX (its first sheet) into trimmed texts, without the empty rows; else 422. */
 async function readTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
   const isWorkbook = (await file.slice(0, 4).text()) === "PK\x03\x04";
-  const table = isWorkbook ? await workbookTable(file, isKnown) : textTable(await fileText(file), isKnown);
+  const table = isWorkbook ? await workbookTable(file) : textTable(await fileText(file), isKnown);
   return { ...table, rows: table.rows.filter(({ cells }) => cells.some(Boolean)) };
 }
 
@@ -47,19 +47,22 @@ const namesColumn = (name: string, { named }: Column, heading: string) =>
   plainHeading(heading) === plainHeading(name) || Boolean(named?.test(plainHeading(heading)));
 
 /**
- * The rows under a header row. A number comes as "1250.00" and a day as "2026-10-01"; what can't be read as one stays as
- * it is written. Nothing is converted: an amount in another currency is refused, where each row may have its own. `chosen`
- * names the headings that people picked for a column.
+ * Returns the rows under a header row. A number comes as "1250.00" and a day as "2026-10-01"; what can't be read as one
+ * stays as it is written. Nothing is converted: an amount in another currency is refused, where each row may have its own.
+ * `chosen` names the headings that people picked for a column.
  */
 export async function readRecords<Name extends string>(
   file: Blob,
   columns: Record<Name, Column>,
   {
     currency,
+    country,
     mostRows = Infinity,
     chosen = {},
   }: {
     currency: string | ((written: TableRecord<Name>["written"]) => string);
+    /** Tells how 10/1/2026 is read. */
+    country: string;
     mostRows?: number;
     chosen?: Record<string, string>;
   },
@@ -79,90 +82,45 @@ export async function readRecords<Name extends string>(
     const place = own < 0 && !chosen[name] ? placeOf((it) => namesColumn(name, columns[name], it)) : own;
     return place < 0 ? [] : [{ name, place, heading: header.cells[place]!, holds: columns[name].holds }];
   });
-  const textsIn = (those: typeof places) =>
-    those.flatMap(({ place }) =>
-      rows.flatMap((row) => (row.numbers?.[place] ? [] : (row.cells[place] ?? []))),
-    );
-  const readNumber = numberReader(textsIn(places.filter(({ holds }) => holds && holds !== "day")), separator);
-  const readDay = dayReader(textsIn(places.filter(({ holds }) => holds === "day")));
-  const surplus = surplusOf(header, rows, separator);
-  /** 1,250.00 without quotes fills an amount and the count behind it. */
-  const isSplit = ({ cells }: TableRow, place: number) =>
-    separator === "," &&
-    cells.length < header.cells.length &&
-    places.some((it) => it.place === place - 1 && it.holds === "amount") &&
-    Boolean(cells[place]?.includes(".")) &&
-    isOneAmount(cells[place - 1], cells[place]);
 
-  const records = rows.map((row): TableRecord<Name> => {
+  const records = rows.map(({ line, cells }): TableRecord<Name> => {
     const written: TableRecord<Name>["written"] = {};
-    const read: TableRecord<Name>["written"] = {};
+    for (const { name, place } of places) written[name] = cells[place] ?? "";
+    // As an unquoted 1,250.00 leaves them.
+    if (cells.length > header.cells.length) {
+      const word = SEPARATOR_WORDS[separator ?? ","];
+      return {
+        line,
+        written,
+        refused: `More cells than the header row. Put a value with a ${word} in quotes.`,
+      };
+    }
+    const values = { ...written };
     const reasons: string[] = [];
-    for (const { name, place } of places) written[name] = row.cells[place] ?? "";
     const own = typeof currency === "string" ? currency : currency(written);
-    for (const { name, place, heading, holds } of places) {
+    for (const { name, heading, holds } of places) {
       const cell = written[name]!;
       if (!holds || !cell) continue;
-      const number = row.numbers?.[place];
-      const shown = number ?? cell;
-      const value = holds === "day" ? readDay(cell) : number ? cell : readNumber(cell, holds);
-      if (value === null) reasons.push(`${heading}: ${twoMeanings(cell)}`);
-      else if (holds === "amount" && Number(value) && isForeign(shown, own))
-        reasons.push(`${heading}: “${shown}” isn't in ${own}, and nothing is converted.`);
-      else if (holds === "count" && isSplit(row, place))
-        reasons.push(`“${row.cells[place - 1]},${cell}” was read as two cells. ${inQuotes(separator)}`);
-      else if (value !== cell) read[name] = value;
+      if (holds === "day") {
+        values[name] = dayIn(cell, country);
+        continue;
+      }
+      const value = numberIn(cell, holds);
+      const unclear = unclearNumber(cell, holds, separator);
+      if (unclear) reasons.push(`${heading}: ${unclear}`);
+      else if (holds === "amount" && Number(value) && isForeign(cell, own))
+        reasons.push(`${heading}: “${cell}” isn't in ${own}, and nothing is converted.`);
+      values[name] = value;
     }
-    const refused = surplus.has(row)
-      ? `More cells than the header row. ${inQuotes(separator)}`
-      : reasons.join(" ");
-    if (refused) return { line: row.line, written, refused };
-    // A report may have half a million rows, most of them written plainly.
-    const isPlain = Object.keys(read).length === 0;
-    return { line: row.line, written, values: isPlain ? written : { ...written, ...read } };
+    return reasons.length > 0 ? { line, written, refused: reasons.join(" ") } : { line, written, values };
   });
-  const unread = header.cells.flatMap((heading, at) =>
-    heading && !places.some(({ place }) => place === at)
-      ? { heading, cells: () => rows.map(({ cells }) => cells[at] ?? "") }
-      : [],
-  );
+  const unread = header.cells.filter((heading, at) => heading && !places.some(({ place }) => place === at));
   const headings: TableRecord<Name>["written"] = {};
   for (const { name, heading } of places) headings[name] = heading;
   return { headings, records, unread };
 }
 
 const SEPARATOR_WORDS: Record<string, string> = { ",": "comma", ";": "semicolon", "\t": "tab" };
-
-const inQuotes = (separator: string | null) =>
-  `Put a value with a ${SEPARATOR_WORDS[separator ?? ","]} in quotes.`;
-
-/**
- * The rows with cells beyond the header row, as an unquoted 1,250.00 leaves them. Blank ones mean nothing, unless two
- * neighbours read as one amount and no other row ends in as many.
- */
-function surplusOf(header: TableRow, rows: readonly TableRow[], separator: string | null): Set<TableRow> {
-  const long = separator
-    ? rows
-        .filter(({ cells }) => cells.length > header.cells.length)
-        .map((row) => ({
-          row,
-          count: row.cells.length,
-          isFilled: row.cells.slice(header.cells.length).some(Boolean),
-          isSplit: separator === "," && row.cells.some((cell, i) => isOneAmount(cell, row.cells[i + 1])),
-        }))
-    : [];
-  const usual = new Set(long.flatMap(({ count, isFilled, isSplit }) => (isFilled || isSplit ? [] : count)));
-  return new Set(
-    long.flatMap(({ row, count, isFilled, isSplit }) =>
-      isFilled || (isSplit && !usual.has(count)) ? row : [],
-    ),
-  );
-}
-
-function isOneAmount(cell = "", next = ""): boolean {
-  const joined = `${cell.replace(/^\p{Sc}\s*/u, "")},${next}`;
-  return ungrouped(joined) !== joined;
-}
 
 function textTable(text: string, isKnown: (heading: string) => boolean): Table {
   const separator = separatorOf(text, isKnown);
@@ -174,8 +132,8 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
       ...options,
       on_record(record: string[], { lines }) {
         // A German spreadsheet opens a line with commas as one cell, and puts it in quotes when it saves it.
-        const hasColumns = rows[0] ? rows[0].cells.length > 1 : record[0]!.split(separator).some(isKnown);
-        const isWrapped = hasColumns && record.length === 1 && record[0]!.includes(separator);
+        const isWrapped =
+          record.length === 1 && rows[0]?.cells.length !== 1 && record[0]!.includes(separator);
         const [cells = []]: string[][] = isWrapped ? parse(record[0]!, options) : [record];
         rows.push({ line, cells: cells.map((cell) => withoutGuard(cell).trim()) });
         line = lines + 1;
@@ -188,26 +146,27 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
   return { separator, rows };
 }
 
-/** Enough of a sheet for its headings and a row below them. */
-const FIRST_TAGS = 1000;
+/** A number has no second meaning then: three decimals get a fourth. */
+function textOf(value: string | number | boolean | Date | null): string {
+  // 3 × 8.1 is kept as 24.299999999999997.
+  if (typeof value === "number") return String(decimalCell(Number(value.toPrecision(15))));
+  if (value instanceof Date)
+    return value.toISOString().slice(0, 19).replace("T", " ").replace(" 00:00:00", "");
+  return withoutGuard(String(value ?? "")).trim();
+}
 
-async function workbookTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
-  const { sheetsOf } = await import("./workbook.ts");
+async function workbookTable(file: Blob): Promise<Table> {
+  const { default: read } = await import("read-excel-file/node");
   try {
-    const [first, ...others] = sheetsOf(new Uint8Array(await file.arrayBuffer()));
-    const rows = first!.rows();
-    const headings = rows[0]?.cells.filter(isKnown).map(plainHeading) ?? [];
-    const isAlike = ([header, row]: TableRow[]) => {
-      const its = new Set(header?.cells.map(plainHeading));
-      return row && headings.length > 0 && headings.every((heading) => its.has(heading));
-    };
-    const other = others.find((sheet) => isAlike(sheet.rows(FIRST_TAGS)));
+    const [first, ...others] = await read(await file.arrayBuffer());
+    const { data, sheet } = first!;
+    const other = others.find((it) => it.data.length > 1 && isDeepStrictEqual(it.data[0], data[0]));
     if (other)
       refuse(
         422,
-        `This workbook has such a table on “${first!.name}” and on “${other.name}”, and one file is one table. Put all rows on one sheet, or save each sheet as a file of its own.`,
+        `This workbook has such a table on “${sheet}” and on “${other.sheet}”, and one file is one table. Put all rows on one sheet, or save each sheet as a file of its own.`,
       );
-    return { separator: null, rows };
+    return { separator: null, rows: data.map((cells, i) => ({ line: i + 1, cells: cells.map(textOf) })) };
   } catch (error) {
     if (error instanceof Refusal) throw error;
     return refuse(422, "This file can't be read as a workbook. Save the sheet as a CSV file.");

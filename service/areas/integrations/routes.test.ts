@@ -213,7 +213,7 @@ test("an uploaded settlement names its deposit, and Amazon's reserve is cash but
     );
   await upload();
   expect(await pnl("2025-12")).toMatchObject({ payouts: null });
-  expect(await upload("771|10/12/2025|2250.00|||||")).toMatchObject({
+  expect(await upload("771|30.02.2025|2250.00|||||")).toMatchObject({
     errors: ["Line 2: The deposit can't be read."],
   });
   await upload("771|2025-12-12 08:00:00 UTC|2250.00|||||");

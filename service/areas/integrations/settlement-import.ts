@@ -105,7 +105,10 @@ export const settlementImport = post(
   async ({ workspace, upload, note }): Promise<SettlementImportResult> => {
     const file = upload();
     const { currency } = workspace.marketplace;
-    const { headings, records } = await readRecords(file, COLUMNS, { currency, mostRows: MOST_ROWS });
+    const { headings, records } = await readRecords(file, COLUMNS, {
+      ...workspace.marketplace,
+      mostRows: MOST_ROWS,
+    });
     const missing = NEEDED.find((column) => !headings[column]);
     if (missing)
       refuse(422, `This isn't a settlement report: it has no column "${missing.replaceAll("_", "-")}".`);

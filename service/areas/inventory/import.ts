@@ -7,9 +7,7 @@ import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { type Column, readRecords } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { holdsPastDay, twoDays } from "#service/kernel/written-values.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { dayText } from "#service/shop/days.ts";
 import { rowConflict } from "#service/shop/sku-owner.ts";
 
 const MOST_ROWS = 20_000;
@@ -48,7 +46,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   }: {
     columns: Record<Name | "sku" | "asin", Column>;
     required: readonly (Name | "sku")[];
-    /** May be missing, but not overlooked under another name. */
+    /** May be missing. */
     dated?: Name;
     /** Columns of an export that only inform. */
     figures?: readonly string[];
@@ -58,18 +56,18 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
 ): Promise<InventoryImportResult> {
   const { workspace, upload, note } = context;
   const file = upload();
-  const { currency } = workspace.marketplace;
-  const { headings, records, unread } = await readRecords(file, columns, { currency, mostRows: MOST_ROWS });
+  const { headings, records, unread } = await readRecords(file, columns, {
+    ...workspace.marketplace,
+    mostRows: MOST_ROWS,
+  });
 
   const errors: InventoryImportResult["errors"] = [];
-  const refuseAll = (error: string, line = 1) => errors.push({ line, error });
+  const refuseAll = (error: string) => errors.push({ line: 1, error });
   const rows: z.output<Row>[] = [];
   const faultOf = skuFault(workspace);
   const missing = required.filter((column) => !headings[column]);
-  const today = dayText(accountOf(workspace).today);
-  const undated = dated && !headings[dated] ? unread : [];
-  const isOtherList = undated.some(({ heading }) => OF_STOCK_OR_SALES.test(plainHeading(heading)));
-  const overlooked = !isOtherList && undated.find(({ cells }) => holdsPastDay(cells(), today));
+  const isOtherList =
+    dated && !headings[dated] && unread.some((it) => OF_STOCK_OR_SALES.test(plainHeading(it)));
   if (isOtherList)
     refuseAll(
       "This file lists what you hold or sold, not what you bought. Correct a cost in Inventory, under its SKU's Buy costs. If every row is a purchase that isn't on record yet, add a column purchase_date.",
@@ -77,14 +75,6 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   else if (missing.length > 0) refuseAll(`The header row has no column ${missing.join(", ")}.`);
   else if (Object.keys(headings).every((it) => it === "sku" || it === "asin"))
     refuseAll("Only the SKUs can be read. Name the other columns as in the template.");
-  if (overlooked)
-    refuseAll(
-      `“${overlooked.heading}” holds days. Name it ${dated}, or take it out if it is something else.`,
-    );
-
-  // One stands for all: what would tell how it is meant is missing from the whole file.
-  const unclear = dated && records.find(({ values }) => twoDays(values?.[dated]));
-  if (unclear) refuseAll(`${dated}: ${twoDays(unclear.written[dated])}`, unclear.line);
 
   const namesDays = dated && records.some(({ written }) => written[dated]);
   for (const { line, written, values, refused } of errors.length > 0 ? [] : records) {
@@ -115,7 +105,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   const account = accountOf(workspace);
   const unknown = account.hasBusiness ? rows.flatMap(({ sku }) => (account.sku(sku) ? [] : sku)) : [];
   const informing = new Set(figures.map(plainHeading));
-  const ignored = unread.flatMap(({ heading }) => (informing.has(plainHeading(heading)) ? [] : heading));
+  const ignored = unread.filter((heading) => !informing.has(plainHeading(heading)));
   const outcome = take(rows);
   note({ target: file.name, details: { imported: outcome.imported, refused: 0 } });
   return { ...outcome, unknown: [...new Set(unknown)], ignored, errors };

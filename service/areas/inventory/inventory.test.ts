@@ -356,7 +356,6 @@ test.each([
   ["acquired_on", "2025-01-02", "2025-01-02"],
   ["date,purchase_date", "2026-02-02,2025-01-02", "2025-01-02"],
   ["exported_at,purchase_date", "2026-02-02,2025-01-02", "2025-01-02"],
-  ["paid", "2.1.2025", /“paid” holds days. Name it purchase_date/],
   ["expires", "2027-01-02", "2026-03-01"],
   ["purchase_date", "0206-01-02", /Check the year/],
   ["currency", "JPY", /in USD, and nothing is converted/],

@@ -38,7 +38,7 @@ export const batchRoutes = [
     async ({ workspace, body, note, now }) => {
       const { csv, filename, template_id } = body(uploadFields);
       const { headings, records, unread } = await readRecords(new Blob([csv]), BATCH_COLUMNS, {
-        currency: workspace.marketplace.currency,
+        ...workspace.marketplace,
         mostRows: MOST_ROWS,
       });
       const missing = (["asin", "price"] as const).filter((column) => !headings[column]);
@@ -49,7 +49,7 @@ export const batchRoutes = [
         created_at: iso(now),
         runs: 0,
         last_run_at: null,
-        ignored: unread.map(({ heading }) => heading),
+        ignored: unread,
         rows: checkRows(workspace, records, template_id, sentRows(workspace), now),
       };
       batchesOf(workspace).unshift(batch);

@@ -113,6 +113,7 @@ async function readSheet({ workspace, body }: Context): Promise<Sheet> {
     z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }),
   );
   const { headings, records } = await readRecords(new Blob([csv]), COLUMNS, {
+    country: workspace.marketplace.country,
     currency: currencyOf(workspace),
     mostRows: 5000,
   });

@@ -78,6 +78,7 @@ async function readCostFile({
   );
   const file = upload();
   const { headings, records } = await readRecords(file, COLUMNS, {
+    country: workspace.marketplace.country,
     currency: currencyOf(workspace),
     chosen: mappingOf(form),
   });
