@@ -79,7 +79,7 @@ export function planAnswer(scene: Scene): ShipmentPlan {
       return {
         ...item,
         packed: packed.get(item.seller_sku) ?? 0,
-        cost_lot: costLotState(account, plan, item),
+        cost_lot: costLotState(account, item),
         list_price: storedPrice(scene, sku?.product),
         condition: sku?.offer ? sku.condition : null,
       };
@@ -101,10 +101,11 @@ export function planAnswer(scene: Scene): ShipmentPlan {
         : [],
     ),
     cancellable: isCancellable(plan),
-    cancel_note:
+    cancel_note: `${
       plan.stage === "confirmed"
         ? "Amazon cancels the shipments and voids partnered carriers. Once a void window has closed, the plan can't be cancelled."
-        : "No carrier is booked yet, so cancelling costs nothing. The plan can't be taken up again, but you can clone it.",
+        : "No carrier is booked yet, so cancelling costs nothing. The plan can't be taken up again, but you can clone it."
+    } Buy costs that were added from this plan are deleted. Add them again with the next shipment.`,
   };
 }
 

@@ -7,12 +7,11 @@ import { amount, typedDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { money } from "#service/shop/money.ts";
 import { isBoughtAnew } from "#service/shop/sku.ts";
 import { countOf } from "#ui/format.ts";
 import { planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";
-import { addCostLots, lotLeftBehind, lotsShipped, previewCostLots, syncCostLots } from "./cost-lots.ts";
+import { addCostLots, previewCostLots, removeCostLots, syncCostLots } from "./cost-lots.ts";
 import { locksOf, newItem, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptSceneOf, sceneOf } from "./plans.ts";
 import { boxSize, defaultsOf, unitOwner } from "./settings.ts";
@@ -89,19 +88,16 @@ export const contentsRoutes = [
         if (!sku || !isShippable(sku)) refuse(422, `${line.seller_sku} isn't one of your FBA listings.`);
         return { sku, quantity: line.quantity };
       });
-    const shipped = lotsShipped(workspace);
     for (const { sku, quantity } of wanted) {
       const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
       if (item) item.quantity += quantity;
       else {
-        const lot = lotLeftBehind(sku, quantity, shipped);
         // Later purchases have prices and suppliers of their own.
         const offer = isBoughtAnew(sku) ? undefined : latestOffer(workspace, sku.sku);
-        const supplier = lot ? lot.supplier : offer?.supplier;
+        const supplier = offer?.supplier;
         plan.items.push({
           ...newItem(sku, quantity, defaultsOf(workspace)),
-          cost_lot_id: lot?.id ?? null,
-          unit_cost: lot ? money(lot.landed - lot.extra) : (offer?.cost ?? null),
+          unit_cost: offer?.cost ?? null,
           ...(supplier && { supplier_id: supplierId(supplier), supplier_name: supplier }),
         });
       }
@@ -138,9 +134,11 @@ export const contentsRoutes = [
   del("/shipments/:id/items/:item", CHANGES_PLAN, (context) => {
     const scene = keptSceneOf(context);
     const { plan } = scene;
-    const { id, seller_sku: sku } = itemOf(plan, context.params.item);
+    const removed = itemOf(plan, context.params.item);
+    const { seller_sku: sku } = removed;
     demandOpen(plan, "editable_items");
-    plan.items = plan.items.filter((item) => item.id !== id);
+    removeCostLots(scene.workspace, [removed]);
+    plan.items = plan.items.filter((item) => item !== removed);
     if (plan.boxes.some((box) => unitsIn(box, sku) > 0))
       setBoxes(
         plan,
@@ -191,6 +189,7 @@ function fileCosts(context: Context & { params: { id: string } }, work: (scene: 
   const scene = keptSceneOf(context);
   const { plan } = scene;
   demandOpen(plan, "own");
+  if (plan.stage === "cancelled") refuse(409, { code: "locked", reason: locksOf(plan).locked_reason });
   const outcome = work(scene);
   context.note({ target: plan.name });
   return { ...outcome, plan: changed(scene) };

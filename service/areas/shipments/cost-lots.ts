@@ -1,5 +1,5 @@
+/** The costs of a plan's products become cost lots when people add them, and go with their goods if these never leave. */
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
-import { unitsBySku } from "#features/shipments/box.ts";
 import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -7,13 +7,10 @@ import { type Account, accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { type Lot, type Sku, toldLot } from "#service/shop/sku.ts";
-import { leftOf } from "#service/shop/stock.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { boxesOf, type Item, type Plan, type Scene } from "./plan.ts";
-import { keptPlans } from "./plans.ts";
+import { type Lot, toldLot } from "#service/shop/sku.ts";
+import type { Item, Scene } from "./plan.ts";
 
-export const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) => {
+const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) => {
   const sku = account.sku(seller_sku);
   return sku && toldLot(sku, cost_lot_id);
 };
@@ -28,7 +25,7 @@ const wantedLot = <Standing extends Omit<Lot, "units" | "landed">>(item: Item, s
   day: item.purchase_date ? parseDay(item.purchase_date) : standing.day,
 });
 
-export function costLotState(account: Account, plan: Plan, item: Item): CostLotState | null {
+export function costLotState(account: Account, item: Item): CostLotState | null {
   if (!item.cost_lot_id) return null;
   const lot = lotOf(account, item);
   if (!lot) return { status: "missing", differences: [] };
@@ -42,148 +39,72 @@ export function costLotState(account: Account, plan: Plan, item: Item): CostLotS
   const differences = facts(lot).flatMap((fact, i) =>
     fact === wanted[i] ? [] : `${fact} in the lot, ${wanted[i]} here`,
   );
-  // One that adds nothing beside other purchases needs no update.
-  const isOpen = account.lot(lot.id) && !isCalledOff(plan, item);
-  return { status: differences.length > 0 && isOpen ? "diverged" : "in_sync", differences };
+  return { status: differences.length > 0 ? "diverged" : "in_sync", differences };
 }
 
-/** Whether nothing of an item went, or will go, with its plan. */
-export function isCalledOff(plan: Plan, { seller_sku }: Item): boolean {
-  const carriers = plan.shipments.filter((it) => unitsBySku(boxesOf(plan, it)).has(seller_sku));
-  return (
-    plan.stage === "cancelled" ||
-    (carriers.length > 0 && carriers.every(({ status }) => status === "CANCELLED"))
-  );
-}
-
-/** The lots that shipments name as their own. */
-export const lotsShipped = (workspace: Workspace) =>
-  new Set(
-    [...keptPlans(workspace).values()].flatMap((plan) =>
-      plan.items.filter((item) => !isCalledOff(plan, item)).map((item) => item.cost_lot_id),
-    ),
-  );
-
-type Shipped = ReturnType<typeof lotsShipped>;
-
-/** The purchases whose shipments were deleted or called off, the smallest first. */
-const leftBehind = ({ claims }: Sku, shipped: Shipped): Lot[] =>
-  claims
-    .filter(({ id, left, removedOn }) => left && removedOn === undefined && !shipped.has(id))
-    .sort((a, b) => a.units - b.units);
-
-/** The next shipment of no more units takes one along. */
-export const lotLeftBehind = (sku: Sku, quantity: number, shipped: Shipped): Lot | undefined =>
-  leftBehind(sku, shipped).find(({ units }) => units >= quantity);
-
-/** One of more units has several, which are told anew with it. */
-function fileLots(workspace: Workspace, lots: readonly (NewLot & { id: string })[]): void {
-  if (lots.length === 0) return;
-  const account = accountOf(workspace);
-  const shipped = lotsShipped(workspace);
-  for (const { id, sku: name, units, left = [] } of lots) {
-    const sku = account.sku(name)!;
-    let added = left.length > 0 ? 0 : units - (toldLot(sku, id)?.units ?? 0);
-    for (const it of leftBehind(sku, shipped)) {
-      if (it.id === id || it.units > added) continue;
-      added -= it.units;
-      account.removeLot(it.id);
-    }
-  }
-  account.addLots(lots);
-}
-
-/** What an item tells of its purchase. */
-function claimOf({ workspace, plan }: Scene, item: Item, shipped: Shipped) {
-  const left = plan.shipments.flatMap(({ consignment_id }) => consignment_id ?? []);
-  const sku = accountOf(workspace).sku(item.seller_sku)!;
-  // What has left had a purchase of its own.
-  const known = left.length > 0 ? undefined : lotLeftBehind(sku, item.quantity, shipped);
-  const wanted = wantedLot(item, {
+const newLot = ({ workspace, plan }: Scene, item: Item): NewLot & { id: string } =>
+  wantedLot(item, {
     id: uuidOf(`cost lot of ${item.id}`),
-    // The costs may come late: what was sold meanwhile came from this purchase.
+    // The costs may come late, when some of the units have been sold.
     day: calendarOf(workspace).dayAt(plan.created_at),
     extra: usualExtra(workspace, item.seller_sku),
     supplier: null,
-    ...known,
-    enteredWith: "shipment" as const,
-    left,
+    enteredWith: "shipment",
+    left: plan.shipments.flatMap(({ consignment_id }) => consignment_id ?? []),
   });
-  // The rest of it may go with another shipment.
+
+/** The items without a cost lot, and what is said of those that have no cost either. */
+function unfiledOf({ items }: Scene["plan"]) {
+  const unfiled = items.filter(({ cost_lot_id }) => !cost_lot_id);
   return {
-    claim: { ...wanted, units: known?.units ?? wanted.units },
-    isKnown: known?.landed === wanted.landed,
+    costed: unfiled.filter(({ unit_cost }) => unit_cost !== null),
+    skipped: unfiled.flatMap(({ seller_sku, unit_cost }) =>
+      unit_cost === null ? `${seller_sku} has no buy cost here` : [],
+    ),
   };
 }
 
-/** The newest purchases, as far as they cover all that is at home, or at least so many units. */
-function atHome(account: Account, sku: Sku, least: number): Lot[] {
-  const units = Math.max(least, account.unitsAtHome(sku));
-  return leftOf(sku.lots, sumOf(sku.lots, (lot) => lot.units) - units);
-}
-
-/** What the items without a lot tell of their purchases, how many units of each are new, and what is left out. */
-function unfiledOf(scene: Scene) {
-  const account = accountOf(scene.workspace);
-  const shipped = lotsShipped(scene.workspace);
-  const told = scene.plan.items
-    .filter((item) => !item.cost_lot_id && !isCalledOff(scene.plan, item))
-    .map((item) => ({ item, ...claimOf(scene, item, shipped) }));
-  const open = account.openUnits(told.map(({ claim }) => claim));
-  const unfiled = told.map(({ isKnown, ...it }, i) => ({ ...it, open: isKnown ? 0 : open[i]! }));
-
-  const skipped = unfiled.flatMap(({ item: { seller_sku, quantity, unit_cost }, claim, open }) => {
-    const recorded = Math.max(0, quantity - open);
-    if (unit_cost === null) {
-      if (recorded === 0) return `${seller_sku} has no buy cost`;
-      const lacking = `${open} of its ${quantity} units have no buy cost. Add them in Inventory`;
-      return open === 0 ? [] : `${seller_sku}: ${lacking}`;
-    }
-    if (recorded === 0) return [];
-    if (open > 0) return `${seller_sku}: ${recorded} of its ${quantity} units are on record already`;
-    const isAtCost = ({ landed, extra }: Omit<Lot, "id">) => landed - extra === claim.landed - claim.extra;
-    return atHome(account, account.sku(seller_sku)!, quantity).some(isAtCost)
-      ? `${seller_sku}: its purchase is on record already`
-      : `${seller_sku}: its purchase is on record at another cost, so ${money(centsOf(unit_cost))} isn't filed. If this is another purchase, add it in Inventory`;
-  });
-  const calledOff = scene.plan.items.filter((item) => !item.cost_lot_id && isCalledOff(scene.plan, item));
-  skipped.push(...calledOff.map(({ seller_sku }) => `${seller_sku} never left with this shipment`));
-  return { costed: unfiled.filter(({ item }) => item.unit_cost !== null), skipped };
-}
-
-export function previewCostLots(scene: Scene): CostLotsPreview {
-  const { costed, skipped } = unfiledOf(scene);
-  const lots = costed
-    .filter(({ open }) => open > 0)
-    .map(({ item: { seller_sku, unit_cost }, open }) => ({
-      seller_sku,
-      quantity: open,
-      unit_cost: money(centsOf(unit_cost ?? 0)),
-    }));
+export function previewCostLots({ plan }: Scene): CostLotsPreview {
+  const { costed, skipped } = unfiledOf(plan);
+  const lots = costed.map(({ seller_sku, quantity, unit_cost }) => ({
+    seller_sku,
+    quantity,
+    unit_cost: money(centsOf(unit_cost ?? 0)),
+  }));
   return { lots, skipped };
 }
 
 export function addCostLots(scene: Scene) {
-  const { costed, skipped } = unfiledOf(scene);
-  for (const { item, claim } of costed) item.cost_lot_id = claim.id;
-  fileLots(
-    scene.workspace,
-    costed.map(({ claim }) => claim),
-  );
-  return { created: costed.filter(({ open }) => open > 0).length, skipped };
+  const account = accountOf(scene.workspace);
+  const { costed, skipped } = unfiledOf(scene.plan);
+  const lots = costed.map((item) => newLot(scene, item));
+  if (lots.length > 0) account.addLots(lots);
+  let created = 0;
+  for (const [i, item] of costed.entries()) {
+    item.cost_lot_id = lots[i]!.id;
+    const units = account.lot(item.cost_lot_id)?.lot.units ?? 0;
+    if (units > 0) created++;
+    if (units < item.quantity)
+      skipped.push(
+        `${item.seller_sku}: ${item.quantity - units} of its ${item.quantity} units are on record already`,
+      );
+  }
+  return { created, skipped };
 }
 
 export function syncCostLots({ workspace, plan }: Scene) {
   const account = accountOf(workspace);
   const withStatus = (status: string) =>
-    plan.items.filter((item) => costLotState(account, plan, item)?.status === status);
+    plan.items.filter((item) => costLotState(account, item)?.status === status);
   const diverged = withStatus("diverged");
-  fileLots(
-    workspace,
-    diverged.map((item) => wantedLot(item, lotOf(account, item)!)),
-  );
+  if (diverged.length > 0) account.addLots(diverged.map((item) => wantedLot(item, lotOf(account, item)!)));
   return {
     updated: diverged.length,
     skipped: withStatus("missing").map((item) => `${item.seller_sku}: its cost lot was deleted`),
   };
+}
+
+/** For products that don't leave with their plan any more. */
+export function removeCostLots(workspace: Workspace, items: readonly Item[]): void {
+  for (const { cost_lot_id } of items) if (cost_lot_id) accountOf(workspace).removeLot(cost_lot_id);
 }

@@ -5,13 +5,12 @@ import { searched } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { created, del, get, patch, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { accountOf } from "#service/shop/account.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
 import { amazonStepRoutes } from "./amazon/routes.ts";
 import { planAnswer, summaryOf } from "./answers.ts";
 import { CHANGES_PLAN, changed, contentsRoutes, demandOpen } from "./contents-routes.ts";
-import { isCalledOff, lotOf, lotsShipped } from "./cost-lots.ts";
-import { type Item, newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
+import { removeCostLots } from "./cost-lots.ts";
+import { newPlan, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptPlans, keptSceneOf, plansOf, sceneOf } from "./plans.ts";
 import { searchProducts } from "./search.ts";
 import { address, boxContentSource, defaultsOf, shipmentSettingsRoutes } from "./settings.ts";
@@ -89,18 +88,14 @@ export const shipmentRoutes = [
   post("/shipments/:id/clone", CREATES, (context) => {
     const plan = structuredClone(sceneOf(context).plan);
     const { name, items, boxes, ship_from, marketplace_id, box_content_source } = plan;
-    const account = accountOf(context.workspace);
     const scene = newDraft(context, `Copy of ${name}`.slice(0, LONGEST_NAME).trim(), `Cloned from “${name}”`);
     Object.assign(scene.plan, { ship_from, marketplace_id, box_content_source });
-    const shipped = lotsShipped(context.workspace);
-    // The copy is another purchase, unless these goods never left and no other copy sends them.
-    const isSamePurchase = (item: Item) =>
-      isCalledOff(plan, item) && lotOf(account, item) && !shipped.has(item.cost_lot_id);
     scene.plan.items = items.map((item) => ({
       ...item,
       id: randomUUID(),
-      ...(!isSamePurchase(item) && { cost_lot_id: null, purchase_date: null }),
-      ...(!isCalledOff(plan, item) && { expiration: null }),
+      cost_lot_id: null,
+      // Only the goods of a cancelled plan are the same ones.
+      ...(plan.stage !== "cancelled" && { purchase_date: null, expiration: null }),
     }));
     setBoxes(scene.plan, boxes);
     return created(planAnswer(scene));
@@ -125,6 +120,7 @@ export const shipmentRoutes = [
     const { plan } = sceneOf(context);
     if (plan.amazon_plan_id || plan.creation)
       refuse(409, "Amazon may have this plan, so it can't be deleted.");
+    removeCostLots(context.workspace, plan.items);
     keptPlans(context.workspace).delete(plan.id);
     context.note({ target: plan.name });
   }),

@@ -207,11 +207,8 @@ test("a delivery window goes with its ready date", async () => {
   ]);
 });
 
-test("a shipment that never leaves stops being inbound, the other one goes on, and a copy sends what was bought", async () => {
+test("a shipment that never leaves stops being inbound, and the other one goes on", async () => {
   const { path, step, carriers, confirm, windows } = await openParcels();
-  for (const { id } of (await ask<ShipmentPlan>(`GET ${path}`)).items)
-    await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });
-  await ask(`POST ${path}/cost-lots`);
   await carriers("2026-03-02");
   await windows();
   await confirm(await step("refresh"), true);
@@ -235,12 +232,6 @@ test("a shipment that never leaves stops being inbound, the other one goes on, a
   });
   expect(awaited()).toEqual([false, false]);
   expect((await track(1)).status).toBe(409);
-
-  const copy = await ask<ShipmentPlan>(`POST ${path}/clone`);
-  const left = boxes.filter((it) => it.shipment_id === shipments[0]!.id);
-  expect(copy.items.flatMap((it) => (it.cost_lot ? [] : it.seller_sku))).toEqual([
-    ...new Set(left.flatMap(({ contents }) => Object.keys(contents))),
-  ]);
 });
 
 test("tracking whose answer was lost holds up neither its shipment nor the others", async () => {
@@ -515,16 +506,14 @@ test("a purchase that was typed in Inventory isn't booked again by its shipment"
   expect(one.units()).toEqual([20, 20]);
 });
 
-test.each([
-  [20, []],
-  [15, [expect.stringContaining("5 of its 20 units have no buy cost")]],
-  [0, [expect.stringMatching(/has no buy cost$/)]],
-])("of 20 units that were bought in Inventory as %i only the others lack a cost", async (units, named) => {
-  const { seller_sku } = (await open("Weekend")).plan.items[0]!;
-  if (units > 0) await buy(seller_sku, units);
-  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-  await ask(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 20 }]);
-  expect((await ask<CostLotsAnswer>(`POST /shipments/${id}/cost-lots`)).skipped).toEqual(named);
+test("adding costs names the products that have none", async () => {
+  const { plan, path } = await open("Weekend");
+  const [one, ...others] = plan.items;
+  await ask(`PATCH ${path}/items/${one!.id}`, { unit_cost: "4.5" });
+  expect(await ask(`POST ${path}/cost-lots`)).toMatchObject({
+    created: 1,
+    skipped: others.map(({ seller_sku }) => `${seller_sku} has no buy cost here`),
+  });
 });
 
 const withoutPurchases = () =>
@@ -556,25 +545,6 @@ test.each([
   ]);
   await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
-});
-
-test("nor is it where a shipment that was to take it has been cancelled", async () => {
-  const { sku: seller_sku } = withoutPurchases();
-  const file = async () => {
-    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 12 }]);
-    await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
-    return { id, ...(await ask<{ created: number }>(`POST /shipments/${id}/cost-lots`)) };
-  };
-  const { id, created } = await file();
-  expect(created).toBe(1);
-  const consignment_id = accountOf(workspace()).send([{ sku: seller_sku, units: 12 }]);
-  const [shipment] = keptPlans(workspace()).get((await open("Seasonal")).plan.id)!.shipments;
-  const plan = keptPlans(workspace()).get(id)!;
-  plan.shipments = [{ ...shipment!, consignment_id, status: "CANCELLED" }];
-  plan.stage = "cancelled";
-  accountOf(workspace()).recall(consignment_id);
-  expect(await file()).toMatchObject({ created: 0 });
 });
 
 test("nor once more has sold than is on record", async () => {
@@ -719,32 +689,6 @@ test("stock from purchases at two costs isn't booked again by its shipment at on
   expect(one.units()).toEqual([15]);
 });
 
-test.each([
-  [20, 123450, false],
-  [20, 800, true],
-  [40, 800, true],
-])(
-  "a typed cost that gives way to %i units on record at %i cents is named: %s",
-  async (units, landed, isNamed) => {
-    const one = await draftOf(20);
-    const account = accountOf(workspace());
-    account.addLots([{ sku: one.seller_sku, day: account.today, units, landed, extra: 0, supplier: null }]);
-    const { created, skipped } = await one.file();
-    expect([created, skipped?.[0]?.includes("1234.50 isn't filed")]).toEqual([0, isNamed]);
-  },
-);
-
-test("a cost that only an earlier purchase had, which has left, is named too", async () => {
-  const one = await draftOf(20);
-  await buy(one.seller_sku, 20);
-  const account = accountOf(workspace());
-  account.send([{ sku: one.seller_sku, units: 20 }]);
-  const lot = { day: account.today, units: 20, landed: 800, extra: 0, supplier: null };
-  account.addLots([{ sku: one.seller_sku, ...lot }]);
-  const { created, skipped } = await one.file();
-  expect([created, skipped]).toEqual([0, [expect.stringContaining("1234.50 isn't filed")]]);
-});
-
 test("a purchase that was typed after its goods had left isn't booked again either", async () => {
   const { path, plan } = await booked("SPD");
   const { id, seller_sku, quantity } = plan.items[0]!;
@@ -757,8 +701,7 @@ test("a purchase that was typed after its goods had left isn't booked again eith
 
 test.each([
   [null, 1, undefined],
-  ["9.5", 0, "is on record already"],
-  ["8", 0, "is on record at another cost, so 9.50 isn't filed"],
+  ["8", 0, "1 of its 1 units are on record already"],
 ])(
   "once all is sold, a shipment's cost is still filed, unless Inventory has its purchase: at %s, files %i",
   async (unit_cost, created, words) => {
@@ -887,54 +830,29 @@ test.each([
   },
 );
 
-test("a product that is taken out of a shipment and put in again was bought once", async () => {
-  const one = await draftOf(20);
-  await one.file();
-  await one.again(30);
-  await one.file();
-  expect(one.units()).toEqual([30]);
-});
-
-test("the purchase of a deleted draft goes with the next one, whole even if that takes only a part", async () => {
-  const one = await draftOf(40);
-  await one.file();
-  await one.discard();
-  expect(await (await draftOf(25)).file()).toMatchObject({ created: 0 });
-  expect(one.units()).toEqual([40]);
-});
-
-test("the purchases of two deleted drafts go into one larger shipment", async () => {
-  const drafts = [await draftOf(12), await draftOf(20)];
-  for (const it of drafts) await it.file();
-  for (const it of drafts) await it.discard();
-  const one = await draftOf(32);
-  await one.file();
-  expect(one.units()).toEqual([32]);
-});
-
-test("one copy of a cancelled plan has its purchases, as far as they are on record", async () => {
-  const { path, plan, step } = await open("Best sellers");
-  for (const { id } of plan.items) await ask(`PATCH ${path}/items/${id}`, { unit_cost: "4.5" });
-  const { plan: filed } = await ask<CostLotsAnswer>(`POST ${path}/cost-lots`);
-  const copy = async () => {
-    const { id } = await ask<ShipmentPlan>(`POST ${path}/clone`);
-    return { id, unfiled: (await ask<CostLotsPreview>(`GET /shipments/${id}/cost-lots`)).lots.length };
-  };
-  expect((await copy()).unfiled).toBe(3);
-  await step("create");
-  await step("cancel");
-  const first = await copy();
-  expect([first.unfiled, (await copy()).unfiled]).toEqual([0, 3]);
-  const { items } = await ask<ShipmentPlan>(`GET /shipments/${first.id}`);
-  await ask(`PATCH /shipments/${first.id}/items/${items[0]!.id}`, { unit_cost: "5" });
-  expect(await ask(`POST /shipments/${first.id}/cost-lots/sync`)).toMatchObject({ updated: 1 });
-  expect(await ask(`POST ${path}/cost-lots/sync`), "what never left corrects nothing").toMatchObject({
-    updated: 0,
-  });
-  await ask(`DELETE /shipments/${first.id}`);
-  accountOf(workspace()).removeLot(filed.items[0]!.cost_lot_id!);
-  expect((await copy()).unfiled).toBe(1);
-});
+test.each([
+  ["the draft is deleted", ({ path }) => ask(`DELETE ${path}`)],
+  ["the product is taken out", ({ path, plan }) => ask(`DELETE ${path}/items/${plan.items[0]!.id}`)],
+  [
+    "the plan is cancelled",
+    async ({ step }) => {
+      await step("create");
+      await step("cancel");
+    },
+  ],
+] satisfies [string, (opened: Awaited<ReturnType<typeof open>>) => Promise<unknown>][])(
+  "the cost that was added from a shipment goes when %s",
+  async (_, end) => {
+    const opened = await open("Best sellers");
+    const { path, plan } = opened;
+    await ask(`PATCH ${path}/items/${plan.items[0]!.id}`, { unit_cost: "4.5" });
+    const { items } = (await ask<CostLotsAnswer>(`POST ${path}/cost-lots`)).plan;
+    const lot = () => accountOf(workspace()).lot(items[0]!.cost_lot_id!);
+    expect(lot()).toBeDefined();
+    await end(opened);
+    expect(lot()).toBeUndefined();
+  },
+);
 
 test("a copy has the expiration dates only of goods that never left", async () => {
   const { path, plan, step } = await open("Best sellers");

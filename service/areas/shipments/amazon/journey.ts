@@ -12,6 +12,7 @@ import { parseDay } from "#service/shop/days.ts";
 import { centsOf } from "#service/shop/money.ts";
 import type { Consignment } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { removeCostLots } from "../cost-lots.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
 
 /** The share of the units that is counted so many days after leaving. */
@@ -77,8 +78,10 @@ export function observe(scene: Scene, shipment: Shipment, consignment?: Consignm
   else checkIn(scene, shipment, consignment);
 
   const sent = plan.shipments.filter(({ status }) => status !== "CANCELLED");
-  if (sent.length === 0) plan.stage = "cancelled";
-  else if (plan.stage === "confirmed" && sent.every(({ shipped_units }) => shipped_units !== null))
+  if (sent.length === 0) {
+    plan.stage = "cancelled";
+    removeCostLots(scene.workspace, plan.items);
+  } else if (plan.stage === "confirmed" && sent.every(({ shipped_units }) => shipped_units !== null))
     plan.stage = "shipped";
 }
 

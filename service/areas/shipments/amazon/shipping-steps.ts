@@ -9,6 +9,7 @@ import { typedMoney } from "#service/kernel/typed-values.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { rounded, sumOf } from "#ui/arithmetic.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
+import { removeCostLots } from "../cost-lots.ts";
 import { boxesOf, poundsOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";
 import { MOST_PARCELS } from "../validation.ts";
@@ -237,6 +238,7 @@ export const SHIPPING_STEPS = {
           placement_options: [],
           transport_options: [],
         });
+        removeCostLots(workspace, plan.items);
         for (const shipment of plan.shipments) {
           if (shipment.consignment_id) accountOf(workspace).recall(shipment.consignment_id);
           Object.assign(shipment, { status: "CANCELLED", voidable_until: null });

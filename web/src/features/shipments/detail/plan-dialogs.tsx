@@ -7,7 +7,7 @@ import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
-import { purchasesLeftBy, usePlanChoices } from "../parts/use-plan-writes.ts";
+import { usePlanChoices } from "../parts/use-plan-writes.ts";
 import { useDeleteShipment } from "../parts/use-shipments.ts";
 import { plannedUnits } from "../plan-stages.ts";
 import { LONGEST_NAME } from "./shipment-title-editor.tsx";
@@ -30,9 +30,7 @@ export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { 
       onConfirm={(close) => runner.run("cancel").then(close)}
       onClose={onClose}
     >
-      <p>
-        {plan.cancel_note} {purchasesLeftBy(plan.items)}
-      </p>
+      <p>{plan.cancel_note}</p>
       {windows.length > 0 && <p>Free void window: {windows.join("; ")}</p>}
     </StepConfirmDialog>
   );
@@ -58,7 +56,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
     >
       This deletes its {formatInteger(plan.items.length)} products ({formatInteger(plannedUnits(plan.items))}{" "}
       units), {formatInteger(plan.boxes.length)} boxes and their costs and dates. It can't be undone. Nothing
-      was sent to Amazon. {purchasesLeftBy(plan.items)}
+      was sent to Amazon.
     </StepConfirmDialog>
   );
 }

@@ -180,18 +180,6 @@ test("two people who add the same product are told how many units that makes", a
   expect(page.toasts()).toEqual([`${seller_sku} was in this shipment already: 24 units in all now`]);
 });
 
-test("who takes out a product that was bought is told that its purchase goes on counting", async () => {
-  const page = await openPlan("Weekend");
-  const [bought, other] = page.plan.items.map((item) => item.seller_sku);
-  await page.press(`Costs and dates of ${bought}`);
-  await page.user.type(field(`Buy cost per unit of ${bought}`), "{Control>}a{/Control}7.5{Enter}");
-  await page.press(/^Add \d+ to cost lots/);
-  await page.press(`Remove ${other}`);
-  expect(screen.queryByText(/go on counting/)).toBeNull();
-  await page.press(`Remove ${bought}`);
-  screen.getByText(/go on counting/);
-});
-
 test("the SKU of a new listing is added once", async () => {
   const page = await openPlan("Weekend");
   const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");

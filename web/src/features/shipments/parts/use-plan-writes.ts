@@ -92,18 +92,10 @@ export const useItemChoices = (id: string, item: PlanItem) =>
     }),
   });
 
-/** What to know when products leave a draft, or go with it. */
-export const purchasesLeftBy = (items: readonly PlanItem[]) =>
-  items.some(({ cost_lot }) => cost_lot && cost_lot.status !== "missing") &&
-  "Purchases that were added to the cost lots stay there and go on counting: delete them in Inventory if they weren't made, or were added with another shipment too.";
-
 export const useDeleteItem = (id: string, item: PlanItem) =>
   useWrite<void, ShipmentPlan>({
     ...usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, item.id)),
-    onSuccess() {
-      const left = purchasesLeftBy([item]);
-      if (left) toast.info(`${item.seller_sku} removed`, toRead(left));
-    },
+    refreshes: after.stock,
   });
 
 function useCostLotsWrite<Answer extends CostLotsAnswer>(

@@ -1,4 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
+import { after } from "#core/api/after.ts";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentListFilters, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
@@ -41,7 +42,7 @@ export const useDeleteShipment = (id: string) =>
   useWrite({
     send: () => shipmentsApi.remove(id),
     // Going back to it must not show it as if it were there.
-    refreshes: () => [...refreshes, { queryKey: shipmentKeys.plan(id), refetchType: "none" }],
+    refreshes: () => [...refreshes, ...after.stock, { queryKey: shipmentKeys.plan(id), refetchType: "none" }],
     fails: failsWith("Couldn't delete"),
   });
 
