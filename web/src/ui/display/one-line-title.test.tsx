@@ -3,8 +3,8 @@ import { expect, test } from "vitest";
 import { OneLineTitle } from "./one-line-title.tsx";
 
 test.each([
-  ["Cast Iron Skillet, 10.25 Inch, Mustard", " 10.25 Inch, Mustard"],
-  ["Trail Running Shoes Size 10, Black", " Size 10, Black"],
+  ["Cast Iron Skillet, 10.25 Inch, Mustard", " Mustard"],
+  ["Trail Running Shoes, Black and Dark Green", " Dark Green"],
   ["Bread Maker (Pack of 2)", " (Pack of 2)"],
   ["B0SB000001", null],
 ])("%s keeps its last words in sight, and is one text", (title, end) => {

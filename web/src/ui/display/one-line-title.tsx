@@ -1,5 +1,5 @@
-/** The last words, with the space before them. Where a comma sets off size and colour, there may be more. */
-const PARTS = /^(.*?)((?<=,)\s.{1,19}|\s.{1,15})?$/s;
+/** The last words, with the space before them: at most 12 characters, and nothing before the last comma. */
+const PARTS = /^(.*?)(\s[^,]{1,11})?$/s;
 
 /**
  * A product's title on one line, with a tooltip. Too long, it is cut before its last words, which tell sizes and colours
