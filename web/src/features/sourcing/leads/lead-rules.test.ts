@@ -121,7 +121,15 @@ test.each<[Partial<PlaneLead>, string[]]>([
     ["$0.62 over max cost"],
   ],
   [{ profit: "3", max_cost: "5", acquisition_cost: "4" }, ["Profitable, but eligibility is unknown"]],
-  [{ profit: "-1", max_cost: "3", acquisition_cost: "4" }, []],
+  [
+    {
+      profit: "-1",
+      max_cost: "3",
+      acquisition_cost: "4",
+      risk_flags: ["ip_risk_reported", "negative_profit"].map((code) => ({ code, severity: "critical" })),
+    },
+    ["IP risk reported"],
+  ],
 ])("%j is cautioned against by %j", (fields, cautions) =>
   expect(leadCautions(lead(fields))).toEqual(cautions),
 );

@@ -44,12 +44,16 @@ export function leadProfitState(lead: PlaneLead): {
 }
 
 /** What the product's page would say against buying, too. */
-export function leadCautions({ profit, max_cost, acquisition_cost, eligibility }: Lead): string[] {
-  if ((toNumberOrNull(profit) ?? 0) <= 0 || eligibility === "restricted") return [];
+export function leadCautions(lead: Lead): string[] {
+  const { profit, max_cost, acquisition_cost, eligibility } = lead;
+  const warnings = criticalWarnings(lead);
+  if ((toNumberOrNull(profit) ?? 0) <= 0 || eligibility === "restricted") return warnings;
   const room = costRoom(max_cost, acquisition_cost);
-  return [room && !room.fits && room.text, eligibility !== "eligible" && UNKNOWN_ELIGIBILITY].flatMap(
-    (text) => text || [],
-  );
+  return [
+    ...warnings,
+    room && !room.fits && room.text,
+    eligibility !== "eligible" && UNKNOWN_ELIGIBILITY,
+  ].flatMap((text) => text || []);
 }
 
 export function leadFigureWhy(lead: Lead): string {
@@ -113,10 +117,17 @@ export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
     .filter(isRecord)
     .map(({ code, message, severity }) => ({
       ...SEVERITIES[severity === "critical" || severity === "warning" ? severity : "other"],
-      label: humanizeLabel(textOrBlank(code)) || textOrBlank(message) || "Flag",
+      code,
+      label: humanizeLabel(textOrBlank(code)).replace(/^Ip\b/, "IP") || textOrBlank(message) || "Flag",
       detail: textOrBlank(code) && textOrBlank(message),
     }))
     .sort((a, b) => a.rank - b.rank);
+
+/** A loss isn't among them: the figures show it in red. */
+export const criticalWarnings = ({ risk_flags }: Lead) =>
+  sortRiskFlags(risk_flags)
+    .filter(({ code, word }) => word === "Critical" && code !== "negative_profit")
+    .map(({ label }) => label);
 
 /** A stored address as a link that may be opened, which only secure ones are. */
 export function supplierHref(text: string | null | undefined): string | null {

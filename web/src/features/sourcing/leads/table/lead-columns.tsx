@@ -21,7 +21,7 @@ import {
   LeadScoreCell,
   LeadWarningsCell,
 } from "../lead-marks.tsx";
-import { leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
+import { criticalWarnings, leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
 
 /** Beside details in a small window there is no room for the stage and what the list is sorted by. */
@@ -51,7 +51,7 @@ export const leadColumns = ({
     width: 320,
     maxWidth: 320,
     sticky: "start",
-    className: "min-w-55 @max-[46rem]/table:in-data-snug:min-w-44",
+    className: "min-w-80 in-data-snug:min-w-55 @max-[46rem]/table:in-data-snug:min-w-44",
     cell: (lead) => <ProductCell lead={lead} isMarked={marksSamples && isSampleLead(lead)} />,
   },
   {
@@ -166,6 +166,7 @@ const when = (time: string | null) => <RelativeTime at={time} fallback={<Muted>N
 
 function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean }) {
   const { title, asin, brand, supplier_name: supplier, supplier_sku: sku } = lead;
+  const warnings = criticalWarnings(lead);
   return (
     <span className="flex items-center gap-2.5">
       <span className="@max-[46rem]/table:in-data-snug:hidden">
@@ -179,22 +180,30 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
         >
           <OneLineTitle>{title || "Untitled product"}</OneLineTitle>
         </Link>
-        <span className="block truncate text-ink-3 text-label">
-          {isMarked && (
-            <StatusText tone="warn" title="Sample (demo) data, not real Amazon data" className="mr-1.5">
-              Sample
-            </StatusText>
+        <span className="flex gap-1.5 text-ink-3 text-label">
+          {/* Stands in for the column of warnings. */}
+          {warnings.length > 0 && (
+            <span data-fold="low" className="shrink-0">
+              <StatusText tone="fail">{warnings.join(", ")}</StatusText>
+            </span>
           )}
-          <span className="hidden text-ink-2 @max-[32rem]/table:inline">
-            {LEAD_STATUS_LABELS[stageOf(lead)]} ·{" "}
+          <span className="truncate">
+            {isMarked && (
+              <StatusText tone="warn" title="Sample (demo) data, not real Amazon data" className="mr-1.5">
+                Sample
+              </StatusText>
+            )}
+            <span className="hidden text-ink-2 @max-[32rem]/table:inline">
+              {LEAD_STATUS_LABELS[stageOf(lead)]} ·{" "}
+            </span>
+            <span className="tabular-nums">{asin}</span>
+            {brand && ` · ${brand}`}
+            {sku && (
+              <span
+                title={`${supplier || "Supplier"} item number`}
+              >{` · ${supplier ? `${supplier} ` : ""}#${sku}`}</span>
+            )}
           </span>
-          <span className="tabular-nums">{asin}</span>
-          {brand && ` · ${brand}`}
-          {sku && (
-            <span
-              title={`${supplier || "Supplier"} item number`}
-            >{` · ${supplier ? `${supplier} ` : ""}#${sku}`}</span>
-          )}
         </span>
       </span>
     </span>
