@@ -8,7 +8,9 @@ export type LeadRef = Pick<PlaneLead, "id" | "plane">;
 /** Tells a lead from all others, of either plane. */
 export const leadKey = ({ plane, id }: LeadRef) => `${plane}:${id}`;
 
-export const leadIdOf = (key: string) => key.slice(key.indexOf(":") + 1);
+/** The ids of the Amazon leads among these, by their keys. */
+export const amazonLeadIds = (keys: Iterable<string>) =>
+  [...keys].flatMap((key) => (key.startsWith("amazon:") ? key.slice("amazon:".length) : []));
 
 export const leadName = ({ title, asin }: Lead) => title || asin;
 

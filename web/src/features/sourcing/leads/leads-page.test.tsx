@@ -137,4 +137,8 @@ test("a merged list changes each lead on its own plane, and a new tag enters the
   expect(await page.ask<LeadTag[]>("GET /lead-tags")).toContainEqual(
     expect.objectContaining({ name: "Both" }),
   );
+
+  await click(page, screen.getByLabelText("Send leads to Google Sheets"));
+  screen.getByText(/^Send 12 selected leads to a Google Sheet/);
+  await page.user.keyboard("{Escape}");
 });

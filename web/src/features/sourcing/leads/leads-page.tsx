@@ -12,7 +12,7 @@ import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { LeadsSheetsMenu } from "../sheets/leads-sheets-menu.tsx";
 import { LeadInspector } from "./inspector/lead-inspector.tsx";
-import { type LeadRef, leadIdOf, leadKey } from "./lead.ts";
+import { amazonLeadIds, type LeadRef, leadKey } from "./lead.ts";
 import { MOST_LEADS } from "./list/lead-pages.ts";
 import { LeadPipelineStrip } from "./list/lead-pipeline-strip.tsx";
 import { LEAD_SOURCES } from "./list/no-leads.tsx";
@@ -69,7 +69,7 @@ export function LeadsPage() {
             <ExportButton query={view.query} plane={plane} />
             <LeadsSheetsMenu
               plane={plane}
-              leadIds={view.selected.size > 0 ? [...view.selected].map(leadIdOf) : undefined}
+              leadIds={view.selected.size > 0 ? amazonLeadIds(view.selected) : undefined}
             />
           </>
         }

@@ -18,12 +18,13 @@ import { ErrorState } from "#ui/status/states.tsx";
 import { ConnectSheetsNotice, NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 interface Selection {
-  /** None stands for all leads. */
+  /** Those of Amazon research. Without a selection, all leads are sent. */
   leadIds?: string[];
 }
 
 export function LeadsSheetsMenu({ leadIds, plane }: Selection & { plane: DataPlane }) {
-  const label = plane === "keepa" ? "Google Sheets and Keepa leads" : "Send leads to Google Sheets";
+  const hasOnlyKeepa = plane === "keepa" || leadIds?.length === 0;
+  const label = hasOnlyKeepa ? "Google Sheets and Keepa leads" : "Send leads to Google Sheets";
   return (
     <Popover>
       <PopoverTrigger asChild>
@@ -38,7 +39,7 @@ export function LeadsSheetsMenu({ leadIds, plane }: Selection & { plane: DataPla
         aria-label={label}
         className="max-h-(--radix-popover-content-available-height) w-96 overflow-y-auto"
       >
-        {plane === "keepa" ? <KeepaLeadsSheetsNotice /> : <SendLeadsToSheetMenu leadIds={leadIds} />}
+        {hasOnlyKeepa ? <KeepaLeadsSheetsNotice /> : <SendLeadsToSheetMenu leadIds={leadIds} />}
       </PopoverContent>
     </Popover>
   );
