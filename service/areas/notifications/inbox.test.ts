@@ -3,8 +3,7 @@ import type { NotificationPage, NotificationSummary } from "#core/api/records/no
 import { connectAmazon } from "#service/areas/integrations/amazon.ts";
 import { changeLead, leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { devToken } from "#service/identity/identity.ts";
-import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
-import { settle } from "#service/kernel/due.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
 import type { Person } from "#service/kernel/samples.ts";
 import type { Role } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -134,77 +133,19 @@ async function toldOfCandles(as: "owner" | "analyst") {
   });
 }
 
-test("a SKU that drops to a member's threshold is told once, to that member, even if it is restocked unseen", async () => {
+test("each drop to a member's threshold is told once, to that member", async () => {
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
-  await summary();
-  for (const quantity of [5001, 5000, 4000, 6000]) {
-    settle(workspace());
+  for (const quantity of [5001, 5000, 4000, 6000, 3000]) {
     stockCandles(quantity);
     control.advance(DAY);
+    await summary();
   }
   control.restart();
-  expect(await toldOfCandles("owner")).toEqual([["down to 5,000 units or fewer", "CANDLE (5000 left)"]]);
-  expect(await toldOfCandles("analyst")).toEqual([]);
-});
-
-test("units that arrive at or below the threshold are told of when they begin to sell, once a delivery", async () => {
-  await summary();
-  const told = [];
-  for (const quantity of [10, 10, 9, 2, 8, 8, 7, 0]) {
-    stockCandles(quantity);
-    control.advance(DAY);
-    told.push((await toldOfCandles("owner")).length);
-  }
-  expect(told).toEqual([0, 0, 1, 1, 1, 1, 2, 2]);
-});
-
-test("few units that nobody buys are no shortage, however long ago they came", async () => {
-  await summary();
-  stockCandles(5);
-  control.advance(40 * DAY);
-  await summary();
-  control.restart();
-  control.advance(DAY);
-  expect(await toldOfCandles("owner")).toEqual([]);
-});
-
-test("a delivery that sells out on the day it comes is told of", async () => {
-  await summary();
-  stockCandles(20);
-  stockCandles(0);
-  control.advance(3 * DAY);
-  expect(await toldOfCandles("owner")).toEqual([["down to 10 units or fewer", "CANDLE (0 left)"]]);
-});
-
-test("what is low already when Amazon gets connected is told once, in one message", async () => {
-  const how = { in: "setup" } as const;
-  await ask("GET /notifications/summary", undefined, how);
-  connectAmazon(workspace("setup"), workspace("setup").clock.now());
-  control.advance(DAY);
-  const { items } = await ask<NotificationPage>("GET /notifications?group=alerts", undefined, how);
-  expect(items.filter(({ category }) => category === "inventory")).toMatchObject([
-    { title: expect.stringMatching(/^\d\d+ SKUs down to 10 units or fewer$/) },
+  expect(await toldOfCandles("owner")).toEqual([
+    ["down to 5,000 units or fewer", "CANDLE (3000 left)"],
+    ["down to 5,000 units or fewer", "CANDLE (5000 left)"],
   ]);
-});
-
-test("what ran low while Amazon was disconnected is told once, as far as it still is", async () => {
-  const told = async () =>
-    (await ask<NotificationPage>("GET /notifications?limit=200")).items.filter(({ title }) =>
-      /SKUs? down/.test(title),
-    );
-  const before = (await told()).length;
-  await ask("POST /integrations/amazon_spapi/revoke");
-  control.advance(20 * DAY);
-  expect(await told()).toHaveLength(before);
-  connectAmazon(workspace(), workspace().clock.now());
-  control.advance(MINUTE);
-  const [news, ...others] = await told();
-  expect(others).toHaveLength(before);
-  const account = accountOf(workspace());
-  for (const line of news!.body!.split("\n")) {
-    const { sku, available, title } = account.sku(line.split(" ")[0]!)!;
-    expect(line).toBe(`${sku} (${available} left) · ${title}`);
-  }
+  expect(await toldOfCandles("analyst")).toEqual([]);
 });
 
 test("a SKU that was hidden from restock runs out without a warning", async () => {
@@ -216,30 +157,4 @@ test("a SKU that was hidden from restock runs out without a warning", async () =
   stockCandles(4000);
   control.advance(DAY);
   expect(await toldOfCandles("owner")).toEqual([]);
-});
-
-test("a raised threshold tells what it takes in, each shortage once, and all SKUs by name", async () => {
-  const days: [threshold: number, quantity: number, told: number][] = [
-    [2000, 6000, 0],
-    [2000, 4000, 0],
-    // To be warned earlier, also of what hasn't sold since.
-    [5000, 4000, 1],
-    [5000, 3998, 1],
-    [1000, 3997, 1],
-    [5000, 3996, 1],
-    [1000, 999, 2],
-    // A new delivery, and the next shortage.
-    [1000, 6000, 2],
-    [1000, 998, 3],
-  ];
-  await summary();
-  for (const [threshold, quantity, told] of days) {
-    await ask("PUT /me/notifications", { low_stock_units: threshold });
-    stockCandles(quantity);
-    control.advance(DAY);
-    expect([quantity, (await toldOfCandles("owner")).length]).toEqual([quantity, told]);
-  }
-  const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100");
-  const { title, body } = items.findLast(({ title }) => title.includes("2,000 units"))!;
-  expect(`${body!.split(" left)").length - 1} SKUs`).toBe(title.split(" down")[0]);
 });

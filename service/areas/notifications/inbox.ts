@@ -10,7 +10,6 @@ import { found } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { derivedOf, memberStateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { tellLowStock } from "./low-stock.ts";
 import { notices } from "./notify.ts";
 import { popsUp, showsInApp } from "./preferences.ts";
 import { sampleNews } from "./sample-news.ts";
@@ -31,7 +30,6 @@ const pastOf = derivedOf((workspace: Workspace) => SOURCES.map((source) => sourc
 
 function noticesOf(workspace: Workspace) {
   pastOf(workspace);
-  tellLowStock(workspace);
   return notices(workspace);
 }
 

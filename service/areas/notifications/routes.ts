@@ -1,3 +1,4 @@
+import "./low-stock.ts";
 import { inboxRoutes } from "./inbox.ts";
 import { notificationSettingsRoutes } from "./preferences.ts";
 
