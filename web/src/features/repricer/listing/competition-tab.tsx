@@ -146,7 +146,7 @@ function ListingFacts({ detail: { inventory, sales_rank, sales_rank_category, se
       <KeyValueRow label="Last price change">
         <RelativeTime at={settings.last_price_change_at} fallback="Never" />
       </KeyValueRow>
-      <KeyValueRow label="Last competitor offer change" valueClassName="shrink-0 whitespace-nowrap">
+      <KeyValueRow label="Last competitor offer change" className="grid-cols-[minmax(7rem,1fr)_max-content]">
         <RelativeTime at={settings.last_competitor_event_at} fallback="None received yet" />
       </KeyValueRow>
     </KeyValueList>

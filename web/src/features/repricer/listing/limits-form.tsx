@@ -51,6 +51,9 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
   const hasLots = settings.channel === "amazon";
+  /** A limit that isn't entered, but holds. */
+  const ruled = (limit: "min_price" | "max_price") =>
+    !settings[limit] && enforced?.[limit] ? "From the profit target" : undefined;
   const target = targetOf(limitValuesOf(settings));
   const saved = `Limits and costs saved. ${sendingText(automation, "Zanquill recalculated the price and sent nothing.")}`;
   const inCurrency = useInCurrency();
@@ -108,11 +111,6 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
 
   return (
     <div className="grid gap-4 text-copy">
-      {hasLots && (
-        <p className="text-ink-3 text-label">
-          Costs come from your inventory lots unless you override them here.
-        </p>
-      )}
       {isInverted(enforced?.min_price, enforced?.max_price) && (
         <Callout variant="caution">
           The effective min ({enforced?.min_price}) is above the max ({enforced?.max_price}), so this listing
@@ -123,9 +121,20 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
         <Callout variant="caution">This listing isn't repriced until it has both a min and a max.</Callout>
       )}
       <Form form={form} className="grid grid-cols-3 gap-x-3 gap-y-3.5">
-        <MoneyField {...field} name="min_price" label="Min price" hint="Never below this" />
-        <MoneyField {...field} name="max_price" label="Max price" />
+        <MoneyField
+          {...field}
+          name="min_price"
+          label="Min price"
+          placeholder={ruled("min_price")}
+          hint="Never below this"
+        />
+        <MoneyField {...field} name="max_price" label="Max price" placeholder={ruled("max_price")} />
         <MoneyField {...field} name="map_price" label="MAP" hint="Never below, even a fixed price" optional />
+        {hasLots && (
+          <p className="col-span-full mt-1 border-rule border-t pt-3.5 text-ink-3 text-label">
+            Costs come from your inventory lots unless you override them here.
+          </p>
+        )}
         <MoneyField
           {...field}
           name="buy_cost"

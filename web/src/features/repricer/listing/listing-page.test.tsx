@@ -202,6 +202,8 @@ test("a profit target is calculated from the typed costs, and then replaces the 
     (label) => page.main.getByLabelText<HTMLInputElement>(label).value,
   );
   expect(shown).toEqual(["", "3", "7.50"]);
+  const [min, max] = page.main.getAllByLabelText<HTMLInputElement>(/^M(in|ax) price/);
+  expect([min!.placeholder, max!.placeholder]).toEqual(["From the profit target", ""]);
 });
 
 test("an amount that the service refuses stays in its field", async () => {
