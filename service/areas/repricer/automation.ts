@@ -1,5 +1,5 @@
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
-import { isoOrNull, MINUTE } from "#service/kernel/clock.ts";
+import { iso, isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
@@ -7,14 +7,14 @@ import type { Context } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf, formatDate } from "#ui/format.ts";
 import { findListing, fixedPriceOf, type Listing, listingsOf, strategyOf, usualPriceOf } from "./listings.ts";
 import { adoptKeptPrice, demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { amazonObstacle } from "./pricing/diagnostics.ts";
 import { cautiousEconomicsOf, limitsOf, lossAt } from "./pricing/limits.ts";
 import { latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { observedAt } from "./pricing/market.ts";
-import { amazonSettings } from "./settings.ts";
+import { amazonSettings, usesRepricer } from "./settings.ts";
 
 /** How often due work is looked for. */
 const TICK = 5 * MINUTE;
@@ -27,14 +27,20 @@ const schedule = switchOf("repricer.schedule", ["running", "waiting"]);
 
 interface Automation {
   enabledAt: number | null;
+  disabledAt: number | null;
   isTicking: boolean;
   lookedAt: number;
 }
 
-/** Off until somebody authorizes it: it changes the account's prices. */
+/** Off until somebody authorizes it: it changes the account's prices. Where there is a past, it was on in that. */
 const automation = stateOf(
   "repricer.automation",
-  (_: Workspace): Automation => ({ enabledAt: null, isTicking: false, lookedAt: 0 }),
+  (workspace: Workspace): Automation => ({
+    enabledAt: null,
+    disabledAt: usesRepricer(workspace) ? workspace.clock.now() : null,
+    isTicking: false,
+    lookedAt: 0,
+  }),
 );
 
 function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
@@ -42,7 +48,9 @@ function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
   return isAtAmazon ? amazonObstacle(workspace) : null;
 }
 
+/** Of more, only the worst are named. */
 const MOST_NAMED = 20;
+const WORST = 3;
 
 const possibleLoss = (listing: Listing) =>
   lossAt(cautiousEconomicsOf(listing), fixedPriceOf(listing) ?? limitsOf(listing).min);
@@ -54,20 +62,25 @@ export function lossesNote(workspace: Workspace): string | null {
   );
   if (losing.length === 0) return null;
   const skus = sorted(losing, possibleLoss, "desc").map(({ settings }) => settings.sku);
-  const others = skus.length > MOST_NAMED ? "…" : ".";
-  return `Going by their costs, ${countOf(skus.length, "repriced listing")} can sell at a loss, as the min or a fixed price allows it: ${skus.slice(0, MOST_NAMED).join(", ")}${others}`;
+  const named = skus.length > MOST_NAMED ? skus.slice(0, WORST) : skus;
+  const others = skus.length > named.length ? ` and ${skus.length - named.length} more` : "";
+  return `Going by their costs, ${countOf(skus.length, "repriced listing")} can sell at a loss, as the min or a fixed price allows it: ${named.join(", ")}${others}.`;
 }
+
+const WHAT_IS_REPRICED =
+  "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off. One that is offered again under its old SKU is repriced once it has a min and a max again.";
 
 /** Of the workspace, or of a listing that isn't at Amazon. */
 export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerAutomation {
-  const { enabledAt } = automation(workspace);
+  const { enabledAt, disabledAt } = automation(workspace);
+  const turnedOff = enabledAt === null && disabledAt !== null && formatDate(iso(disabledAt));
   const reason = obstacle(workspace, isAtAmazon);
   return {
     enabled: enabledAt !== null,
     enabled_at: isoOrNull(enabledAt),
     can_enable: reason === null,
     can_enable_reason: reason,
-    note: "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off. One that is offered again under its old SKU is repriced once it has a min and a max again.",
+    note: turnedOff ? `It was turned off on ${turnedOff}. ${WHAT_IS_REPRICED}` : WHAT_IS_REPRICED,
     scheduled: schedule(workspace) === "running",
   };
 }
@@ -151,8 +164,11 @@ export function setAutomation({ workspace, now }: Context, enabled: boolean): vo
   const reason = enabled && obstacle(workspace);
   if (reason) refuse(workspace.mode === "demo" ? 403 : 409, reason);
   const state = automation(workspace);
-  state.enabledAt = enabled ? (state.enabledAt ?? now) : null;
-  if (!enabled || state.isTicking) return;
-  state.isTicking = true;
-  tick(workspace, tickAfter(now));
+  if (enabled === (state.enabledAt !== null)) return;
+  state.enabledAt = enabled ? now : null;
+  if (!enabled) state.disabledAt = now;
+  else if (!state.isTicking) {
+    state.isTicking = true;
+    tick(workspace, tickAfter(now));
+  }
 }

@@ -183,6 +183,18 @@ test("automatic repricing wins Buy Boxes within the limits, and analytics counts
   ).toEqual([]);
 });
 
+test("while automatic repricing is off, its note says since when", async () => {
+  const turn = (enabled: boolean) => ask<RepricerAutomation>("PUT /repricer/automation", { enabled });
+  const { note } = await ask<RepricerAutomation>("GET /repricer/automation");
+  expect(note).toMatch(/^It was turned off on Mar 1, 2026\. /);
+  expect((await turn(true)).note).not.toContain("turned off");
+  control.advance(DAY);
+  for (let press = 0; press < 2; press++) {
+    expect((await turn(false)).note).toMatch(/^It was turned off on Mar 2, 2026\. /);
+    control.advance(DAY);
+  }
+});
+
 test("the log says what was true then, also after a change and a restart", async () => {
   const { settings_id: id } = await losing();
   await ask("PUT /repricer/automation", { enabled: true });

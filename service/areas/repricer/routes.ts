@@ -21,7 +21,7 @@ function integrationsOf(workspace: Workspace): RepricerIntegrations {
   const status = workspace.mode === "demo" ? "demo" : hasAmazon(workspace) ? "connected" : "not_connected";
   const automation = automationOf(workspace);
   return {
-    automation: { ...automation, note: [automation.note, lossesNote(workspace)].filter(Boolean).join(" ") },
+    automation: { ...automation, note: [lossesNote(workspace), automation.note].filter(Boolean).join("\n") },
     amazon: {
       status,
       roles: ["Pricing", "Product Listing"].filter(

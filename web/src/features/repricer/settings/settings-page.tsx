@@ -70,7 +70,7 @@ function AutomationCard({
       </SettingsRow>
       <ul className="grid list-disc gap-1 pl-4 text-ink-3 text-label">
         <li>Turning it on is an explicit, recorded authorization; turning it off revokes it at once.</li>
-        {note && <li>{note}</li>}
+        {note && <li className="whitespace-pre-line">{note}</li>}
         <li>{REPRICER_NOTES.hyperdrive}</li>
         {!can_enable && can_enable_reason && (
           <li className="text-warning">
