@@ -6,6 +6,7 @@ import type { LeadListPage } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { WORKSPACES } from "#service/kernel/service.ts";
 import { EXAMPLE } from "#service/world/products.ts";
@@ -117,6 +118,14 @@ test("Back finds the cost and price that were typed, in their workspace alone", 
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
   await page.go(-1);
   expect(given()).toEqual(["9.5", ""]);
+});
+
+test("a brand's complaints are named beside the verdict", async () => {
+  const page = await openPage("/research");
+  const { asin } = page.control.service.world.products.find((it) => isOnComplaintsList(it))!;
+  await page.go(`/research/${asin}?cost=1`);
+  await page.pass(1000);
+  within(decision()).getByText(/^IP risk: Complaints reported/);
 });
 
 test("an ASIN that Amazon doesn't know is said so, and not analysed", async () => {

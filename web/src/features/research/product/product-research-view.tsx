@@ -80,6 +80,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
       <BuyDecisionPanel
         product={product}
         analysis={analysis}
+        flags={flags}
         cost={cost}
         onOpenProfit={() => tabs.openProductTab("profit")}
         notice={<SettingsSetupNotice />}

@@ -8,6 +8,7 @@ import { StatusText, toneOf } from "#ui/display/tone.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { Eyebrow } from "#ui/page/surface.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
+import { FLAG_STATUSES, type ProductFlag } from "../flags/flag-model.ts";
 import type { ProductState } from "../use-product-analysis.ts";
 import { DecisionFields } from "./decision-fields.tsx";
 import { MaxCostBlock, UnitFigures } from "./decision-figures.tsx";
@@ -17,6 +18,7 @@ import { YourTargets } from "./your-targets.tsx";
 interface BuyDecisionPanelProps {
   product: ProductState;
   analysis: ProductAnalysis;
+  flags: readonly ProductFlag[];
   /** What the cost field shows, and the same where that is the cost last used. */
   cost: { value: string; lastUsed: string | null };
   onOpenProfit: () => void;
@@ -28,6 +30,7 @@ interface BuyDecisionPanelProps {
 export function BuyDecisionPanel({
   product,
   analysis,
+  flags,
   cost,
   onOpenProfit,
   notice,
@@ -59,6 +62,7 @@ export function BuyDecisionPanel({
           </StatusText>
           <p className="text-ink-2 text-lead">{verdict === "unknown" ? reason : text}</p>
           <PastAnalysisNote analysis={analysis} />
+          <Problems flags={flags} />
         </div>
         <p
           aria-live="polite"
@@ -91,6 +95,19 @@ export function BuyDecisionPanel({
     </Panel>
   );
 }
+
+/** The flags themselves are further down, which a laptop doesn't show. */
+const Problems = ({ flags }: Pick<BuyDecisionPanelProps, "flags">) => {
+  // The verdict speaks of the profit.
+  const problems = flags.filter(({ id, status }) => status === "bad" && id !== "profit");
+  return (
+    problems.length > 0 && (
+      <StatusText as="p" tone={FLAG_STATUSES.bad.tone} className="text-copy">
+        {problems.map(({ name, fact }) => `${name}: ${fact}`).join(" · ")}
+      </StatusText>
+    )
+  );
+};
 
 function Progress({ updating, quote }: Pick<ProductState, "updating" | "quote">) {
   if (quote.state === "failed")
