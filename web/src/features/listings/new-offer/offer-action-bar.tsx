@@ -77,7 +77,7 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
           {WORDS.fix(messages)}
         </Note>
       )}
-      <div className="grid gap-2 sleek:@max-5xl/main:sr-only">
+      <div className="grid gap-2">
         {unknownId && (
           <Note role="status" className="text-warning">
             Amazon's answer never arrived, so you can't tell yet whether Amazon applied the offer. Check the
@@ -90,7 +90,7 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
           </Note>
         )}
         {isDemo && <Note>{DEMO_DRAFTS_ONLY_NOTICE}.</Note>}
-        <Note>
+        <Note className="sleek:@max-5xl/main:sr-only">
           Validating asks Amazon to check the offer: nothing changes at Amazon. Each click is one request, and
           Zanquill never retries one.
         </Note>
