@@ -121,8 +121,9 @@ function stockOf({ world }: Context, product: Product): string {
 export async function aboutRecords(member: Context, message: string): Promise<Finding> {
   const topic = TOPICS.find(({ words }) => words.test(message));
   if (!topic) {
-    const known = new Intl.ListFormat("en").format(TOPICS.flatMap((it) => (it.summarize ? it.things : [])));
-    return { answer: `I can look up a product by its ASIN, and your ${known}.` };
+    const things = new Set(TOPICS.flatMap((it) => (it.summarize ? it.things : [])));
+    const known = new Intl.ListFormat("en").format(things);
+    return { answer: `I can't answer that. I can look up a product by its ASIN, and your ${known}.` };
   }
   const { things, link, summarize } = topic;
   const links = [link];
@@ -151,7 +152,7 @@ export async function aboutRecords(member: Context, message: string): Promise<Fi
 function summaryText(things: string, { total, counts, heading, examples }: Summary): string {
   const parts = counts.flatMap(([state, amount]) => (amount ? `${count(amount)} ${state}` : [])).join(", ");
   return [
-    `Your ${things}: **${count(total)}**${parts && ` (${parts})`}`,
+    `Your ${things}:${total === undefined ? "" : ` **${count(total)}**`}${parts && ` (${parts})`}`,
     heading && examples.length > 0 && `\n${heading}:`,
     bullets([
       ...examples.slice(0, MOST_EXAMPLES),

@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
 import type { ChatAnswer } from "#core/api/records/assistant.ts";
+import type { BusinessOverview } from "#core/api/records/business.ts";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { LeadListPage } from "#core/api/records/sourcing.ts";
 import { testService } from "#service/testing.ts";
+import { formatCurrency } from "#ui/format.ts";
 
 const { call, world } = testService();
 
@@ -42,6 +46,27 @@ test.for([
   expect(total).toBeGreaterThan(0);
   expect(answer).toContain(state ? `(${total}${state})` : `**${total.toLocaleString("en-US")}**`);
   expect(ungrounded_numbers).toEqual([]);
+});
+
+test("stock, transit and profit are answered with the figures of their pages", async () => {
+  const { rows, kpis } = (await call<Required<InventoryOverview>>("GET /inventory/overview")).body;
+  const soldOut = rows.find(({ hidden, status }) => !hidden && status === "out_of_stock")!;
+  const { answer } = await ask("Which SKUs are out of stock?");
+  expect(answer).toMatch(`${kpis.out_of_stock} out of stock`);
+  expect(answer).toMatch(`Out of stock:\n- ${soldOut.seller_sku}`);
+
+  const { plans } = (await call<Required<ShipmentList>>("GET /shipments?status=IN_TRANSIT")).body;
+  expect((await ask("Which shipments are still in transit?")).answer).toMatch(
+    `transit:\n- ${plans[0]!.name}`,
+  );
+
+  const month = "/business/overview?period=custom&start=2026-02-01&end=2026-02-28";
+  const { metrics } = (await call<BusinessOverview>(`GET ${month}`)).body;
+  const { value, note } = metrics.find(({ key }) => key === "net_profit")!;
+  const profit = await ask("What was my profit last month?");
+  expect(profit.answer).toMatch(`- Last month: **${formatCurrency(value)}**. ${note}\n- This month so far: `);
+  expect(profit.ungrounded_numbers).toEqual([]);
+  expect((await ask("Will it rain?")).answer).toMatch(/^I can't answer that\. I can look up/);
 });
 
 test.for([

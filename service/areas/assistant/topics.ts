@@ -1,5 +1,6 @@
 /** What a question about the workspace may be about, counted as the pages count it. */
 
+import type { BusinessOverview } from "#core/api/records/business.ts";
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { SubmissionList } from "#core/api/records/listings.ts";
@@ -9,13 +10,14 @@ import { listingsOf } from "#service/areas/repricer/listings.ts";
 import { limitsOf } from "#service/areas/repricer/pricing/limits.ts";
 import { stagesIn } from "#service/areas/sourcing/leads/described.ts";
 import { demand } from "#service/kernel/access.ts";
+import { DAY, isoDate } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { tally } from "#service/kernel/statistics.ts";
-import { formatCurrency, formatPercent } from "#ui/format.ts";
+import { countOf, formatCurrency, formatPercent } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 
 export interface Summary {
-  total: number;
+  total?: number;
   /** Parts of the total. */
   counts: [state: string, count: number][];
   /** Says which records the examples are. */
@@ -108,15 +110,52 @@ async function approvals(member: Context): Promise<Summary> {
   };
 }
 
-async function shipments(member: Context): Promise<Summary> {
+async function shipments(member: Context, question: string): Promise<Summary> {
+  const [status, state] = /\btransit\b/i.test(question)
+    ? ["IN_TRANSIT", "in transit"]
+    : ["draft", "in draft"];
   const all = await read<Required<ShipmentList>>(member, "/shipments");
-  const drafts = await read<Required<ShipmentList>>(member, "/shipments?status=draft");
+  const asked = await read<Required<ShipmentList>>(member, `/shipments?status=${status}`);
   return {
     total: all.total,
-    counts: [["in draft", drafts.total]],
-    heading: "The latest drafts",
-    examples: drafts.plans.map(({ name }) => name),
+    counts: [[state, asked.total]],
+    heading: `The latest ${state}`,
+    examples: asked.plans.map(({ name }) => name),
   };
+}
+
+async function stock(member: Context, question: string): Promise<Summary> {
+  const { rows = [], kpis } = await read<InventoryOverview>(member, "/inventory/overview");
+  const isAboutOrders = /order|restock/i.test(question);
+  const asked = rows.filter(
+    ({ hidden, reorder_now, status }) => !hidden && (isAboutOrders ? reorder_now : status === "out_of_stock"),
+  );
+  return {
+    total: kpis?.skus,
+    counts: [
+      ["out of stock", kpis?.out_of_stock ?? 0],
+      ["to reorder now", kpis?.reorder_now ?? 0],
+    ],
+    heading: isAboutOrders ? "To reorder now" : "Out of stock",
+    examples: asked.map(({ seller_sku, reorder_qty }) =>
+      isAboutOrders && reorder_qty ? `${seller_sku}: **${countOf(reorder_qty, "unit")}**` : seller_sku,
+    ),
+  };
+}
+
+async function profit(member: Context): Promise<Summary> {
+  const thisMonth = await read<BusinessOverview>(member, "/business/overview?period=mtd");
+  const end = isoDate(Date.parse(thisMonth.start!) - DAY);
+  const lastMonth = await read<BusinessOverview>(
+    member,
+    `/business/overview?period=custom&start=${end.slice(0, 7)}-01&end=${end}`,
+  );
+  const line = (when: string, { metrics, currency }: BusinessOverview) => {
+    const { value = null, note } = metrics.find(({ key }) => key === "net_profit") ?? {};
+    const amount = value !== null && `**${formatCurrency(value, currency)}**.`;
+    return `${when}: ${[amount, note].filter(Boolean).join(" ")}`;
+  };
+  return { counts: [], examples: [line("Last month", lastMonth), line("This month so far", thisMonth)] };
 }
 
 async function costs(member: Context): Promise<Summary> {
@@ -187,11 +226,12 @@ export const TOPICS = [
   topic("approvals", /\bapprovals?\b/i, "/ungating", "Ungating", approvals),
   topic("shipments", /\bshipments?\b/i, "/shipments", "Shipments", shipments),
   topic("review campaigns", /\breview/i, "/reviews", "Review requests", named("/reviews/campaigns")),
+  topic("SKUs", /\b(in|of|on|my) stock\b|\bre-?order|\brestock/i, "/inventory", "Inventory", stock),
   topic("SKUs", /\b(costs?|skus?)\b/i, "/inventory", "Inventory", costs),
   topic("alert rules", /\b(alerts?|rules?)\b/i, "/alerts", "Alert rules", alertRules),
   topic("connections", /\bconnect/i, "/integrations", "Integrations", named("/integrations")),
   topic("repriced listings", /\brepric/i, "/repricer", "Repricer", repriced),
   topic("listing submissions", /\bsubmissions?\b/i, "/listings", "Listings", submissions),
   topic("listings", /\blistings?\b/i, "/listings", "Listings"),
-  topic("profit", /\bprofit\b/i, "/profit-analytics", "Profit Analytics"),
+  topic("profit", /\bprofit\b/i, "/profit-analytics", "Profit Analytics", profit),
 ];
