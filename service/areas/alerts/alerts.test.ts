@@ -180,8 +180,6 @@ test("prices and offer counts that creep are told once they have moved enough si
   // Nothing stands for a check without the offer; after two the next begins anew.
   const prices = [20, 20.5, 20.9, 21, 21.5, 21.9, null, null, 30, 30.9, 31.5];
   const found = prices.flatMap((price, i) => {
-    // An older file holds offers without it.
-    if (i === 1) for (const known of watch.offers.values()) delete known.toldPrice;
     const others = Array.from({ length: 10 + i }, () => ({ ...offer, price: 50, seller: AMAZON }));
     const offers = price === null ? others : [{ ...offer, price }, ...others.slice(1)];
     return compareOffers(watch, "B0TEST0001", offers, i * DAY);

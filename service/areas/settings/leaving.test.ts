@@ -1,13 +1,12 @@
 import { expect, test } from "vitest";
-import type { Integration, SheetsTarget } from "#core/api/records/integrations.ts";
+import type { Integration } from "#core/api/records/integrations.ts";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
 import { PEOPLE, type Person } from "#service/kernel/samples.ts";
 import { userByEmail } from "#service/kernel/service.ts";
 import { testService } from "#service/testing.ts";
-import { linkedAccounts } from "../integrations/connections.ts";
 
-const { ask, call, control, workspace } = testService();
+const { ask, control } = testService();
 const idOf = (person: Person) => userByEmail(control.service, PEOPLE[person].email)!.id;
 const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns", undefined, { as: "admin" });
 const news = async () =>
@@ -18,8 +17,6 @@ test.each<[string, () => unknown]>([
   ["deletes their account", () => ask("DELETE /me?delete_workspaces=true")],
 ])("what an owner runs ends when they %s, and who stays is told", async (_, leave) => {
   await ask(`PATCH /organization/members/${idOf("admin")}`, { role: "owner" });
-  const sheet = { name: "Buying", scope: "workspace", mode: "create", sheet_name: "Leads" };
-  const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet, { as: "analyst" });
   expect((await campaigns()).filter(({ authorized }) => authorized)).not.toEqual([]);
   await ask("GET /me/deletion-preview");
   await leave();
@@ -29,9 +26,6 @@ test.each<[string, () => unknown]>([
 
   const linked = await ask<Integration[]>("GET /integrations", undefined, { as: "admin" });
   expect(linked.find(({ key }) => key === "google_sheets")?.status).toBe("available");
-  // Under the next connection the colleague's sheet still lies in the old one's Drive.
-  linkedAccounts(workspace()).add("google_sheets");
-  expect((await call(`POST /sheets/targets/${id}/sync-leads`, {}, { as: "analyst" })).status).toBe(409);
 });
 
 test.each<[string, () => unknown]>([

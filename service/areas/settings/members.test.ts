@@ -88,14 +88,12 @@ test.each<[string, (id: string) => unknown, string[]]>([
   expect(after.slice(0, after.length - before.length).map(({ role }) => role)).toEqual(left);
 });
 
-test("the sheet of somebody who left takes no more leads, whoever cares for it", async () => {
+test("the sheet of someone who left takes no more leads", async () => {
   const sheet = { name: "Buying", scope: "workspace", mode: "create", sheet_name: "Leads" };
   const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet, { as: "analyst" });
   const send = async () => (await call(`POST /sheets/targets/${id}/sync-leads`, {})).status;
   expect(await send()).toBe(200);
   await ask(`DELETE /organization/members/${idOf(PEOPLE.analyst.email)}`);
-  expect(await send()).toBe(409);
-  await ask(`PATCH /sheets/targets/${id}`, { scope: "workspace" }, { as: "admin" });
   expect(await send()).toBe(409);
 });
 

@@ -2,8 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
-import { googleUser, integration } from "#service/areas/integrations/connections.ts";
-import { may } from "#service/kernel/access.ts";
+import { integration } from "#service/areas/integrations/connections.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
 import { found, refuse, refuseField } from "#service/kernel/refusal.ts";
@@ -14,10 +13,6 @@ import { leadsOf } from "./leads/leads.ts";
 
 interface Target extends Omit<SheetsTarget, "mine"> {
   owner: string;
-  /** In whose Google Drive it lies: a colleague of the owner may have connected theirs. */
-  drive?: string;
-  /** An admin took it over from somebody who had left, whose spreadsheet it still is. */
-  isLeft?: boolean;
 }
 
 const urlOf = (spreadsheet: string) => `https://docs.google.com/spreadsheets/d/${spreadsheet}/edit`;
@@ -70,19 +65,10 @@ const targetAt = (member: Context & { params: { target: string } }): Target =>
     "This sheet was removed.",
   );
 
-const isLeft = (target: Target, { workspace }: Context) =>
-  target.isLeft ||
-  !workspace.members.has(target.owner) ||
-  (target.drive !== undefined && !workspace.members.has(target.drive));
-
-/** Of a sheet whose adder has left, owners and admins take care. */
-const isOwn = (target: Target, member: Context) =>
-  target.owner === member.user.id || (isLeft(target, member) && may(member, "manage"));
-
-const answer = (target: Target, member: Context): SheetsTarget => {
-  const { owner: _, drive: _drive, isLeft: _left, ...record } = target;
-  return { ...record, mine: isOwn(target, member) };
-};
+const answer = ({ owner, ...record }: Target, { user }: Context): SheetsTarget => ({
+  ...record,
+  mine: owner === user.id,
+});
 
 const naming = z.object({
   name: z.string().trim().min(1).max(120),
@@ -99,8 +85,8 @@ const linkedSpreadsheet = (link: string | null) =>
   refuseField("body", "spreadsheet", "This isn't the link of a spreadsheet.");
 
 function sendLeads(member: Context, target: Target): SheetsSyncResult {
-  if (isLeft(target, member))
-    refuse(409, "This sheet belongs to somebody who has left. Add one again to send leads.");
+  if (!member.workspace.members.has(target.owner))
+    refuse(409, "This sheet belongs to someone who has left the workspace. Add another one to send leads.");
   const { lead_ids } = member.body(z.object({ lead_ids: z.array(z.string()).optional() }));
   const ids = lead_ids && new Set(lead_ids);
   const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
@@ -129,8 +115,7 @@ export const sheetsRoutes = [
     const { mode, spreadsheet, ...named } = member.body(newTarget);
     const id = randomUUID();
     const url = urlOf(mode === "create" ? spreadsheetFor(id) : linkedSpreadsheet(spreadsheet));
-    const drive = mode === "create" ? googleUser(member.workspace).id : undefined;
-    const target = { ...named, id, url, owner: member.user.id, drive, last_synced_at: null };
+    const target = { ...named, id, url, owner: member.user.id, last_synced_at: null };
     targets.push(target);
     member.note(noteOf(target));
     return created(answer(target, member));
@@ -138,10 +123,8 @@ export const sheetsRoutes = [
   patch("/sheets/targets/:target", rule("update"), (member) => {
     const target = targetAt(member);
     const changes = member.body(naming.partial());
-    if (changes.scope) {
-      if (!isOwn(target, member)) refuse(403, "Only who added this sheet can change who may use it.");
-      Object.assign(target, { isLeft: isLeft(target, member), owner: member.user.id });
-    }
+    if (changes.scope && target.owner !== member.user.id)
+      refuse(403, "Only who added this sheet can change who may use it.");
     member.note(noteOf(target));
     return answer(Object.assign(target, changes), member);
   }),
@@ -153,8 +136,6 @@ export const sheetsRoutes = [
   }),
   post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),
   post("/integrations/google_sheets/sync-leads", rule("send"), (member) => {
-    const targets = targetsOf(member);
-    const open = targets.find((target) => !isLeft(target, member));
-    return sendLeads(member, found(open ?? targets[0], "Add a sheet first."));
+    return sendLeads(member, found(targetsOf(member)[0], "Add a sheet first."));
   }),
 ];

@@ -84,7 +84,6 @@ function differences(
   const { price, fulfillment, buyBox } = now;
   if (known.state === "not_observed") return [{ kind: "returned", details: { price, fulfillment } }];
   const [old] = known.history;
-  known.toldPrice ??= old.price;
   const { toldPrice } = known;
   const found: Found[] = [];
   if (hasMovedBy(toldPrice, price, Number(settings.price_change_min_usd), Number(settings.price_change_pct)))

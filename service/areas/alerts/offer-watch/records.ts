@@ -44,7 +44,7 @@ export interface SeenOffer {
   firstAt: number;
   removedAt: number | null;
   /** The price that the next is compared with: as last told, else as first seen. */
-  toldPrice?: number;
+  toldPrice: number;
   /** The complete checks without it, since it was last seen. */
   misses: number[];
   /** The newest first. */

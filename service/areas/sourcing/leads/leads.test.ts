@@ -221,17 +221,6 @@ test("a second send updates the rows, and counts leads that are gone", async () 
   expect((await call("GET /sheets/targets", undefined, { in: "quiet" })).status).toBe(424);
 });
 
-test("a shared sheet whose adder has left is an admin's to change", async () => {
-  const [{ id }] = await ask<[SheetsTarget]>("GET /sheets/targets");
-  const narrow = async (as: "admin" | "analyst") =>
-    (await call(`PATCH /sheets/targets/${id}`, { scope: "personal" }, { as })).status;
-  expect(await narrow("admin")).toBe(403);
-  const { members } = workspace();
-  for (const [member, role] of members) if (role === "owner") members.delete(member);
-  expect([await narrow("analyst"), await narrow("admin")]).toEqual([403, 200]);
-  expect(await ask("GET /sheets/targets", undefined, { as: "admin" })).toMatchObject([{ id, mine: true }]);
-});
-
 test("a typed-in product has figures only once the workspace has analysed it", async () => {
   const { id } = await ask<Watchlist>("POST /watchlists", { name: "New" });
   const watch = () => ask<WatchItem>(`POST /watchlists/${id}/items`, { asin });
