@@ -16,7 +16,7 @@ import {
   unseen,
   unseenDeposits,
 } from "./changes.ts";
-import { countClaims, openUnits } from "./claims.ts";
+import { countClaims } from "./claims.ts";
 import { type Calendar, calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { foreseeOrders } from "./foresee.ts";
 import type { CostedLine } from "./ledger.ts";
@@ -24,15 +24,7 @@ import type { Cents } from "./money.ts";
 import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
 import { seedSkus } from "./seed.ts";
 import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
-import {
-  type Claim,
-  type Consignment,
-  type Lot,
-  type Prices,
-  type Shelf,
-  type Sku,
-  storedByAmazon,
-} from "./sku.ts";
+import { type Consignment, type Lot, type Prices, type Shelf, type Sku, storedByAmazon } from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
 import { asSent, type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
@@ -361,18 +353,8 @@ export class Account {
     return named.map(({ id }) => id);
   }
 
-  /** How many units each of these claims would add. One for each SKU. */
-  openUnits(claims: readonly (NewLot & { id: string })[]): number[] {
-    const told = claims.map((claim): [Sku, Claim[]] => {
-      const sku = this.sku(claim.sku)!;
-      return [sku, [...sku.claims.filter(({ id }) => id !== claim.id), claim]];
-    });
-    const open = openUnits(this.#books, new Map(told));
-    return claims.map((claim) => open.get(claim)!);
-  }
-
   removeLot(id: string): void {
-    this.#change({ type: "lot removed", id, mayBeLate: true });
+    this.#change({ type: "lot removed", id });
   }
 
   list(listing: NewListing): Sku {

@@ -6,7 +6,7 @@ import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { importedOrder, isTraded } from "./orders.ts";
 import { isOwn } from "./settlements.ts";
-import { isClaim, isListed, type Lot, type Prices, type Shelf, type Sku } from "./sku.ts";
+import { isClaim, isListed, type Lot, type Prices, type Shelf, type Sku, toldLot } from "./sku.ts";
 import { reprice } from "./trade.ts";
 
 /** An unknown SKU is made, without an offer. */
@@ -59,7 +59,7 @@ export interface Repricing {
  */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
-  | { type: "lot removed"; id: string; mayBeLate?: true }
+  | { type: "lot removed"; id: string }
   | { type: "listing"; listing: NewListing; back: number; rate: number }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
@@ -89,14 +89,12 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     case "lot removed":
       for (const sku of books.skus) {
-        const claim = sku.claims.find(({ id }) => id === change.id);
-        const lot = sku.lots.find(({ id }) => id === change.id);
-        if (claim) Object.assign(claim, { removedOn: day, mayBeLate: change.mayBeLate });
-        else if (lot) {
-          sku.lots.splice(sku.lots.indexOf(lot), 1);
-          sku.removedLots.push({ ...lot, removedOn: day });
-        }
-        if (claim || lot) books.uncounted.add(sku);
+        const lot = toldLot(sku, change.id);
+        if (!lot) continue;
+        if (!isClaim(lot)) sku.removedLots.push({ ...lot, removedOn: day });
+        sku.lots = sku.lots.filter(({ id }) => id !== change.id);
+        sku.claims = sku.claims.filter(({ id }) => id !== change.id);
+        books.uncounted.add(sku);
       }
       return;
     case "listing":
@@ -161,7 +159,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
 /** In the place of the one with its id. */
 function fileTold(sku: Sku, lot: Lot, day: Day): void {
   const isOther = ({ id }: Lot) => id !== lot.id;
-  const before = [...sku.lots, ...sku.removedLots].find((it) => !isOther(it));
+  const before = sku.lots.find((it) => !isOther(it));
   sku.lots = sku.lots.filter(isOther);
   sku.claims = sku.claims.filter(isOther);
   if (isClaim(lot)) {

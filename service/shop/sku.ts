@@ -55,8 +55,8 @@ export interface Sku extends Shelf {
   lots: Lot[];
   /** Deleted: a file mustn't bring them back. */
   removedLots: Lot[];
-  /** As they were told, the deleted ones too. */
-  claims: Claim[];
+  /** As they were entered, whatever counts of them. */
+  claims: Lot[];
 }
 
 export interface Prices {
@@ -96,13 +96,6 @@ export interface Lot {
   /** When it was entered. */
   toldOn?: Day;
   removedOn?: Day;
-  /** Of what was told with a shipment: the consignments that had left by then. A later one names its claim itself. */
-  left?: string[];
-}
-
-export interface Claim extends Lot {
-  /** Removed as the double of an invoice that may be dated after its goods had left. */
-  mayBeLate?: true;
 }
 
 /** Units on their way to Amazon, or arrived there. */
@@ -126,13 +119,11 @@ export const isClaim = ({ enteredWith }: Pick<Lot, "enteredWith">) => enteredWit
 
 /** A purchase as it was told, whatever counts of it. */
 export const toldLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
-  claims.find((it) => it.id === id && it.removedOn === undefined) ?? lots.find((it) => it.id === id);
+  claims.find((it) => it.id === id) ?? lots.find((it) => it.id === id);
 
 /** Whether a purchase was told since it is listed. One from before the last listing's end may be told late. */
 export const isBoughtAnew = ({ claims, lots, offer: { listed, lastEnded } }: ListedSku) =>
-  [...claims.filter(({ removedOn }) => removedOn === undefined), ...lots].some(
-    ({ day, toldOn = day }) => toldOn >= listed && day >= (lastEnded ?? 0),
-  );
+  [...claims, ...lots].some(({ day, toldOn = day }) => toldOn >= listed && day >= (lastEnded ?? 0));
 
 export const channelOn = ({ formerly, channel }: Sku, day: Day) =>
   formerly.find(({ until }) => day < until)?.channel ?? channel;

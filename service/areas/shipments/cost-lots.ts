@@ -10,6 +10,9 @@ import { centsOf, money } from "#service/shop/money.ts";
 import { type Lot, toldLot } from "#service/shop/sku.ts";
 import type { Item, Scene } from "./plan.ts";
 
+/** Known before the cost is added: the goods may leave first. */
+export const costLotIdOf = ({ id }: Item) => uuidOf(`cost lot of ${id}`);
+
 const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) => {
   const sku = account.sku(seller_sku);
   return sku && toldLot(sku, cost_lot_id);
@@ -44,13 +47,12 @@ export function costLotState(account: Account, item: Item): CostLotState | null 
 
 const newLot = ({ workspace, plan }: Scene, item: Item): NewLot & { id: string } =>
   wantedLot(item, {
-    id: uuidOf(`cost lot of ${item.id}`),
+    id: costLotIdOf(item),
     // The costs may come late, when some of the units have been sold.
     day: calendarOf(workspace).dayAt(plan.created_at),
     extra: usualExtra(workspace, item.seller_sku),
     supplier: null,
     enteredWith: "shipment",
-    left: plan.shipments.flatMap(({ consignment_id }) => consignment_id ?? []),
   });
 
 /** The items without a cost lot, and what is said of those that have no cost either. */

@@ -16,7 +16,7 @@ import { changeSkuSettings, skuSettingsOf } from "#service/areas/inventory/setti
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { PEOPLE } from "#service/kernel/samples.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { dayText, parseDay } from "#service/shop/days.ts";
+import { dayText } from "#service/shop/days.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { keptPlans } from "./plans.ts";
@@ -547,31 +547,6 @@ test.each([
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
-test("nor once more has sold than is on record", async () => {
-  const { sku: seller_sku } = withoutPurchases();
-  const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-  const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [{ seller_sku, quantity: 2 }]);
-  await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "7.5" });
-  const units = [{ sku: seller_sku, units: 2 }];
-  control.advance(DAY);
-  const seasonal = (await open("Seasonal")).plan.id;
-  const account = accountOf(workspace());
-  account.addLots([{ sku: seller_sku, day: account.today, units: 2, landed: 750, extra: 0, supplier: null }]);
-  const consignment_id = account.send(units);
-  account.receive(consignment_id, units, true);
-  const plans = keptPlans(workspace());
-  const [shipment] = plans.get(seasonal)!.shipments;
-  plans.get(id)!.shipments = [{ ...shipment!, consignment_id }];
-  const { today: sent } = account;
-  const uncosted = () =>
-    accountOf(workspace())
-      .grouped(sent, Infinity, ({ sku }) => sku)
-      .get(seller_sku)?.withoutCost;
-  for (let days = 0; days < 90 && !uncosted(); days++) control.advance(DAY);
-  expect(uncosted()).toBeGreaterThan(0);
-  expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
-});
-
 test("nor is the rest of a purchase whose first part has left", async () => {
   const { sku: seller_sku } = withoutPurchases();
   const lot = { units: 24, landed: 750, extra: 0, supplier: null };
@@ -629,13 +604,6 @@ test("nor for any reorder, whatever has arrived, sold or got lost since", async 
   const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
   for (const item of items) await ask(`PATCH /shipments/${id}/items/${item.id}`, { unit_cost: "9.5" });
   expect(await ask(`GET /shipments/${id}/cost-lots`)).toMatchObject({ skipped: [] });
-});
-
-test("purchases from before the first known sales don't pass for goods at home", async () => {
-  const one = await draftOf(20);
-  const lot = { sku: one.seller_sku, units: 5000, landed: 750, extra: 0, supplier: null };
-  accountOf(workspace()).addLots([{ ...lot, day: parseDay("2021-05-01") }]);
-  expect(await one.file()).toMatchObject({ created: 1 });
 });
 
 test("buy costs that are entered for the stock at Amazon don't pass for the purchase of the next shipment", async () => {
@@ -698,43 +666,6 @@ test("a purchase that was typed after its goods had left isn't booked again eith
   const { plan: filed } = await ask<CostLotsAnswer>(`POST ${path}/cost-lots`);
   expect(filed.items[0]!.cost_lot).toMatchObject({ status: "in_sync" });
 });
-
-test.each([
-  [null, 1, undefined],
-  ["8", 0, "1 of its 1 units are on record already"],
-])(
-  "once all is sold, a shipment's cost is still filed, unless Inventory has its purchase: at %s, files %i",
-  async (unit_cost, created, words) => {
-    const offer = { asin: EXAMPLE.asin, price: "14.99", mode: "submit" };
-    const { sku, id: submission } = await ask<ListingSubmission>("POST /listings/offers", offer);
-    await ask(`POST /listings/submissions/${submission}/check`);
-    const lot = { seller_sku: sku, units: 1, acquired_on: "2026-03-01" };
-    const ship = () => {
-      const units = [{ sku, units: 1 }];
-      const consignment_id = accountOf(workspace()).send(units);
-      accountOf(workspace()).receive(consignment_id, units, true);
-      return consignment_id;
-    };
-    // Of an earlier shipment.
-    await ask("POST /finance/cost-lots", { ...lot, unit_cost: "7" });
-    ship();
-
-    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, [
-      { seller_sku: sku, quantity: 1 },
-    ]);
-    await ask(`PATCH /shipments/${id}/items/${items[0]!.id}`, { unit_cost: "9.5" });
-    if (unit_cost) await ask("POST /finance/cost-lots", { ...lot, unit_cost });
-    const plans = keptPlans(workspace());
-    const [shipment] = plans.get((await open("Seasonal")).plan.id)!.shipments;
-    plans.get(id)!.shipments = [{ ...shipment!, consignment_id: ship() }];
-    for (let days = 0; days < 90 && accountOf(workspace()).sku(sku)!.available > 0; days++)
-      control.advance(DAY);
-
-    const answer = await ask<CostLotsAnswer & { created: number }>(`POST /shipments/${id}/cost-lots`);
-    expect([answer.created, answer.skipped?.[0]]).toEqual([created, words && expect.stringContaining(words)]);
-  },
-);
 
 test("the next shipment has the cost of goods that are offered anew, until a purchase is told", async () => {
   const offer = { sku: "OWN-1", asin: EXAMPLE.asin, price: "24.99", mode: "submit" };

@@ -12,7 +12,7 @@ import { parseDay } from "#service/shop/days.ts";
 import { centsOf } from "#service/shop/money.ts";
 import type { Consignment } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { removeCostLots } from "../cost-lots.ts";
+import { costLotIdOf, removeCostLots } from "../cost-lots.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
 
 /** The share of the units that is counted so many days after leaving. */
@@ -39,11 +39,10 @@ const count = task("shipments.count", (workspace, { id, share }: { id: string; s
 
 /** From now on its units are inbound. */
 export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
-  const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => ({
-    sku,
-    units,
-    claim: plan.items.find(({ seller_sku }) => seller_sku === sku)?.cost_lot_id,
-  }));
+  const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => {
+    const item = plan.items.find(({ seller_sku }) => seller_sku === sku);
+    return { sku, units, claim: item && costLotIdOf(item) };
+  });
   for (const it of units) showIfNew(workspace, it.sku, it.units);
   // Those of the plan's options come with its first shipment.
   const optionFees = shipment === plan.shipments[0] ? (plan.option_fees ?? 0) : 0;
