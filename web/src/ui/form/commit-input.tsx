@@ -38,7 +38,9 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
   }
   const id = attributes.id ?? ownId;
   const error =
-    typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
+    typed?.state === "failed"
+      ? "Not saved. Press Enter to try again."
+      : typed?.state === "unreadable" && (typeof request === "function" ? request(typed.text) : request);
   const isUnreadable = Boolean(typed?.text.trim()) && isReadable?.(typed!.text) === false;
   // One that is still being saved may fail once its page has gone.
   useTypedWork(
@@ -77,7 +79,6 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
         {...attributes}
         ref={field}
         {...fieldA11yProps(id, error)}
-        aria-invalid={typed?.state === "failed" || Boolean(error) || undefined}
         value={typed?.text ?? value ?? ""}
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
         // A date that is half typed reads as empty, and may never have told of a change.
