@@ -7,7 +7,6 @@ import { amount, typedDate } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { isBoughtAnew } from "#service/shop/sku.ts";
 import { countOf } from "#ui/format.ts";
 import { planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";
@@ -92,12 +91,11 @@ export const contentsRoutes = [
       const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
       if (item) item.quantity += quantity;
       else {
-        // Later purchases have prices and suppliers of their own.
-        const offer = isBoughtAnew(sku) ? undefined : latestOffer(workspace, sku.sku);
-        const supplier = offer?.supplier;
+        // The offer's estimate serves until the first purchase is on record.
+        const { cost = null, supplier } = (sku.lots.length === 0 && latestOffer(workspace, sku.sku)) || {};
         plan.items.push({
           ...newItem(sku, quantity, defaultsOf(workspace)),
-          unit_cost: offer?.cost ?? null,
+          unit_cost: cost,
           ...(supplier && { supplier_id: supplierId(supplier), supplier_name: supplier }),
         });
       }

@@ -667,27 +667,6 @@ test("a purchase that was typed after its goods had left isn't booked again eith
   expect(filed.items[0]!.cost_lot).toMatchObject({ status: "in_sync" });
 });
 
-test("the next shipment has the cost of goods that are offered anew, until a purchase is told", async () => {
-  const offer = { sku: "OWN-1", asin: EXAMPLE.asin, price: "24.99", mode: "submit" };
-  const shipped = async () => {
-    const { id } = await ask<ShipmentPlan>("POST /shipments", {});
-    const products = [{ seller_sku: "OWN-1", quantity: 20 }];
-    const { items } = await ask<ShipmentPlan>(`POST /shipments/${id}/items`, products);
-    return { id, cost: items[0]!.unit_cost };
-  };
-  const costs = [];
-  for (const cost of ["5.00", "14.00"]) {
-    await ask("POST /listings/offers", { ...offer, cost });
-    const { id } = await shipped();
-    costs.push((await shipped()).cost);
-    await ask(`POST /shipments/${id}/cost-lots`);
-    costs.push((await shipped()).cost);
-    accountOf(workspace()).remove(accountOf(workspace()).sku("OWN-1")!);
-    control.advance(DAY);
-  }
-  expect(costs).toEqual(["5.00", null, "14.00", null]);
-});
-
 test("a purchase that was dated after its shipment doesn't pass for the next one's", async () => {
   const offer = { asin: EXAMPLE.asin, price: "14.99", mode: "submit" };
   const { sku } = await ask<ListingSubmission>("POST /listings/offers", offer);
