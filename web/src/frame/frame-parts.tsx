@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { useCurrentMe } from "#core/session/desktop-auth-context.tsx";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { keepFocusInSight } from "#ui/keyboard/focus-in-sight.ts";
 import { keepListKeys } from "#ui/keyboard/list-keys.ts";
 import { catchLostFocus } from "#ui/keyboard/lost-focus.ts";
 import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
@@ -38,7 +37,6 @@ export function MainRegion({ className, children }: MainRegionProps) {
   useArrival(path);
   usePlaceOnArrival();
   useEffect(keepListKeys, []);
-  useEffect(keepFocusInSight, []);
   useEffect(catchLostFocus, []);
   return (
     <div className="flex min-w-0 flex-1 flex-col">

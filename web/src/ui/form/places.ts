@@ -1,5 +1,4 @@
 import { useCallback } from "react";
-import { revealFocus } from "../keyboard/focus-in-sight.ts";
 
 export type Places = ReturnType<typeof createPlaces>;
 
@@ -17,15 +16,13 @@ export function createPlaces() {
           ? { name, message: `Use a valid ${element.type === "time" ? "time" : "date"}` }
           : [],
       ),
-    /** Takes the focus to the one of these fields that stands first on the page, clear of the bars that stick. */
+    /** Takes the focus to the one of these fields that stands first on the page. */
     focusFirst(names: (string | undefined)[]): void {
       const [first] = names
         .filter(isInSight)
         .flatMap((name) => elements.get(name) ?? [])
         .sort((a, b) => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1));
-      if (!first) return;
-      first.focus();
-      revealFocus();
+      first?.focus();
     },
   };
 }

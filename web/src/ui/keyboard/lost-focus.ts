@@ -1,4 +1,3 @@
-import { revealFocus } from "./focus-in-sight.ts";
 import { tabStops } from "./tab-stops.ts";
 
 /** Milliseconds in which whoever knows a better place for the focus comes first. */
@@ -40,8 +39,7 @@ function focusNear(place: Place, words?: string): HTMLElement | null {
   const heir = following.find((stop) => words && stop.textContent === words) ?? following[0] ?? stops.at(-1);
   if (heir) ignoreSecondPress(heir);
   else if (!holder.hasAttribute("tabindex")) lendTabIndex(holder);
-  (heir ?? holder).focus({ preventScroll: true });
-  if (heir) revealFocus();
+  (heir ?? holder).focus({ preventScroll: !heir });
   return heir ?? holder;
 }
 

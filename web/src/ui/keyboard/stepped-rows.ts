@@ -1,4 +1,3 @@
-import { revealFocus } from "./focus-in-sight.ts";
 import { hasModifier, isFreeKey } from "./page-keys.ts";
 import { controlsIn, passByOnTab, tabStops } from "./tab-stops.ts";
 
@@ -61,7 +60,6 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
     field?.focus();
     // As Tab does: what is typed takes the place of what stands there.
     if (field instanceof HTMLInputElement) field.select();
-    revealFocus();
   }
 
   const listening = new AbortController();

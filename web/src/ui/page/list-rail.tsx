@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { LABEL_STYLE } from "../display/text-styles.ts";
 import { formatInteger } from "../format.ts";
 import { steppedRows } from "../keyboard/stepped-rows.ts";
@@ -36,52 +36,12 @@ export const ListRailNav = ({ label, long, children }: ListRailNavProps) => (
     className={mergeClasses(
       "flex flex-wrap items-center gap-1 @5xl/main:gap-px @5xl/main:*:w-full",
       long &&
-        "-m-1 max-h-[calc(100dvh-var(--app-header-h)-5rem)] overflow-auto p-1 [scrollbar-width:thin] *:shrink-0 @max-5xl/main:flex-nowrap @max-5xl/main:*:max-w-64",
+        "[&>button]:[contain-intrinsic-size:12rem_2.75rem] [&>button]:[content-visibility:auto] -m-1 max-h-[calc(100dvh-var(--app-header-h)-5rem)] overflow-auto p-1 [scrollbar-width:thin] *:shrink-0 @max-5xl/main:flex-nowrap @max-5xl/main:*:max-w-64",
     )}
   >
     {children}
   </nav>
 );
-
-/** How many more entries are drawn each time. */
-const STRETCH = 20;
-
-interface EntriesAsReachedProps<Entry> {
-  entries: readonly Entry[];
-  /** The position of an entry that is there from the beginning, or -1. */
-  keep: number;
-  children: (entry: Entry) => ReactNode;
-}
-
-/** Entries of a `long` list, drawn as its end comes near, whichever way it scrolls. */
-export function EntriesAsReached<Entry>({ entries, keep, children }: EntriesAsReachedProps<Entry>) {
-  const [reached, setReached] = useState(STRETCH);
-  const count = Math.max(reached, keep + STRETCH);
-
-  function watch(end: HTMLElement | null) {
-    if (!end) return;
-    const observer = new IntersectionObserver(
-      ([seen]) => seen?.isIntersecting && setReached(count + STRETCH),
-      { root: end.parentElement, rootMargin: "400px" },
-    );
-    observer.observe(end);
-    return () => observer.disconnect();
-  }
-
-  return (
-    <>
-      {entries.slice(0, count).map(children)}
-      {count < entries.length && (
-        // About as long as what is missing, so that End and the scrollbar lead to the end.
-        <span
-          ref={watch}
-          style={{ "--missing": entries.length - count }}
-          className="w-[calc(var(--missing)*12rem)] max-w-none! [overflow-anchor:none] @5xl/main:h-[calc(var(--missing)*2.75rem)]"
-        />
-      )}
-    </>
-  );
-}
 
 interface ListRailEntryProps {
   name: string;

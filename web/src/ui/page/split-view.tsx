@@ -11,7 +11,6 @@ import { readStorage, writeStorage } from "#core/session/storage.ts";
 import { clamp } from "../arithmetic.ts";
 import { useMediaQuery } from "../hooks/use-media-query.ts";
 import { focusOrMain } from "../keyboard/focus.ts";
-import { revealFocus } from "../keyboard/focus-in-sight.ts";
 import { isPageKey, useWindowKeys } from "../keyboard/page-keys.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
@@ -220,8 +219,10 @@ function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
     list?.addEventListener("focusin", remember);
     return () => {
       list?.removeEventListener("focusin", remember);
-      if (document.activeElement !== document.body || last === document.body) return;
-      if (focusOrMain(last)?.matches(":focus-visible")) revealFocus();
+      if (document.activeElement === document.body && last !== document.body) focusOrMain(last);
+      // The list may have moved as the panel closed.
+      const focused = list?.querySelector(":focus-visible");
+      focused?.scrollIntoView({ block: "nearest" });
     };
   }, [ref]);
 }

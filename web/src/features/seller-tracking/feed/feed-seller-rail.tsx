@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { sumOf } from "#ui/arithmetic.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { EntriesAsReached, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { Paused } from "../parts/seller-parts.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
@@ -28,25 +28,21 @@ export const FeedSellerRail = memo(function FeedSellerRail({ picked, onPick }: F
           <RowsSkeleton rows={4} />
         </div>
       )}
-      {sellers && (
-        <EntriesAsReached entries={sellers} keep={sellers.findIndex(({ id }) => id === picked)}>
-          {(seller) => (
-            <ListRailEntry
-              key={seller.id}
-              name={sellerDisplayName(seller)}
-              detail={
-                <>
-                  {seller.status === "paused" ? <Paused /> : <StatusText tone="pass">Active</StatusText>} ·{" "}
-                  {seller.seller_id}
-                </>
-              }
-              count={formatCompactCount(seller.sf_asin_count)}
-              current={picked === seller.id}
-              onChoose={() => onPick({ seller: seller.id })}
-            />
-          )}
-        </EntriesAsReached>
-      )}
+      {sellers?.map((seller) => (
+        <ListRailEntry
+          key={seller.id}
+          name={sellerDisplayName(seller)}
+          detail={
+            <>
+              {seller.status === "paused" ? <Paused /> : <StatusText tone="pass">Active</StatusText>} ·{" "}
+              {seller.seller_id}
+            </>
+          }
+          count={formatCompactCount(seller.sf_asin_count)}
+          current={picked === seller.id}
+          onChoose={() => onPick({ seller: seller.id })}
+        />
+      ))}
     </ListRailNav>
   );
 });

@@ -6,7 +6,6 @@ import { Switch } from "#ui/controls/switch.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { FieldNote, FormField } from "#ui/form/form-field.tsx";
-import { revealFocus } from "#ui/keyboard/focus-in-sight.ts";
 import {
   CHECK_INTERVALS,
   type NumberPref,
@@ -52,7 +51,6 @@ export function StorefrontPrefsForm({
     if (!isNew || !first) return;
     first.closest("details")?.setAttribute("open", "");
     first.focus();
-    revealFocus();
   }, [failure]);
   const marked = (key: keyof StorefrontPrefs, label: string) => (
     <span>

@@ -2,7 +2,7 @@ import { Bookmark, FolderPlus } from "lucide-react";
 import { useState } from "react";
 import type { SavedFolder } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { EntriesAsReached, ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch } from "#ui/product/data-plane.tsx";
 import { PartMissing } from "#ui/status/states.tsx";
@@ -62,20 +62,16 @@ const FolderRail = ({
       current={folderId === null}
       onChoose={() => chooseFolder(null)}
     />
-    {folders && (
-      <EntriesAsReached entries={folders} keep={folders.findIndex(({ id }) => id === folderId)}>
-        {(folder) => (
-          <ListRailEntry
-            key={folder.id}
-            name={folder.name}
-            mark={<SharedMark shared={folder.shared} iconOnly />}
-            count={countOf(folder)?.visible ?? folder.items}
-            current={folder.id === folderId}
-            onChoose={() => chooseFolder(folder.id)}
-          />
-        )}
-      </EntriesAsReached>
-    )}
+    {folders?.map((folder) => (
+      <ListRailEntry
+        key={folder.id}
+        name={folder.name}
+        mark={<SharedMark shared={folder.shared} iconOnly />}
+        count={countOf(folder)?.visible ?? folder.items}
+        current={folder.id === folderId}
+        onChoose={() => chooseFolder(folder.id)}
+      />
+    ))}
     {foldersFailed && (
       <PartMissing className="@5xl/main:mt-2" onRetry={retryFolders}>
         Couldn't load your folders.

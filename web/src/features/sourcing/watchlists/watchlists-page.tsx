@@ -6,7 +6,7 @@ import { mayClose } from "#core/session/leaving.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
-import { EntriesAsReached, ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
 import { groupListsByName, planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
@@ -74,17 +74,15 @@ export function WatchlistsPage() {
     }
     return (
       <ListRailNav label={noun} long>
-        <EntriesAsReached entries={entries} keep={entries.indexOf(selected)}>
-          {({ key, name, lists }) => (
-            <ListRailEntry
-              key={key}
-              name={name}
-              count={lists.flatMap(({ items }) => items).length}
-              current={key === selected.key}
-              onChoose={() => choose(key)}
-            />
-          )}
-        </EntriesAsReached>
+        {entries.map(({ key, name, lists }) => (
+          <ListRailEntry
+            key={key}
+            name={name}
+            count={lists.flatMap(({ items }) => items).length}
+            current={key === selected.key}
+            onChoose={() => choose(key)}
+          />
+        ))}
       </ListRailNav>
     );
   }
