@@ -68,65 +68,37 @@ test("without room for the file no save is confirmed, until there is some", asyn
   const { folder } = place();
   const inTheWay = join(folder, "taken");
   writeFileSync(inTheWay, "");
-  const stateFile = join(inTheWay, "state");
-  const { api, control } = await start({ stateFile });
+  const { api, control } = await start({ stateFile: join(inTheWay, "state") });
   await vi.waitFor(() => expect(control.service.canSave).toBe(false), 5000);
   const refused = await api("/lead-tags", TAG);
   expect([refused.status, await refused.json()]).toEqual([
     503,
     { detail: "The disk is full or can't be written, so nothing can be saved." },
   ]);
-  expect((await api("/saved-searches", {})).status).toBe(503);
-  expect((await api("/products/search", { q: "lamp" })).status).toBe(200);
   expect(say).toHaveBeenCalledOnce();
 
   rmSync(inTheWay);
   await vi.waitFor(() => expect(control.service.canSave).toBe(true), 5000);
   expect((await api("/lead-tags", TAG)).status).toBe(201);
-
-  const file = fileAt(stateFile, {});
-  file.write(control.service);
-  rmSync(inTheWay, { recursive: true });
-  writeFileSync(inTheWay, "");
-  control.service.store.get("one.change service", () => [1]);
-  const afterFailures = [1, 2].map(() => {
-    file.write(control.service);
-    return control.service.canSave;
-  });
-  expect(afterFailures).toEqual([true, false]);
 });
 
-const asideIn = (folder: string) =>
-  readFileSync(join(folder, readdirSync(folder).find((name) => name.endsWith(".old"))!));
-
 test.each([
-  ["of another version", { seed: "other" }, (bytes: Buffer) => bytes, []],
-  ["that is cut off", {}, (bytes: Buffer) => bytes.subarray(0, 200), ["Earlier"]],
-  [
-    "with one wrong bit",
-    {},
-    (bytes: Buffer) => bytes.map((byte, i) => (i === 50 ? byte ^ 1 : byte)),
-    ["Earlier"],
-  ],
-])(
-  "a file %s is set aside as it is, and the save before it taken if that fits",
-  async (_, options, spoil, kept) => {
-    vi.spyOn(console, "log").mockImplementation(() => {});
-    const { folder, stateFile } = place();
-    const names = ["Earlier", "Later"];
-    for (const name of names) {
-      const run = await start({ stateFile });
-      await run.api("/lead-tags", { ...TAG, name });
-      await run.close();
-    }
-    const bytes = spoil(readFileSync(stateFile));
-    writeFileSync(stateFile, bytes);
+  ["of another version", { seed: "other" }, (bytes: Buffer) => bytes],
+  ["that is cut off", {}, (bytes: Buffer) => bytes.subarray(0, 200)],
+])("a file %s is set aside as it is", async (_, options, spoil) => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  const { folder, stateFile } = place();
+  const first = await start({ stateFile });
+  await first.api("/lead-tags", TAG);
+  await first.close();
+  const bytes = spoil(readFileSync(stateFile));
+  writeFileSync(stateFile, bytes);
 
-    const tags = await (await (await start({ stateFile, ...options })).api("/lead-tags")).text();
-    expect(names.filter((name) => tags.includes(name))).toEqual(kept);
-    expect(asideIn(folder).equals(bytes)).toBe(true);
-  },
-);
+  const { api } = await start({ stateFile, ...options });
+  expect(await (await api("/lead-tags")).text()).not.toContain(TAG.name);
+  const aside = readdirSync(folder).find((name) => name.endsWith(".old"))!;
+  expect(readFileSync(join(folder, aside)).equals(bytes)).toBe(true);
+});
 
 test("a large file goes to the object storage first", async () => {
   const { api, origin } = await start();

@@ -10,7 +10,7 @@ import { type Control, obey } from "./control.ts";
 import { settle } from "./due.ts";
 import { parse, Refusal, refuse, refuseField } from "./refusal.ts";
 import { once } from "./replay.ts";
-import { type Context, createRouter, isSave, type Match } from "./route.ts";
+import { type Context, createRouter, type Match } from "./route.ts";
 import { type Service, workspacesOf } from "./service.ts";
 import { store, uploaded } from "./uploads.ts";
 import type { User, Workspace } from "./workspace.ts";
@@ -112,7 +112,7 @@ async function inWorkspace(
 
   const carryOut = () =>
     refusalsAnswered(async () => {
-      if (!service.canSave && isSave(route)) refuse(503, CANT_SAVE);
+      if (!service.canSave && request.method !== "GET") refuse(503, CANT_SAVE);
       need(workspace, ...route.needs);
       const value = await route.handler(context);
       const response = responseOf(value);

@@ -25,15 +25,14 @@ export const auditEvents = (workspace: Workspace): AuditLogEntry[] => [
   ...newest(workspace),
 ];
 
-/** A route's event is recorded for it; this is for what happens without one. No user stands for the service itself. */
+/** A route's event is recorded for it; this is for what happens without one. */
 export function recordEvent(
-  { workspace, user, now }: { workspace: Workspace; user: User | null; now: number },
+  { workspace, user, now }: { workspace: Workspace; user: User; now: number },
   action: AuditAction,
   { target = null, details = null }: AuditNote = {},
 ): void {
   const events = newest(workspace);
-  const actor = user?.email ?? "Zanquill";
-  events.push({ id: randomUUID(), created_at: iso(now), actor, action, target, details });
+  events.push({ id: randomUUID(), created_at: iso(now), actor: user.email, action, target, details });
   if (events.length <= MOST_AT_HAND) return;
   const all = older(workspace);
   all.push(...events.splice(0, MOST_AT_HAND / 2));

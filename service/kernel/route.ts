@@ -50,8 +50,6 @@ interface Rule {
   needs?: readonly Need[];
   /** The event that a success adds to the audit log; false where the workspace stays as it was. */
   audit?: AuditAction | false;
-  /** A POST without an event that has something to save all the same: what is one's own alone. */
-  saves?: boolean;
 }
 
 export interface Route extends Required<Rule> {
@@ -65,14 +63,9 @@ const route =
   <Declared extends Right | Rule>(method: Method) =>
   <Path extends string>(path: Path, declared: Declared, handler: Handler<Path>): Route => {
     const rule: Right | Rule = declared;
-    const {
-      right,
-      needs = [],
-      audit = false,
-      saves = false,
-    }: Rule = typeof rule === "string" ? { right: rule } : rule;
+    const { right, needs = [], audit = false }: Rule = typeof rule === "string" ? { right: rule } : rule;
     if (audit) declaredActions.add(audit);
-    return { method, path, right, needs, audit, saves, handler: handler as Handler<string> };
+    return { method, path, right, needs, audit, handler: handler as Handler<string> };
   };
 
 /** A write has to say what the audit log makes of it. */
@@ -83,10 +76,6 @@ export const post = route<WriteRule>("POST");
 export const put = route<WriteRule>("PUT");
 export const patch = route<WriteRule>("PATCH");
 export const del = route<WriteRule>("DELETE");
-
-/** Whether a request has something to save. Many a POST only asks. */
-export const isSave = ({ method, audit, saves }: Route) =>
-  method !== "GET" && (method !== "POST" || audit !== false || saves);
 
 /** The answer to a write that has made something new. */
 export const created = (record: unknown) => Response.json(record, { status: 201 });

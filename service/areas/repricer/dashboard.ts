@@ -168,7 +168,7 @@ function saveView(context: Context, id: string): RepricerView {
   return view;
 }
 
-const OWN_VIEW = { right: "repricer.views", audit: false, saves: true } as const;
+const OWN_VIEW = { right: "repricer.views", audit: false } as const;
 
 export const dashboardRoutes = [
   get("/repricer/dashboard", "repricer.see", dashboard),

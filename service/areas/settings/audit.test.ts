@@ -6,6 +6,7 @@ import type { Lead, LeadTag } from "#core/api/records/sourcing.ts";
 import { devToken } from "#service/identity/identity.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
 import { PEOPLE } from "#service/kernel/samples.ts";
+import { userByEmail } from "#service/kernel/service.ts";
 import { TEST_TIME, testService } from "#service/testing.ts";
 
 const { ask, call, control, workspace } = testService();
@@ -72,8 +73,8 @@ test("the log doesn't name a sheet of one's own", async () => {
 test("an event outlasts a busy time", async () => {
   await ask("POST /lead-tags", { name: "New", color: null });
   const now = control.service.clock.now();
-  for (let i = 0; i < 12_000; i++)
-    recordEvent({ workspace: workspace(), user: null, now }, "lead_tag.create");
+  const user = userByEmail(control.service, PEOPLE.owner.email)!;
+  for (let i = 0; i < 12_000; i++) recordEvent({ workspace: workspace(), user, now }, "lead_tag.create");
   control.restart();
   expect((await log(`since=${TEST_TIME}`)).total).toBe(12_001);
 });

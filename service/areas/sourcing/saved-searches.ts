@@ -32,7 +32,7 @@ export const savedSearchRoutes = [
       .filter((it) => it.plane === member.plane && (!kind || it.kind === kind))
       .map(answer);
   }),
-  post("[/keepa]/saved-searches", { right: "member", audit: false, saves: true }, (member) => {
+  post("[/keepa]/saved-searches", { right: "member", audit: false }, (member) => {
     const { plane } = member;
     const input = member.body(savedSearch);
     const old = [...searches(member).values()].find(
