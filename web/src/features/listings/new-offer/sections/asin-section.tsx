@@ -8,6 +8,7 @@ import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { ListingProvenanceLine } from "../../parts/facts.tsx";
 import { ListingErrorAlert, ListingRoleNotice, Note } from "../../parts/notices.tsx";
+import { isOfferAccepted } from "../lifecycle.ts";
 import { OfferField, type SectionProps } from "./offer-field.tsx";
 import { OwnListings } from "./own-listings.tsx";
 import { type CatalogLookup, useCatalogLookup } from "./use-catalog-lookup.ts";
@@ -21,7 +22,7 @@ export function OfferAsinSection({ flow }: SectionProps) {
   return (
     <div className="grid gap-3">
       <Product flow={flow} lookup={lookup} />
-      <OwnListings listings={lookup.record?.own_listings ?? []} />
+      {!isOfferAccepted(flow.result) && <OwnListings listings={lookup.record?.own_listings ?? []} />}
       <ListingErrorAlert error={lookup.error} />
     </div>
   );
