@@ -29,7 +29,7 @@ async function openOffer(opening?: Opening, query = "") {
   return page;
 }
 
-test("the lead's cost and supplier stay in sight while they are typed", async () => {
+test("the lead's cost and supplier stay in sight while others are typed, until they are used", async () => {
   const page = await openOffer({
     workspace: "europe",
     async before({ ask }) {
@@ -38,8 +38,14 @@ test("the lead's cost and supplier stay in sight while they are typed", async ()
     },
   });
   await type(page, /^Unit cost/, "9");
-  screen.getByText("In its lead: €9.50");
-  screen.getByText("In its lead: Acme");
+  screen.getByText(/^In its lead: €9.50/);
+  await page.user.click(screen.getByLabelText("Use €9.50"));
+  await page.user.click(screen.getByLabelText("Use Acme"));
+  const values = [/^Unit cost/, /^Supplier/].map(
+    (name) => screen.getByLabelText<HTMLInputElement>(name).value,
+  );
+  expect(values).toEqual(["9.50", "Acme"]);
+  expect(screen.queryByText("use")).toBeNull();
 });
 
 const offersSent = async (page: OpenPage) =>

@@ -77,25 +77,23 @@ export function OfferActionBar({ flow }: { flow: OfferFlow }) {
           {WORDS.fix(messages)}
         </Note>
       )}
-      <div className="grid gap-2">
-        {unknownId && (
-          <Note role="status" className="text-warning">
-            Amazon's answer never arrived, so you can't tell yet whether Amazon applied the offer. Check the
-            outcome: Zanquill sends nothing again until Amazon shows it didn't.
-          </Note>
-        )}
-        {flow.validationStale && (
-          <Note role="status" className="text-warning">
-            You changed the offer after validating it: validate again before you submit.
-          </Note>
-        )}
-        {isDemo && <Note>{DEMO_DRAFTS_ONLY_NOTICE}.</Note>}
-        <Note className="sleek:@max-5xl/main:sr-only">
-          Validating asks Amazon to check the offer: nothing changes at Amazon. Each click is one request, and
-          Zanquill never retries one.
+      {unknownId && (
+        <Note role="status" className="text-warning">
+          Amazon's answer never arrived, so you can't tell yet whether Amazon applied the offer. Check the
+          outcome: Zanquill sends nothing again until Amazon shows it didn't.
         </Note>
-        {!canSubmit && <ListingRoleNotice need="admin">{WORDS.analyst}</ListingRoleNotice>}
-      </div>
+      )}
+      {flow.validationStale && (
+        <Note role="status" className="text-warning">
+          You changed the offer after validating it: validate again before you submit.
+        </Note>
+      )}
+      {isDemo && <Note>{DEMO_DRAFTS_ONLY_NOTICE}.</Note>}
+      <Note className="sleek:@max-5xl/main:sr-only">
+        Validating asks Amazon to check the offer: nothing changes at Amazon. Each click is one request, and
+        Zanquill never retries one.
+      </Note>
+      {!canSubmit && <ListingRoleNotice need="admin">{WORDS.analyst}</ListingRoleNotice>}
     </div>
   );
 }

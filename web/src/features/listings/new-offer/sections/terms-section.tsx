@@ -1,10 +1,11 @@
 import { useId } from "react";
 import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
+import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { currencyCode, formatCurrency } from "#ui/format.ts";
+import { currencyCode, formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
@@ -33,12 +34,36 @@ const priceHint = byLayout<(currency: string) => string | undefined>(
   () => undefined,
   (currency) => `Your selling price in ${currency}.`,
 );
-const inLead = (value?: string | null) => value && `In its lead: ${value}`;
 const NOTE = byLayout({ rows: 3 }, { rows: 2 });
 
 const FULFILLMENTS = (["FBA", "FBM"] as const).map((value) => ({ value, label: FULFILLMENT_LABELS[value] }));
 const PAIR = "grid items-start gap-4 @lg:grid-cols-2";
 const TRIO = "grid items-start gap-4 @lg:grid-cols-3";
+
+interface InLeadProps {
+  value: string;
+  isUsed: boolean;
+  onUse: () => void;
+}
+
+const InLead = ({ value, isUsed, onUse }: InLeadProps) => (
+  <>
+    In its lead: {value}
+    {!isUsed && (
+      <>
+        {" · "}
+        <Button
+          variant="link"
+          aria-label={`Use ${value}`}
+          className="text-label aura:text-label"
+          onClick={onUse}
+        >
+          use
+        </Button>
+      </>
+    )}
+  </>
+);
 
 export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
@@ -48,7 +73,8 @@ export function OfferTermsSection({ flow }: SectionProps) {
   const { data: product } = useCatalogItem(flow.asin);
   const isSoldAsNew = product?.own_listings.some((it) => it.condition_type === "new_new");
   const mayBeReturned = form.condition !== "new_new" && isSoldAsNew;
-  const leadCost = formatCurrency(lead?.acquisition_cost, currency);
+  const leadCost = toNumberOrNull(lead?.acquisition_cost)?.toFixed(2);
+  const leadSupplier = lead?.supplier_name;
   const noteId = useId();
   return (
     <div className="@container grid gap-4">
@@ -142,9 +168,17 @@ export function OfferTermsSection({ flow }: SectionProps) {
           name="cost"
           label="Unit cost"
           hint={
-            mayBeReturned
-              ? "Of a returned unit, enter 0: its cost counted with its first sale."
-              : inLead(leadCost) || HINTS.cost
+            mayBeReturned ? (
+              "Of a returned unit, enter 0: its cost counted with its first sale."
+            ) : leadCost ? (
+              <InLead
+                value={formatCurrency(leadCost, currency) ?? leadCost}
+                isUsed={form.cost === leadCost}
+                onUse={() => set({ cost: leadCost })}
+              />
+            ) : (
+              HINTS.cost
+            )
           }
         />
         <OfferField
@@ -154,7 +188,17 @@ export function OfferTermsSection({ flow }: SectionProps) {
           optional
           words
           maxLength={120}
-          hint={inLead(lead?.supplier_name) || HINTS.supplier}
+          hint={
+            leadSupplier ? (
+              <InLead
+                value={leadSupplier}
+                isUsed={form.supplier === leadSupplier}
+                onUse={() => set({ supplier: leadSupplier })}
+              />
+            ) : (
+              HINTS.supplier
+            )
+          }
         />
       </div>
     </div>
