@@ -348,24 +348,6 @@ test.each([
   expect((await detailOf(id)).settings.current_price).toBe(goal.toFixed(2));
 });
 
-test("a price that comes down in steps doesn't rest where Amazon's fees change", async () => {
-  const row = async () => (await table("q=DUNN-2SPV-1169")).items[0]!;
-  const { settings_id: id } = await row();
-  const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
-  const config = { buy_box: { pursue: { step_amount: "0.50" } } };
-  await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
-  const account = accountOf(workspace());
-  account.setPrices(account.sku("DUNN-2SPV-1169")!, { price: 1150 });
-  await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, enabled: true });
-  await ask("PUT /repricer/automation", { enabled: true });
-  const prices = [];
-  for (let tick = 0; tick < 4; tick++) {
-    prices.push((await row()).current_price);
-    control.advance(5 * MINUTE);
-  }
-  expect(prices).toEqual(["11.50", "11.00", "9.99", "9.88"]);
-});
-
 test("a due workflow runs by itself, and its pause ends by itself", async () => {
   const { settings_id: id, sku } = await losing();
   const workflow = await ask<Workflow>("POST /repricer/workflows", {
@@ -560,34 +542,16 @@ describe("a temporary price", () => {
     ]);
   });
 
-  test.each([
-    ["a deal", { fixed: 0.7 }],
-    ["a deal that outlasted its market", { fixed: 0.7, days: 60 }],
-    ["a price above the war's that wins", { war: 0.5, fixed: 1 }],
-    ["a price above the war's that loses", { war: 0.5, fixed: 1.1 }],
-    ["one in a war, if it never raises,", { war: 0.5, fixed: 1, raises: false }],
-  ])("after %s the strategy finds its price at once", async (_, { fixed, ...given }) => {
-    const { war, days, raises } = { war: 1, days: 1, raises: true, ...given };
+  test("doesn't stay behind as a low price from which the strategy only rises step by step", async () => {
     const { settings_id: id } = await losing();
-    const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
-    const config = { buy_box: { maintain: { enabled: raises } } };
-    await ask(`PATCH /repricer/strategies/${win!.id}`, { name: win!.name, config });
-    await ask(`PATCH /repricer/listings/${id}`, { strategy_id: win!.id, min_price: "1", max_price: "999" });
     await ask("PUT /repricer/automation", { enabled: true });
     await look(5);
-    const best = Number(await priceOf(id));
-    if (war < 1) {
-      await ask(`PATCH /repricer/listings/${id}`, { max_price: (best * war).toFixed(2) });
-      await look(5);
-    }
     const before = await priceOf(id);
-    await fix(id, (best * fixed).toFixed(2), null);
-    await ask(`PATCH /repricer/listings/${id}`, { max_price: "999" });
-    await look(days * 24 * 60);
-    await ask(`POST /repricer/listings/${id}/resume`);
-    await look(5);
-    const next = (await detailOf(id)).competitors.find((it) => it.seller_type !== "you")!;
-    expect(await priceOf(id)).toBe(raises ? (Number(next.landed) - 0.01).toFixed(2) : before);
+    await fix(id, (0.7 * Number(before)).toFixed(2), 60);
+    await look(30);
+    expect(await priceOf(id)).not.toBe(before);
+    await look(35);
+    expect(await priceOf(id)).toBe(before);
   });
 
   test("that the strategy keeps is an ordinary one from then on", async () => {
@@ -928,14 +892,6 @@ test("at Walmart, which tells no age and has no cost lots, the diagnostics say w
     { code: "no_cost", fix_hint: "Enter a buy cost under Settings." },
     { code: "no_age" },
   ]);
-});
-
-test("a price isn't raised past the step of Amazon's fees, where it earns less", async () => {
-  const row = async () => (await table("q=LARK-DLHM-1042")).items[0]!;
-  await ask(`PATCH /repricer/listings/${(await row()).settings_id}`, { min_price: "7.50", enabled: true });
-  await ask("PUT /repricer/automation", { enabled: true });
-  control.advance(DAY);
-  expect(await row()).toMatchObject({ buy_box_status: "winning", current_price: "9.99" });
 });
 
 test("a min from which Amazon's fees rise can lose money above the break-even price", async () => {

@@ -8,20 +8,17 @@ import { gradeOf } from "#service/shop/levels.ts";
 import { ageOf, fixedPriceOf, type Listing, setPrices, strategyOf, usualPriceOf } from "../listings.ts";
 import { blockersOf } from "./diagnostics.ts";
 import { decide } from "./engine.ts";
-import { breakEven, earnsAgainAt, economicsOf, limitsOf } from "./limits.ts";
+import { breakEven, economicsOf, limitsOf } from "./limits.ts";
 import { type Decision, lastChangeAt, latencyOf, latestDecision, log, taken } from "./log.ts";
 import { competitionOf, newPriceOf } from "./market.ts";
 import { type Verdict, verdict, written } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
-/**
- * A fixed price holds before all else. After a temporary one, the strategy goes on from the price before it, and is at
- * its goal at once; where no strategy decides, the price from before returns as it was.
- */
+/** A fixed price holds before all else. After a temporary one, the price from before returns first. */
 function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
   const { settings, prices } = listing;
-  const { fixed, enabled } = settings;
+  const { fixed } = settings;
   const held = fixedPriceOf(listing);
   if (fixed && held) {
     const raised = held > fixed.price ? ` MAP is ${written(listing, held)}.` : "";
@@ -32,47 +29,36 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
     );
   }
   const usual = usualPriceOf(listing);
-  const isReturning = usual !== prices.price;
-  const problem = blockersOf(listing)[0];
-  if (isReturning && (problem || !enabled)) {
-    const { min, max, map } = limitsOf(listing);
+  const { min, max, map, isRuled } = limitsOf(listing);
+  if (usual !== prices.price) {
     const price = Math.max(Math.min(usual, max ?? usual), min ?? 0, map ?? 0);
     const sentence = `The temporary price has ended, and ${written(listing, price)} holds again.`;
     return verdict(price === prices.price ? null : price, "temporary_price_ended", sentence);
   }
+  const [problem] = blockersOf(listing);
   if (problem) return { ...verdict(null, problem.code, problem.message), blocked: true };
 
   // Without a blocking problem there are limits, offers and a strategy.
-  const { min, max, map, isRuled } = limitsOf(listing);
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
-  const competition = competitionOf(listing)!;
-  // It may hold the Buy Box by the temporary price alone.
-  if (isReturning && competition.status !== "suppressed")
-    competition.status = usual < (competition.rivals[0]?.price ?? Infinity) ? "winning" : "not_winning";
   const decided = decide({
-    ...competition,
+    ...competitionOf(listing)!,
     config,
     currency: listing.currency,
-    price: usual,
-    standing: prices.price,
+    price: prices.price,
     min: min!,
     max: max!,
     map,
     floor: isRuled && economics ? breakEven(economics) : null,
-    earnsAgainAt: economics && earnsAgainAt(economics),
     isFba: listing.fulfillment === "FBA",
     grade: listing.own ? gradeOf(listing.own) : undefined,
     newPrice: newPriceOf(listing),
     ageDays: ageOf(listing),
-    minutesSinceChange: isReturning ? Infinity : Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
+    minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     minutesMissed: listing.minutesMissed ?? 0,
     profit: economics?.profit ?? null,
   });
-  const ended = isReturning
-    ? `The temporary price has ended, so this goes on from ${written(listing, usual)}. `
-    : "";
-  return { ...decided, explanation: ended + decided.explanation, kind: config.kind };
+  return { ...decided, kind: config.kind };
 }
 
 /** What should become of the price now. Nothing is logged or sent. */

@@ -20,7 +20,6 @@ const USUAL = {
   max: 3000,
   map: null,
   floor: null,
-  earnsAgainAt: null,
   rivals: [rival(1900)],
   status: "not_winning" as const,
   ceiling: Infinity,
@@ -36,15 +35,6 @@ const USED: Partial<Situation> = {
   rivals: [rival(1800, "fba", "good"), rival(1900, "fba", "mint")],
 };
 
-/** Fees are higher from $10.00 up. */
-const SPOILT: Partial<Situation> = {
-  price: 1060,
-  min: 900,
-  earnsAgainAt: 1050,
-  status: "winning",
-  rivals: [rival(1030)],
-};
-
 const LEAD = { competitors: { fbm: { only_if_lower_by_amount: "1.50" } } };
 
 test.each<[string, object, Partial<Situation>, number | null, string]>([
@@ -56,13 +46,6 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
     USED,
     1799,
     "follow_target",
-  ],
-  [
-    "asks no more than a better copy costs, where none of its grade is offered",
-    {},
-    { grade: "good", rivals: [rival(1700, "fba", "acceptable"), rival(2100, "fba", "mint")] },
-    2100,
-    "no_competition",
   ],
   ["stops at the price of a new one", {}, { ...USED, rivals: [], newPrice: 2100 }, 2100, "held_at_new_price"],
   ["but not below min for it", {}, { ...USED, newPrice: 1400 }, 1500, "held_at_min"],
@@ -79,23 +62,6 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["never goes below MAP", {}, { map: 1950 }, 1950, "held_at_map"],
   ["goes to max alone, within the cap", {}, { rivals: [] }, 2500, "change_capped"],
   ["leaves no price below min for a cap", {}, { price: 500 }, 1500, "held_at_min"],
-  [
-    "goes past the prices that higher fees spoil",
-    {},
-    { ...SPOILT, price: 999, rivals: [rival(1100)] },
-    1050,
-    "held_by_fees",
-  ],
-  [
-    "or stays below them, where max is among them",
-    {},
-    { ...SPOILT, price: 999, rivals: [rival(1100)], max: 1040 },
-    null,
-    "held_by_fees",
-  ],
-  ["or the next offer", {}, { ...SPOILT, price: 999 }, null, "held_by_fees"],
-  ["and goes back below them", {}, { ...SPOILT, status: "not_winning" }, 999, "held_by_fees"],
-  ["but not below MAP", {}, { ...SPOILT, status: "not_winning", map: 1020 }, 1020, "held_at_map"],
   ["raises by its whole step", {}, { status: "winning", rivals: [rival(2015)] }, 2010, "raise_while_winning"],
   [
     "and by those of the intervals that were missed",

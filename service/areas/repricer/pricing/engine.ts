@@ -1,18 +1,16 @@
 import { centsOf } from "#service/shop/money.ts";
-import { LOW_PRICE } from "#service/world/fees.ts";
 import { type Situation, stepsOf, targetOf, type Verdict, verdict, written } from "./targets.ts";
 
 /** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
 export function decide(situation: Situation): Verdict {
-  const { config, price, standing = price, map, floor, newPrice } = situation;
+  const { config, price, map, floor, newPrice } = situation;
   const min =
     config.reduced_profit_range === "allow_to_floor"
       ? Math.min(floor ?? Infinity, situation.min)
       : situation.min;
   const max = Math.min(newPrice ?? Infinity, situation.max);
   const target = targetOf(situation);
-  const goal = target.upTo ?? target.price ?? price;
-  let next = standing === price ? (target.price ?? price) : goal;
+  let next = target.price ?? price;
   let { reason, explanation } = target;
   const hold = (at: number, why: string, sentence: string) => {
     next = at;
@@ -31,11 +29,9 @@ export function decide(situation: Situation): Verdict {
 
   const cap = Math.min(...stepsOf(price, config.max_change_amount, config.max_change_pct));
   const reachable = Math.max(min, Math.min(next, max));
-  // What lies between the two prices is no part of the change.
-  const from = Math.max(Math.min(price, standing), Math.min(reachable, Math.max(price, standing)));
-  if (Math.abs(reachable - from) > cap)
+  if (Math.abs(reachable - price) > cap)
     hold(
-      from + Math.sign(reachable - from) * cap,
+      price + Math.sign(reachable - price) * cap,
       "change_capped",
       `One change is at most ${written(situation, cap)}.`,
     );
@@ -53,13 +49,6 @@ export function decide(situation: Situation): Verdict {
       "held_at_min",
       `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`,
     );
-  const { earnsAgainAt } = situation;
-  if (earnsAgainAt !== null && min < LOW_PRICE && next >= LOW_PRICE && next < earnsAgainAt)
-    hold(
-      earnsAgainAt <= Math.min(goal, max) ? earnsAgainAt : LOW_PRICE - 1,
-      "held_by_fees",
-      `Fees rise at ${written(situation, LOW_PRICE)}, so that would earn less than ${written(situation, LOW_PRICE - 1)} does.`,
-    );
   if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${written(situation, map)}.`);
-  return verdict(next === standing ? null : next, reason, explanation);
+  return verdict(next === price ? null : next, reason, explanation);
 }

@@ -87,16 +87,10 @@ export function unitEconomics(
 type Economics = NonNullable<ReturnType<typeof economicsOf>>;
 
 /** The lowest price that reaches the target. Fees jump at the low price, so each side is searched on its own. */
-function priceFor(
-  { cost, profit }: Economics,
-  kind: LimitRule["min_kind"],
-  target: number,
-  from: Cents = 1,
-): Cents | null {
+function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], target: number): Cents | null {
   const wanted = (price: Cents) => ({ roi: cost / 100, margin: price / 100, profit: 100 })[kind] * target;
   const reaches = (price: Cents) => profit(price) >= wanted(price) - 1e-6;
-  let [low, high] =
-    from < LOW_PRICE && reaches(LOW_PRICE - 1) ? [from, LOW_PRICE - 1] : [LOW_PRICE, HIGHEST_PRICE];
+  let [low, high] = reaches(LOW_PRICE - 1) ? [1, LOW_PRICE - 1] : [LOW_PRICE, HIGHEST_PRICE];
   if (!reaches(high)) return null;
   while (low < high) {
     const middle = Math.floor((low + high) / 2);
@@ -122,10 +116,6 @@ function limitsByRule(economics: Economics, rule: LimitRule) {
 }
 
 export const breakEven = (economics: Economics) => priceFor(economics, "profit", 0);
-
-/** From `LOW_PRICE` on fees are higher: only from here on does a sale earn what it does just below. */
-export const earnsAgainAt = (economics: Economics) =>
-  priceFor(economics, "profit", economics.profit(LOW_PRICE - 1) / 100, LOW_PRICE);
 
 /** Those that are enforced: a manual limit wins over the rule's. */
 export function limitsOf(listing: Listing) {

@@ -4,7 +4,7 @@ import type {
   StrategyConfig,
 } from "#core/api/records/repricer-strategies.ts";
 import { type Cents, centsOf } from "#service/shop/money.ts";
-import { GRADES, type Grade } from "#service/world/market.ts";
+import type { Grade } from "#service/world/market.ts";
 import { formatCurrency } from "#ui/format.ts";
 import type { Competition, Rival } from "./market.ts";
 
@@ -12,17 +12,12 @@ import type { Competition, Rival } from "./market.ts";
 export interface Situation extends Competition {
   config: StrategyConfig;
   currency: string;
-  /** The strategy's own, from which it goes on. */
   price: Cents;
-  /** A temporary one that has ended, but still stands. From there the strategy's goal is reached at once, not in steps. */
-  standing?: Cents;
   min: Cents;
   max: Cents;
   map: Cents | null;
   /** The break-even price, where the min comes from a profit target. */
   floor: Cents | null;
-  /** Prices from `LOW_PRICE` up to this one earn less than one just below; null while costs are unknown. */
-  earnsAgainAt: Cents | null;
   isFba: boolean;
   /** Of a used listing. */
   grade?: Grade;
@@ -42,8 +37,6 @@ export interface Verdict {
   price: Cents | null;
   reason: string;
   explanation: string;
-  /** Where the next steps may lead, if this is one. */
-  upTo?: Cents;
 }
 
 export const verdict = (price: Cents | null, reason: string, explanation: string): Verdict => ({
@@ -131,21 +124,10 @@ function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
   return mode.startsWith("undercut") ? price - step : price + step;
 }
 
-/** Nobody buys a used copy for more than a better one costs, nor an offer that isn't featured. */
+/** Nobody buys an offer that isn't featured. */
 function alone(situation: Situation): Verdict {
-  const {
-    config: { no_competition: rule },
-    max,
-    grade: own,
-    ceiling,
-  } = situation;
-  const better = seenRivals(situation).find(({ grade }) => own && grade && GRADES[grade] > GRADES[own]);
-  if (rule.mode === "max" && better && better.price < max)
-    return verdict(
-      better.price,
-      "no_competition",
-      `No competitor counts, but a better copy costs ${priceOf(situation, better)}.`,
-    );
+  const { max, ceiling } = situation;
+  const rule = situation.config.no_competition;
   if (rule.mode === "max" && ceiling <= max)
     return verdict(ceiling - 1, "no_competition", `No competitor counts. ${notFeatured(situation)}`);
   const price = { max, custom: centsOf(rule.custom_price ?? 0) }[rule.mode] ?? null;
@@ -236,10 +218,7 @@ function whileWinning(situation: Situation, counted: Rival[]): Verdict {
   if (!maintain.enabled || !step || highest <= price || steps === 0)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   const sentence = `You hold the Buy Box, and the next offer is ${priceOf(situation, next)}.`;
-  return {
-    ...verdict(Math.min(price + steps * step, highest), "raise_while_winning", sentence),
-    upTo: highest,
-  };
+  return verdict(Math.min(price + steps * step, highest), "raise_while_winning", sentence);
 }
 
 function byRules(situation: Situation, counted: Rival[]): Verdict {
@@ -255,7 +234,7 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
   const [step] = enabled ? stepsOf(price, step_amount, step_pct) : [];
   if (!step || aim.price === null || price - aim.price <= step) return aim;
   const sentence = `${aim.explanation} It moves in steps of ${written(situation, step)}.`;
-  return { ...verdict(price - step, "pursue_buy_box", sentence), upTo: aim.price };
+  return verdict(price - step, "pursue_buy_box", sentence);
 }
 
 function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {
