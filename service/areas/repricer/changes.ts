@@ -143,7 +143,8 @@ export function change(listing: Listing, wanted: Changes, at: number, trigger = 
 const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, at) => {
   const settings = allSettings(workspace).get(id);
   if (settings?.fixed?.until !== at) return;
-  settings.fixed = settings.displaced?.pop() ?? null;
+  settings.fixed = settings.displaced ?? null;
+  settings.displaced = null;
   const listing = listingOf(workspace, settings);
   if (!listing) return;
   recalculate(listing, "schedule", at);
@@ -151,18 +152,15 @@ const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, a
 });
 
 /**
- * Holds a price in place of the strategy, for null no longer. At `until` the price from before returns by itself, and
- * so does a fixed one that was to hold for longer, but for those of the same workflow's earlier runs.
+ * Holds a price in place of the strategy, for null no longer. At `until` the price from before returns by itself, also
+ * one that was fixed without an end.
  */
 export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number, trigger: string) {
   const { workspace, settings } = listing;
-  const { until, run } = fixed ?? {};
-  const holdsLonger = (it: FixedPrice | null) =>
-    it &&
-    (it.until ?? Infinity) > until! &&
-    !(run && it.run?.workflow === run.workflow && it.run.id !== run.id);
-  const displaced = until ? [...(settings.displaced ?? []), settings.fixed].filter(holdsLonger) : [];
-  Object.assign(settings, { fixed, displaced });
+  const until = fixed?.until;
+  const before = settings.fixed?.until === null ? settings.fixed : settings.displaced;
+  settings.displaced = until ? before : null;
+  settings.fixed = fixed;
   if (until) endFixedPrice(workspace, until, settings.id);
   const decision = recalculate(listing, trigger, at);
   lookSoon(listing, at);

@@ -622,25 +622,23 @@ describe("a fixed price", () => {
     expect(await settingsOf(id)).toMatchObject({ mode: "automatic", current_price: "24.99" });
   });
 
-  test("of a workflow replaces those of its earlier runs, not those of the same run, and ends for many at once", async () => {
+  test("of a workflow replaces that of its earlier run, and ends for many at once", async () => {
     const { settings_id: id, sku } = await losing();
-    const pauses = (...prices: [price: string, minutes: number][]) => ({
+    const pause = (price: string, minutes: number) => ({
       name: "Sale",
       enabled: true,
       trigger: { type: "new_listing", schedule: null },
       filters: { skus: [sku] },
-      actions: prices.map(([price, minutes]) => ({ type: "pause", price, minutes })),
+      actions: [{ type: "pause", price, minutes }],
     });
     await ask(`PATCH /repricer/listings/${id}`, { min_price: "1" });
-    const { id: workflow } = await ask<Workflow>("POST /repricer/workflows", pauses(["2.49", 120]));
+    const { id: workflow } = await ask<Workflow>("POST /repricer/workflows", pause("2.49", 120));
     const run = () => ask(`POST /repricer/workflows/${workflow}/run`);
     await run();
-    await ask(`PUT /repricer/workflows/${workflow}`, pauses(["24.90", 90], ["22.90", 30]));
+    await ask(`PUT /repricer/workflows/${workflow}`, pause("24.90", 90));
     await run();
-    expect((await settingsOf(id)).manual_price).toBe("22.90");
-    await look(35 * MINUTE);
     expect((await settingsOf(id)).manual_price).toBe("24.90");
-    await look(60 * MINUTE);
+    await look(95 * MINUTE);
     expect((await settingsOf(id)).mode).toBe("automatic");
 
     await run();

@@ -16,8 +16,6 @@ export interface FixedPrice {
   price: Cents;
   /** Null until somebody resumes. */
   until: number | null;
-  /** Of the workflow that fixed it. */
-  run?: { workflow: string; id: string };
 }
 
 /** What the repricer keeps of a listing. Its price and manual limits are the offer's own. */
@@ -30,8 +28,8 @@ export interface Settings {
   priority: boolean;
   notes: string | null;
   fixed: FixedPrice | null;
-  /** Those that a temporary one has displaced and that hold again after it, the next one last. */
-  displaced?: FixedPrice[];
+  /** One without an end, which holds again after a temporary one. */
+  displaced?: FixedPrice | null;
   /** The price from before a temporary one, for as long as the offer stands at that. */
   usual?: { price: Cents; temporary: Cents } | null;
   /** When a person last set the price under Listings. */
@@ -150,11 +148,11 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
   if (!settings) return;
   settings.usual = null;
   settings.takenOverAt = workspace.clock.now();
-  for (const fixed of [settings.fixed, ...(settings.displaced ?? [])]) if (fixed) fixed.price = price;
+  for (const fixed of [settings.fixed, settings.displaced]) if (fixed) fixed.price = price;
 }
 
 /** A new offer of a SKU begins without the prices that were fixed for the one before. Repricing stays on or off. */
 export function beginAnew(workspace: Workspace, sku: string): void {
   const settings = amazonSettings(workspace, sku);
-  if (settings) Object.assign(settings, { fixed: null, displaced: [], usual: null, outcomeUnknown: false });
+  if (settings) Object.assign(settings, { fixed: null, displaced: null, usual: null, outcomeUnknown: false });
 }

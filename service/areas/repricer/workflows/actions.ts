@@ -5,11 +5,8 @@ import { isWithin } from "#service/kernel/lists.ts";
 import { centsOf } from "#service/shop/money.ts";
 import { type Changes, change, fixPrice, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
-import { weigh } from "../pricing/decisions.ts";
 import { centsOrNull, costsOf, limitsOf } from "../pricing/limits.ts";
-import { explanationOf } from "../pricing/log.ts";
 import { written } from "../pricing/targets.ts";
-import type { FixedPrice } from "../settings.ts";
 import { findStrategy } from "../strategies.ts";
 
 /** "*" stands for anything. */
@@ -90,11 +87,10 @@ function inWords(listing: Listing, { strategyId, enabled, priority, min, max, ma
   ].filter((words) => typeof words === "string");
 }
 
-/** Does the actions in order, and tells what each changed or why it couldn't, and why no price will follow. */
+/** Does the actions in order, and tells what each changed or why it couldn't. */
 export function act(
   listing: Listing,
   actions: readonly WorkflowAction[],
-  run: FixedPrice["run"],
   at: number,
 ): WorkflowRun["log"][number] {
   const changes: string[] = [];
@@ -103,7 +99,7 @@ export function act(
     if (action.type === "pause") {
       const asked = centsOf(action.price!);
       const price = Math.max(asked, limitsOf(listing).min ?? 0);
-      fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE, run }, at, "workflow");
+      fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE }, at, "workflow");
       changes.push(`paused at ${written(listing, price)} for ${action.minutes} min`);
       if (price > asked) log.push(`${written(listing, asked)} is below its min`);
       continue;
@@ -113,12 +109,5 @@ export function act(
     if (reason) log.push(reason);
     else changes.push(...inWords(listing, change(listing, wanted, at, "workflow")));
   }
-  const { sku, enabled, fixed } = listing.settings;
-  if (changes.length > 0 && enabled) {
-    const outlook = weigh(listing, "workflow", at);
-    if (outlook.status === "blocked") log.push(`not repriced: ${explanationOf(outlook)}`);
-  } else if (changes.length > 0 && !fixed && !actions.some(({ type }) => type === "disable")) {
-    changes.push("repricing stays off");
-  }
-  return { sku, changes, log };
+  return { sku: listing.settings.sku, changes, log };
 }

@@ -110,10 +110,9 @@ const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task(
 );
 
 export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger: string, at: number) {
-  const id = randomUUID();
   const entries = among
     .filter((it) => selects(workflow.filters, it))
-    .map((it) => act(it, workflow.actions, { workflow: workflow.id, id }, at));
+    .map((it) => act(it, workflow.actions, at));
   const result = {
     matched: entries.length,
     changed: entries.filter(({ changes }) => changes.length > 0).length,
@@ -123,10 +122,10 @@ export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger
   const log = [...hindered, ...others].slice(0, MOST_LOG_ENTRIES);
   const status = hindered.length > 0 ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
   workflow.last_run_at = iso(at);
-  workflow.runs = [{ ...result, id, started_at: iso(at), trigger, status, log }, ...workflow.runs].slice(
-    0,
-    MOST_RUNS,
-  );
+  workflow.runs = [
+    { ...result, id: randomUUID(), started_at: iso(at), trigger, status, log },
+    ...workflow.runs,
+  ].slice(0, MOST_RUNS);
   return result;
 }
 

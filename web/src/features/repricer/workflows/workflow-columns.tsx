@@ -11,7 +11,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { actionSummary, triggerSummary, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
+import { actionSummary, triggerSummary, workflowBody } from "./workflow-model.ts";
 
 function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const { id, name, enabled = true } = workflow;
@@ -24,10 +24,7 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),
     switches: (on) => (on ? "on" : "off"),
-    says: (_, on) =>
-      on
-        ? `“${name}” is on.`
-        : `“${name}” is off: its schedule stops.${workflow.last_run_at ? ` ${WHAT_STAYS}` : ""}`,
+    says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
     fails: "Not changed",
   });
   return (

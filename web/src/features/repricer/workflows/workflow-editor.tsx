@@ -3,7 +3,6 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { saveListed } from "#ui/form/read-then-write.ts";
-import { isSame } from "#ui/form/values.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Callout } from "#ui/status/callout.tsx";
@@ -16,7 +15,7 @@ import { ActionFields } from "./action-fields.tsx";
 import { FilterFields } from "./filter-fields.tsx";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
-import { pricesIn, rangeMessages, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
+import { pricesIn, rangeMessages, workflowBody } from "./workflow-model.ts";
 
 export interface WorkflowStart {
   id?: string;
@@ -48,18 +47,12 @@ const workflowSaver = (opened?: string) =>
     parts: PARTS,
   });
 
-function whatFollows(before: WorkflowBody, edited: WorkflowBody): string {
-  if (before.enabled && !edited.enabled) return WHAT_STAYS;
-  return isSame(edited.actions, before.actions) ? "" : "Its listings follow with its next run, or “Run now”.";
-}
-
 export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
   const [send] = useState(() => workflowSaver(id));
   const save = useRepricerWrite({
     send,
     switches: ({ edited }) => (edited.enabled === false ? undefined : "whole"),
-    says: (_, { edited, before }) =>
-      `Saved “${edited.name}”. ${id ? whatFollows(before, edited) : ""}`.trim(),
+    says: (_, { edited: { name } }) => `Saved “${name}”.`,
     fails: "Not saved",
   });
   const { opening, draft, edit, submit } = useDraft(() => draftOf(spec), save, onDone, {

@@ -95,9 +95,6 @@ export function triggerSummary({ type, schedule }: WorkflowTrigger): string {
   }
 }
 
-/** Said wherever a workflow ends: its sale doesn't end with it. */
-export const WHAT_STAYS = "Settings it already changed on your listings stay as they are.";
-
 export function actionSummary(
   action: WorkflowAction,
   strategyName: (id: string) => string,

@@ -1,7 +1,6 @@
 import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test } from "vitest";
-import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
@@ -82,82 +81,24 @@ test("a run changes what the preview counted; an inverted range can't be saved",
   screen.getByText("Its run log has the details. Nothing is sent to Amazon.");
   await page.user.click(page.main.getByLabelText("Walmart on on"));
   await page.settled();
-  expect(page.toasts().at(-1)).toMatch(
-    / is off: its schedule stops\. Settings it already changed .* stay as they are\.$/,
-  );
+  expect(page.toasts().at(-1)).toBe("“Walmart on” is off: its schedule stops.");
 });
 
-test("a corrected action says when its listings follow, as a sale that has begun goes on at its old price", async () => {
+test("a workflow's price is only compared with those that stand when it was edited", async () => {
   const actions = [{ type: "pause", price: "25", minutes: 2880 }];
   const trigger = { type: "new_listing", schedule: null };
+  const sale = { name: "Sale", enabled: true, trigger, filters: {}, actions };
   const page = await openPage("/repricer/workflows", {
-    before: ({ ask }) =>
-      ask("POST /repricer/workflows", {
-        name: "Sale",
-        enabled: true,
-        trigger,
-        filters: { skus: ["NONE"] },
-        actions,
-      }),
+    before: ({ ask }) => ask("POST /repricer/workflows", sale),
   });
-  const save = async (label: string, text: string) => {
+  const previewsAfter = async (label: string, text: string) => {
     await page.user.click(page.main.getByText(/^Sales?$/));
     fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
     await page.press("Save workflow");
-    return page.toasts().at(-1);
+    return page.sent("POST /repricer/workflows/preview").length;
   };
-  expect(await save("Name", "Sales")).toBe("Saved “Sales”.");
-  // Only an edited price is compared with those that stand.
-  expect(page.sent("POST /repricer/workflows/preview")).toEqual([]);
-  expect(await save("Temporary price", "24")).toMatch(
-    /^Saved “Sales”. Its listings follow with its next run/,
-  );
-});
-
-test("a run's log begins with the listings that it turned on and that still get no price", async () => {
-  const skus: string[] = [];
-  const page = await openPage("/repricer/workflows", {
-    async before({ ask }) {
-      const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?channel=walmart");
-      const ids = items.slice(0, 2).map(({ settings_id }) => settings_id);
-      await ask("POST /repricer/listings/bulk", { settings_ids: ids, action: "disable" });
-      for (const [i, id] of ids.entries())
-        await ask(`PATCH /repricer/listings/${id}`, { min_price: i === 0 ? null : "1", max_price: "999" });
-      skus.push(...items.slice(0, 2).map(({ sku }) => sku));
-      const { id } = await ask<Workflow>("POST /repricer/workflows", {
-        name: "All on",
-        enabled: false,
-        trigger: { type: "new_listing", schedule: null },
-        filters: { skus },
-        actions: [{ type: "enable" }],
-      });
-      await ask(`POST /repricer/workflows/${id}/run`);
-    },
-  });
-  await page.user.click(page.main.getByText("All on"));
-  const log = await screen.findByRole("list", { name: "Run log" });
-  expect(log.textContent).toContain(
-    `Partly applied2 matched, 2 changed · ${skus[0]}: repricing on; not repriced: It needs both a min and a max price. · ${skus[1]}: repricing on`,
-  );
-});
-
-test("a run's log says that repricing stays off where new limits move no price", async () => {
-  const page = await openPage("/repricer/workflows", {
-    async before({ ask }) {
-      const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?channel=amazon&enabled=false");
-      const { id } = await ask<Workflow>("POST /repricer/workflows", {
-        name: "Step 2",
-        enabled: false,
-        trigger: { type: "new_listing", schedule: null },
-        filters: { skus: [items[0]!.sku] },
-        actions: [{ type: "set_limits", min_price: "33", max_price: "33" }],
-      });
-      await ask(`POST /repricer/workflows/${id}/run`);
-    },
-  });
-  await page.user.click(page.main.getByText("Step 2"));
-  const log = await screen.findByRole("list", { name: "Run log" });
-  expect(log.textContent).toContain("min $33.00, max $33.00, repricing stays off");
+  expect(await previewsAfter("Name", "Sales")).toBe(0);
+  expect(await previewsAfter("Temporary price", "24")).toBe(1);
 });
 
 test("a workflow for new listings says that it leaves them unpriced unless it turns repricing on", async () => {

@@ -16,7 +16,7 @@ import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { WORKFLOW_COLUMNS } from "./workflow-columns.tsx";
 import { WorkflowEditor, type WorkflowStart } from "./workflow-editor.tsx";
-import { newWorkflowDraft, runCounts, WHAT_STAYS, workflowBody } from "./workflow-model.ts";
+import { newWorkflowDraft, runCounts, workflowBody } from "./workflow-model.ts";
 
 export function WorkflowsPage() {
   const { canWrite } = useRepricerRole();
@@ -134,7 +134,7 @@ export function WorkflowsPage() {
       {doomed && (
         <ConfirmDialog
           title={`Delete “${doomed.name}”?`}
-          description={`Its schedule stops and its run log is deleted with it. ${WHAT_STAYS} This can't be undone.`}
+          description={`Its schedule stops and its run log is deleted with it. Settings it already changed on your listings stay as they are. This can't be undone.`}
           cancelLabel="Keep it"
           confirmLabel={
             <>
