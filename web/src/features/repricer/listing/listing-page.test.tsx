@@ -58,20 +58,18 @@ test("so is one below the min of a profit target", async () => {
 });
 
 test.each([
-  ["off", /submit the old price too/, /^Fixed price set. Submit it/, /^No longer fixed. \$[\d.]+ stays/],
-  ["on", /sends it within five minutes/, /^Fixed price set. It goes out/, /^Back to automatic pricing/],
+  ["off", /submit the old price too/, /^Fixed price set. Submit it/],
+  ["on", /sends it within five minutes/, /^Fixed price set. It goes out/],
 ])(
   "with automatic repricing %s, the page says what becomes of a fixed price",
-  async (state, before, fixed, resumed) => {
-    const { page, press } = await openListing("Settings", {
+  async (state, before, fixed) => {
+    const { page } = await openListing("Settings", {
       before: ({ ask }) => ask("PUT /repricer/automation", { enabled: state === "on" }),
     });
     page.main.getByText(before);
     await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
     await page.settled();
-    await press("Resume automatic pricing");
-    const [first, second] = page.toasts();
-    expect([first, second]).toEqual([expect.stringMatching(fixed), expect.stringMatching(resumed)]);
+    expect(page.toasts()).toEqual([expect.stringMatching(fixed)]);
   },
 );
 

@@ -1,12 +1,7 @@
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
-import type {
-  RepricerDecision,
-  RepricerListingChanges,
-  RepricerListingDetail,
-  RepricerListingSettings,
-} from "#core/api/records/repricer.ts";
+import type { RepricerListingChanges, RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Form } from "#ui/form/form.tsx";
@@ -20,7 +15,7 @@ import { Amount } from "../parts/amount.tsx";
 import { ReadOnly, StrategySelect, SwitchControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { repricerWrite, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { planUsageText, REPRICER_NOTES, repricerMoney, sendsPrices } from "../parts/vocabulary.ts";
+import { planUsageText, REPRICER_NOTES, sendsPrices } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
 import { UNSAVED } from "./may-send-price.ts";
 
@@ -111,35 +106,19 @@ export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail
   );
 }
 
-/** What becomes of the price once it isn't fixed any more. */
-function resumedText(
-  { settings, automation }: RepricerListingDetail,
-  { status, reason_code, old_price }: RepricerDecision,
-): string {
-  const isTakenUp = settings.enabled ? status !== "blocked" : reason_code === "temporary_price_ended";
-  if (isTakenUp && sendsPrices(automation)) return "Back to automatic pricing.";
-  return `No longer fixed. ${repricerMoney(old_price, settings.currency)} stays until another price is submitted.`;
-}
-
-/** What a person has to send of a fixed price while automatic repricing doesn't. */
-function unsentText({ current_price, manual_price, map_price, manual_until }: RepricerListingSettings) {
-  if (Number(current_price) !== Math.max(Number(manual_price), Number(map_price)))
-    return " It isn't sent yet: press Replay & submit.";
-  return manual_until && " Automatic repricing isn't running: the old price returns only when you submit it.";
-}
-
-function FixedPrice({ detail }: { detail: RepricerListingDetail }) {
-  const { settings, automation } = detail;
+function FixedPrice({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
+  const { current_price, manual_price, map_price } = settings;
+  const isSent = Number(current_price) === Math.max(Number(manual_price), Number(map_price));
   const resume = useRepricerWrite({
     send: () => repricerApi.resume(settings.id),
-    says: (decision) => resumedText(detail, decision),
+    says: "Back to automatic pricing.",
   });
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">
       <p>
         Fixed at <Amount of={settings.manual_price} /> until{" "}
         {formatDateTime(settings.manual_until) ?? "you resume"}. It never goes below MAP.
-        {!sendsPrices(automation) && unsentText(settings)}
+        {!isSent && !sendsPrices(automation) && " It isn't sent yet: press Replay & submit."}
       </p>
       {useRepricerRole().canWrite && <Button onClick={() => resume.run()}>Resume automatic pricing</Button>}
     </div>

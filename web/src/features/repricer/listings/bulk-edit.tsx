@@ -120,30 +120,24 @@ interface NoteProps {
   result?: RepricerBulkResult;
 }
 
-/** What an action brings about for some of the chosen listings, or doesn't. */
-const NOTED: Partial<
-  Record<BulkAction, [isConcerned: (row: RepricerListingRow) => boolean, words: string][]>
-> = {
-  enable: [
-    [
-      ({ strategy_name, min_price, max_price }) =>
-        strategy_name === null || min_price === null || max_price === null,
-      "won't be repriced yet: a listing needs a strategy, a min and a max.",
-    ],
-    [({ mode }) => mode === "manual", "will no longer have a fixed price."],
+/** What turning repricing on brings about for some of the chosen listings, or doesn't. */
+const TURNED_ON: [isConcerned: (row: RepricerListingRow) => boolean, words: string][] = [
+  [
+    ({ strategy_name, min_price, max_price }) =>
+      strategy_name === null || min_price === null || max_price === null,
+    "won't be repriced yet: a listing needs a strategy, a min and a max.",
   ],
-  set_limits: [
-    [({ enabled, mode }) => !enabled && mode !== "manual", "won't be repriced: repricing is off."],
-  ],
-};
+  [({ mode }) => mode === "manual", "will no longer have a fixed price."],
+];
 
 export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
   <>
     <p>
       {REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} <SendingNote />
     </p>
-    {NOTED[action]?.map(
+    {TURNED_ON.map(
       ([isConcerned, words]) =>
+        action === "enable" &&
         rows.some(isConcerned) && (
           <p key={words} className="text-warning">
             {formatInteger(rows.filter(isConcerned).length)} of {formatInteger(rows.length)} {words}

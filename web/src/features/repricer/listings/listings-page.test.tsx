@@ -64,20 +64,6 @@ test("turning repricing on in bulk says first that it ends a fixed price", async
   expect(page.toasts()).toEqual(["Updated 2 listings."]);
 });
 
-test("new limits in bulk say whose price stays as repricing is off, but not of a fixed one, which follows MAP", async () => {
-  const page = await openPage("/repricer", {
-    async before({ ask }) {
-      const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard");
-      const settings_ids = items.slice(0, 2).map(({ settings_id }) => settings_id);
-      await ask("POST /repricer/listings/bulk", { settings_ids, action: "disable" });
-      await ask(`POST /repricer/listings/${settings_ids[0]}/manual-price`, { price: "20", until: null });
-    },
-  });
-  for (const row of [0, 1]) await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[row]);
-  await page.user.selectOptions(page.main.getByLabelText("Action"), "Set min / max");
-  page.main.getByText("1 of 2 won't be repriced: repricing is off.");
-});
-
 test("turning repricing on in bulk says which listings get no price for want of limits", async () => {
   const page = await openPage("/repricer", {
     async before({ ask }) {
