@@ -6,7 +6,7 @@ import { marketplaceName } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { type Edit, sendWhole } from "#ui/form/read-then-write.ts";
+import { sendWhole } from "#ui/form/read-then-write.ts";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -15,12 +15,7 @@ import { Fact, FactsList } from "#ui/page/surface.tsx";
 import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
 import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import {
-  keepAddressEdits,
-  sentAddress,
-  type TypedAddress,
-  typedAddress,
-} from "../preferences/defaults-form.ts";
+import { sentAddress, type TypedAddress, typedAddress } from "../preferences/defaults-form.ts";
 import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 
 /** What the form of the address calls its edits. */
@@ -44,14 +39,15 @@ const sameShipFrom = (a: Partial<ShipFromAddress>, b: Partial<ShipFromAddress> |
 
 const named = (address: Partial<ShipFromAddress> | null | undefined) => (address?.name ? address : null);
 
+const useAddressWrite = (planId: string) =>
+  usePlanWriteOptions(planId, (ship_from: Partial<ShipFromAddress>) =>
+    shipmentsApi.update(planId, { ship_from }),
+  );
+
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
   const defaults = useShipmentDefaults().data;
-  const takeUsual = useWrite(
-    usePlanWriteOptions(plan.id, (ship_from: Partial<ShipFromAddress>) =>
-      shipmentsApi.update(plan.id, { ship_from }),
-    ),
-  );
+  const takeUsual = useWrite(useAddressWrite(plan.id));
   const saveDefault = useWrite({
     send: sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults),
     ...SAVES_DEFAULTS,
@@ -143,19 +139,12 @@ interface AddressFormProps {
 
 function AddressForm({ planId, start, onSaved, onClose, children }: AddressFormProps) {
   const [defaults] = useState(() => typedAddress(start));
-  const write = usePlanWriteOptions(planId, ({ edited, before }: Edit<ShipFromAddress>) =>
-    sendWhole(
-      async () => named((await shipmentsApi.get(planId)).ship_from),
-      (ship_from) => shipmentsApi.update(planId, { ship_from }),
-    )((stored) => (stored ? keepAddressEdits(edited, before, sentAddress(typedAddress(stored))) : edited)),
-  );
   const form = useForm({
     unsaved: UNSAVED_ADDRESS,
     record: planId,
     schema: addressSchema,
     defaults,
-    ...write,
-    send: (edited, unedited) => write.send({ edited, before: sentAddress(unedited) }),
+    ...useAddressWrite(planId),
     onSuccess: ({ ship_from }, address) => onSaved({ ...address, ...ship_from }),
     closes: onClose,
   });

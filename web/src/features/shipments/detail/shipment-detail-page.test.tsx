@@ -58,30 +58,6 @@ test("a name that was only looked at doesn't undo a colleague's", async () => {
   expect((await page.stored()).name).toBe("Theirs");
 });
 
-test.each([
-  ["Phone", { phoneNumber: "555", city: "Dayton", postalCode: "45402", addressLine1: "9 Oak St" }],
-  ["Address", { phoneNumber: "777", city: "Columbus", addressLine1: "555" }],
-])(
-  "a changed ship-from %s keeps a colleague's other changes, but never mixes two places",
-  async (label, outcome) => {
-    const page = await openPlan("Weekend");
-    await page.press("Change");
-    await page.ask(`PATCH ${page.path}`, {
-      ship_from: {
-        ...page.plan.ship_from,
-        phoneNumber: "777",
-        city: "Dayton",
-        postalCode: "45402",
-        addressLine1: "9 Oak St",
-      },
-    });
-    await page.user.tripleClick(field(label));
-    await page.user.paste("555");
-    await page.press("Save address");
-    expect((await page.stored()).ship_from).toMatchObject(outcome);
-  },
-);
-
 test("a renaming that is on its way can be taken back", async () => {
   const page = await openPlan("Weekend");
   const late = page.hold("PATCH /shipments/*");
@@ -169,15 +145,6 @@ test("a used copy says so where it is chosen, and in the shipment", async () => 
   within(hits).getByText("Used – Good");
   await page.press("Add");
   page.main.getByText(/^Used – Good · COPY-2/);
-});
-
-test("two people who add the same product are told how many units that makes", async () => {
-  const page = await openPlan("Weekend");
-  const seller_sku = await scanNewProduct(page);
-  await page.ask(`POST ${page.path}/items`, [{ seller_sku, quantity: 12 }]);
-  await page.user.keyboard("{Tab}12{Enter}");
-  await page.settled();
-  expect(page.toasts()).toEqual([`${seller_sku} was in this shipment already: 24 units in all now`]);
 });
 
 test("the SKU of a new listing is added once", async () => {

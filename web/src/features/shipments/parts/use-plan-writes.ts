@@ -36,7 +36,6 @@ export const usePlanChoices = (plan: ShipmentPlan) =>
     ...usePlanWriteOptions(plan.id, (changes: PlanChanges) => shipmentsApi.update(plan.id, changes)),
   });
 
-/** For products that the page shows as new: units of a colleague's are added to, which nobody wants unseen. */
 export const useAddItems = ({ id, name }: ShipmentPlan) => {
   const toastOf = ({ seller_sku }: NewPlanItem) => `not-added:${id}:${seller_sku}`;
   return useWrite({
@@ -51,16 +50,8 @@ export const useAddItems = ({ id, name }: ShipmentPlan) => {
         });
       return false;
     },
-    onSuccess({ items }, added) {
+    onSuccess(_, added) {
       for (const item of added) toast.dismiss(toastOf(item));
-      for (const { seller_sku, quantity } of items)
-        if (added.some((own) => own.seller_sku === seller_sku && own.quantity < quantity))
-          toast.warning(
-            `${seller_sku} was in this shipment already: ${countOf(quantity, "unit")} in all now`,
-            {
-              description: "Somebody else has added it too. Check how many you send.",
-            },
-          );
     },
   });
 };

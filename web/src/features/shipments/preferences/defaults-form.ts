@@ -1,6 +1,5 @@
 import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { keepEdits } from "#ui/form/values.ts";
 import { MEASURES, type TypedBoxSize, typedSize } from "../box.ts";
 import { BOX_LABEL_PAGE_TYPES } from "../shipment-choices.ts";
 
@@ -42,28 +41,6 @@ export function sentAddress(typed: TypedAddress): ShipFromAddress {
     else address[field.key] = blankToNull(typed[field.key]);
   }
   return { ...address, countryCode: address.countryCode.toUpperCase() };
-}
-
-const PLACE = [
-  "addressLine1",
-  "addressLine2",
-  "city",
-  "stateOrProvinceCode",
-  "postalCode",
-  "countryCode",
-] as const;
-
-/** The stored address with what was edited. The place goes as a whole: one person's street isn't in another's city. */
-export function keepAddressEdits<Address extends ShipFromAddress>(
-  edited: Address,
-  before: Address,
-  stored: Address,
-): Address {
-  const place = PLACE.some((key) => edited[key] !== before[key]) ? edited : stored;
-  return {
-    ...keepEdits(edited, before, stored),
-    ...Object.fromEntries(PLACE.map((key) => [key, place[key]])),
-  };
 }
 
 export interface DefaultsValues

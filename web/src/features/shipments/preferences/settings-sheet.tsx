@@ -5,7 +5,7 @@ import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { editsOf, keepEdits } from "#ui/form/values.ts";
+import { editsOf } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import {
   Sheet,
@@ -21,7 +21,7 @@ import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
-import { type DefaultsValues, defaultsBody, defaultsValues, keepAddressEdits } from "./defaults-form.ts";
+import { type DefaultsValues, defaultsBody, defaultsValues } from "./defaults-form.ts";
 import { DefaultsSections } from "./defaults-sections.tsx";
 import { LabelPrinterFields, type LabelValues, labelValues } from "./label-printer-fields.tsx";
 import {
@@ -58,11 +58,9 @@ function OpenSheet({ onClose }: { onClose(): void }) {
     schema: z.custom<DefaultsValues>(),
     defaults: defaultsValues(storedDefaults),
     send: (values, unedited) =>
-      changeDefaults((stored) => {
-        const now = defaultsValues(stored);
-        const ship_from = keepAddressEdits(values.ship_from, unedited.ship_from, now.ship_from);
-        return defaultsBody({ ...keepEdits(values, unedited, now), ship_from }, stored);
-      }),
+      changeDefaults((stored) =>
+        defaultsBody({ ...defaultsValues(stored), ...editsOf(values, unedited) }, stored),
+      ),
     ...SAVES_DEFAULTS,
   });
   const labels = useForm({
