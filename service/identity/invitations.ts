@@ -1,13 +1,12 @@
 import { ROLE_LABELS } from "#features/settings/roles.ts";
-import { membersFrom, notify, tellOfAccess } from "#service/areas/notifications/notify.ts";
+import { tellOfAccess } from "#service/areas/notifications/notify.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
-import { may } from "../kernel/access.ts";
 import { recordEvent } from "../kernel/audit.ts";
 import { DAY } from "../kernel/clock.ts";
 import { uuidOf } from "../kernel/random.ts";
 import { type Service, WORKSPACES } from "../kernel/service.ts";
 import { stateOf } from "../kernel/state.ts";
-import type { Role, User, Workspace } from "../kernel/workspace.ts";
+import type { Role, User } from "../kernel/workspace.ts";
 
 export const INVITATION_MS = 14 * DAY;
 
@@ -17,8 +16,6 @@ export interface Invitation {
   /** In lower case. */
   email: string;
   role: Role;
-  /** The id of who sent it. */
-  sender?: string;
   sentAt: number;
   acceptedAt: number | null;
   /** It still counts among those sent that day. */
@@ -57,43 +54,18 @@ export function waitingFor(service: Service, email: string): Invitation[] {
   );
 }
 
-/** Revokes what somebody has invited to and no longer could: after they left, or lost a right. Who can invite is told. */
-export function withdrawInvitations(service: Service, workspace: Workspace, sender: string): void {
-  const role = workspace.members.get(sender);
-  const ended = invitations(service).filter(
-    (it) =>
-      it.workspaceId === workspace.id &&
-      it.sender === sender &&
-      !it.isRevoked &&
-      statusOf(it, service.clock.now()) === "pending" &&
-      !(role && may({ role }, rightOver(it.role))),
-  );
-  if (ended.length === 0) return;
-  for (const it of ended) it.isRevoked = true;
-  notify(workspace, {
-    plane: "amazon",
-    to: membersFrom(workspace, "admin"),
-    category: "security",
-    severity: "warning",
-    title: "Invitations ended with their sender's rights",
-    body: `Invite again who is still to join: ${ended.map(({ email }) => email).join(", ")}.`,
-    link: "/settings/workspace",
-  });
-}
-
 /** Makes the user a member wherever an invitation waits. */
 export function acceptInvitations(service: Service, user: User): void {
   const now = service.clock.now();
   for (const invitation of waitingFor(service, user.email)) {
-    const { workspaceId, role, sender } = invitation;
+    const { workspaceId, role } = invitation;
     const workspace = service.workspaces.get(workspaceId);
     invitation.acceptedAt = now;
     if (!workspace || workspace.members.has(user.id)) continue;
     workspace.members.set(user.id, role);
-    const inviter = sender && workspace.users.get(sender)?.email;
     tellOfAccess(workspace, user, {
       title: "A member joined this workspace",
-      body: `${user.email} joined as ${ROLE_LABELS[role]}${inviter ? `, invited by ${inviter}` : ""}.`,
+      body: `${user.email} joined as ${ROLE_LABELS[role]}.`,
     });
     recordEvent({ workspace, user, now }, "invitation.accept", { target: user.email, details: { role } });
   }

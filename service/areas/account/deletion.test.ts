@@ -2,10 +2,9 @@ import { expect, test } from "vitest";
 import type { MeRecord, OrganizationDeletionResult } from "#core/api/records/account.ts";
 import { devToken } from "#service/identity/identity.ts";
 import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
-import { userByEmail } from "#service/kernel/service.ts";
 import { testService } from "#service/testing.ts";
 
-const { ask, call, control, workspace } = testService();
+const { ask, call, control } = testService();
 
 const deletion = (name: string) => `DELETE /organization?confirm=${encodeURIComponent(name)}`;
 const signIn = (email: string) => ({
@@ -40,7 +39,6 @@ test("a deleted account takes what it owned alone, and the address returns as so
   const how = signIn(PEOPLE.owner.email);
   const { user_id } = await ask<MeRecord>("GET /me", undefined, how);
   expect((await call("DELETE /me", undefined, how)).status).toBe(409);
-  await ask("GET /me/deletion-preview", undefined, how);
   await ask("DELETE /me?delete_workspaces=true", undefined, how);
   expect(control.service.workspaces.size).toBe(0);
   const again = signIn(PEOPLE.owner.email);
@@ -48,17 +46,4 @@ test("a deleted account takes what it owned alone, and the address returns as so
   const me = await ask<MeRecord>("GET /me", undefined, again);
   expect([me.data_mode, me.user_id === user_id]).toEqual(["setup", false]);
   expect(await ask<MeRecord>("GET /me", undefined, signIn(PEOPLE.owner.email))).toEqual(me);
-});
-
-test("a workspace with other members is deleted only for an owner who was told so", async () => {
-  const isDeletedAs = async (as: "owner" | "admin") =>
-    (await call("DELETE /me?delete_workspaces=true", undefined, { as })).status === 204;
-  const { members } = workspace();
-  const { id } = userByEmail(control.service, PEOPLE.admin.email)!;
-  members.set(id, "owner");
-  await ask("GET /me/deletion-preview", undefined, { as: "admin" });
-  for (const [member, role] of members) if (role === "owner" && member !== id) members.set(member, "admin");
-  expect(await isDeletedAs("admin")).toBe(false);
-  await ask("GET /me/deletion-preview", undefined, { as: "admin" });
-  expect(await isDeletedAs("admin")).toBe(true);
 });

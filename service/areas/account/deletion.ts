@@ -1,7 +1,6 @@
 import { z } from "zod";
 import type { DeletionPreview, MeRecord, OrganizationDeletionResult } from "#core/api/records/account.ts";
 import { linkedAccounts } from "#service/areas/integrations/connections.ts";
-import { leave } from "#service/areas/settings/leaving.ts";
 import { forgetUser, openPrivateWorkspace } from "#service/identity/users.ts";
 import { recordEvent } from "#service/kernel/audit.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -30,9 +29,6 @@ function deleteWorkspace({ service, user, now }: Context, workspace: Workspace):
   closeWorkspace(service, workspace);
 }
 
-/** Who was told that this workspace goes with their account. */
-const forewarned = stateOf("account.forewarned", (_: Workspace) => new Set<string>());
-
 const ownedAlone = ({ service, user }: Context) =>
   workspacesOf(service, user).filter(({ members }) =>
     [...members].every(([id, role]) => (role === "owner") === (id === user.id)),
@@ -41,10 +37,6 @@ const ownedAlone = ({ service, user }: Context) =>
 export const deletionRoutes = [
   get("/me/deletion-preview", "member", (member): DeletionPreview => {
     const going = ownedAlone(member);
-    for (const workspace of workspacesOf(member.service, member.user)) {
-      if (going.includes(workspace)) forewarned(workspace).add(member.user.id);
-      else forewarned(workspace).delete(member.user.id);
-    }
     return {
       sole_owned: going.map(({ name, mode, members }) => ({
         name,
@@ -70,15 +62,9 @@ export const deletionRoutes = [
     const going = ownedAlone(member);
     if (going.length > 0 && search.get("delete_workspaces") !== "true")
       refuse(409, "You're the only owner of a workspace. Delete it too, or make somebody else an owner.");
-    const unexpected = going.find((it) => it.members.size > 1 && !forewarned(it).has(user.id));
-    if (unexpected)
-      refuse(
-        409,
-        `You're the only owner of ${unexpected.name} now. Read again what is deleted with your account.`,
-      );
     for (const workspace of going) deleteWorkspace(member, workspace);
     for (const workspace of workspacesOf(service, user)) {
-      leave(service, workspace, user);
+      workspace.members.delete(user.id);
       recordEvent({ workspace, user, now }, "account.delete", { target: user.email });
     }
     forgetUser(service, user);

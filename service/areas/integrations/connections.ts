@@ -1,5 +1,4 @@
 import type { Integration } from "#core/api/records/integrations.ts";
-import { membersFrom } from "#service/areas/notifications/notify.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -9,11 +8,6 @@ export const linkedAccounts = stateOf(
   "integrations.linked",
   ({ sample }: Workspace) => new Set<string>(sample === "live" ? ["google_sheets"] : []),
 );
-
-/** Whose Google account is connected. The one that a workspace begins with is its first owner's. */
-export const googleUser = stateOf("integrations.google-user", (workspace: Workspace) => ({
-  id: membersFrom(workspace, "owner")[0],
-}));
 
 type Standing = Pick<Integration, "status"> & Partial<Integration>;
 

@@ -10,7 +10,7 @@ import type { Service } from "#service/kernel/service.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { connectAmazon } from "./amazon.ts";
-import { googleUser, integration, linkedAccounts, PROVIDERS } from "./connections.ts";
+import { integration, linkedAccounts, PROVIDERS } from "./connections.ts";
 import { consentAddress } from "./consent.ts";
 
 interface Link {
@@ -76,7 +76,6 @@ export const linkRoutes = [
       note({ target: integration(workspace, provider).name });
       if (provider === "amazon_spapi") return { activation: connectAmazon(workspace, now) };
       linkedAccounts(workspace).add(provider);
-      googleUser(workspace).id = user.id;
       return { activation: "none" };
     },
   ),

@@ -46,10 +46,9 @@ const changing =
     return answerOf(context.workspace, reviews, campaign);
   };
 
-function turnOn(campaign: Campaign, reviews: Reviews, { workspace, user, now }: Context): void {
+function turnOn(campaign: Campaign, reviews: Reviews, { workspace, now }: Context): void {
   need(workspace, "real", "amazon");
   if (!isSending(campaign)) Object.assign(campaign, { onSince: now, stoppedFor: undefined });
-  campaign.turnedOnBy = user.id;
   reviews.roleRefusal = null;
   schedule(workspace, reviews, campaign);
 }

@@ -25,8 +25,6 @@ export interface Campaign {
   settings: ReviewCampaignSettings;
   /** Null while it is off. */
   onSince: number | null;
-  /** The id of whoever turned it on. */
-  turnedOnBy?: string;
   pausedAt: number | null;
   ranAt: number | null;
   /** Why it may send no more, until somebody turns it on again. */
@@ -161,14 +159,6 @@ export function stopForRole(reviews: Reviews, now: number): void {
       now,
       "Amazon refused the connection's role. Authorize it anew, then turn the campaign on again.",
     );
-}
-
-/** Ends those that somebody turned on who leaves, and gives their names. */
-export function stopCampaigns(workspace: Workspace, isTheirs: (by?: string) => boolean): string[] {
-  const reviews = reviewsOf(workspace);
-  const theirs = reviews.campaigns.filter((it) => isSending(it) && isTheirs(it.turnedOnBy));
-  for (const campaign of theirs) stop(reviews, campaign, workspace.clock.now(), HAS_LEFT);
-  return theirs.map(({ settings }) => settings.name);
 }
 
 function seed(workspace: Workspace): Reviews {

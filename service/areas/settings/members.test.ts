@@ -69,25 +69,6 @@ test("who is invited elsewhere goes on in the workspace where they last worked, 
   expect(await startsIn()).toBe("My workspace");
 });
 
-test.each<[string, (id: string) => unknown, string[]]>([
-  ["is removed", (id) => ask(`DELETE /organization/members/${id}`), []],
-  ["becomes an admin", (id) => ask(`PATCH /organization/members/${id}`, { role: "admin" }), ["viewer"]],
-  [
-    "deletes their account elsewhere",
-    () => ask("DELETE /me?delete_workspaces=true", undefined, { as: "admin", in: "quiet" }),
-    [],
-  ],
-])("of an owner who %s, no invitation stays that they couldn't send now", async (_, leave, left) => {
-  const id = idOf(PEOPLE.admin.email);
-  await ask(`PATCH /organization/members/${id}`, { role: "owner" });
-  const before = await ask<WorkspaceInvitation[]>("GET /organization/invitations");
-  for (const role of ["owner", "viewer"])
-    await ask("POST /organization/invitations", { email: `${role}@example.com`, role }, { as: "admin" });
-  await leave(id);
-  const after = await ask<WorkspaceInvitation[]>("GET /organization/invitations");
-  expect(after.slice(0, after.length - before.length).map(({ role }) => role)).toEqual(left);
-});
-
 test("the sheet of someone who left takes no more leads", async () => {
   const sheet = { name: "Buying", scope: "workspace", mode: "create", sheet_name: "Leads" };
   const { id } = await ask<SheetsTarget>("POST /sheets/targets", sheet, { as: "analyst" });

@@ -9,7 +9,6 @@ import {
   invitations,
   rightOver,
   statusOf,
-  withdrawInvitations,
 } from "#service/identity/invitations.ts";
 import { demand } from "#service/kernel/access.ts";
 import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
@@ -18,7 +17,6 @@ import { type Context, created, del, get, patch, post } from "#service/kernel/ro
 import { userByEmail } from "#service/kernel/service.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { ROLE_ORDER } from "#ui/roles.ts";
-import { leave } from "./leaving.ts";
 
 const INVITATIONS_A_DAY = 20;
 
@@ -74,7 +72,6 @@ function invite(member: Context): Invitation {
     workspaceId: workspace.id,
     email,
     role,
-    sender: member.user.id,
     sentAt: now,
     acceptedAt: null,
     isRevoked: false,
@@ -96,7 +93,6 @@ export const memberRoutes = [
     const { role } = member.body(roleChange);
     demand(member, rightOver(role));
     member.workspace.members.set(colleague.user_id, role);
-    withdrawInvitations(member.service, member.workspace, colleague.user_id);
     if (role !== colleague.role)
       tellOfAccess(member.workspace, member.user, {
         about: [colleague.user_id],
@@ -108,7 +104,7 @@ export const memberRoutes = [
   }),
   del("/organization/members/:user", { right: "team.members", audit: "member.remove" }, (member) => {
     const { user_id, email, role } = colleagueAt(member);
-    leave(member.service, member.workspace, member.workspace.users.get(user_id)!);
+    member.workspace.members.delete(user_id);
     tellOfAccess(member.workspace, member.user, {
       title: "A member was removed from this workspace",
       body: `${member.user.email} removed ${email}.`,
