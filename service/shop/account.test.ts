@@ -106,7 +106,7 @@ test("every grouping adds up to the same cents, also after changes and months", 
   check({ uploaded: -1234 });
 });
 
-test("a month's storage is charged for what Amazon has had by its end, whoever sends the SKU by then", () => {
+test("a month's storage is charged for what Amazon has had by its end", () => {
   const { account, workspace, pass } = open();
   workspace.postingLagDays = 0;
   const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
@@ -123,9 +123,6 @@ test("a month's storage is charged for what Amazon has had by its end, whoever s
   expect(charges()).toEqual([]);
   pass(31);
   expect(charges()).toHaveLength(1);
-  account.list({ ...offer, channel: "FBM", quantity: 0 });
-  pass(31);
-  expect(charges()).toHaveLength(2);
 });
 
 test("bought = sold + held + lost, in units and, where nothing was lost, in cents", () => {
@@ -170,6 +167,7 @@ test("a year of random purchases, shipments, corrections and changes of way lose
     const { name, offer } = it;
     const sku = account.sku(name);
     const offered = sku?.channel === "FBM" ? sku.available : 0;
+    const atAmazon = sku?.channel === "FBA" ? sku.available + sku.reserved : 0;
     const units = dice.int(0, it.atHome);
     const [lately] = dice.sample(sent, 1);
     const purchase = sku && dice.pick(sku.lots);
@@ -182,7 +180,7 @@ test("a year of random purchases, shipments, corrections and changes of way lose
       () => purchase && account.addLots([{ ...purchase, sku: name, landed: dice.int(100, 900) }]),
       () => {
         account.list({ ...offer, channel: "FBM", quantity: offered + units });
-        it.atHome -= units;
+        it.atHome += atAmazon - units;
       },
       () => {
         account.list({ ...offer, channel: "FBA" });
@@ -199,7 +197,9 @@ test("a year of random purchases, shipments, corrections and changes of way lose
       },
       () => {
         if (!lately) return;
-        lately.counted = dice.int(lately.counted, lately.units);
+        const before = lately.counted;
+        lately.counted = dice.int(before, lately.units);
+        if (account.sku(lately.of.name)!.channel === "FBM") lately.of.atHome += lately.counted - before;
         const isClosed = dice.chance(0.3);
         account.receive(lately.id, [{ sku: lately.of.name, units: lately.counted }], isClosed);
         if (isClosed) sent.splice(sent.indexOf(lately), 1);
@@ -288,63 +288,6 @@ test("a sale takes the oldest lot that is dated no later than itself", () => {
   const { held, ...valued } = account.stock(sku);
   expect(valued).toMatchObject({ value: held * 900, estimatedUnits: held - 1 });
 });
-
-test("what was sold stays as it was sent when a SKU changes its way, and so do its refunds", () => {
-  const { account, workspace, pass } = open("live", createService({ clock: "2026-01-10T18:00:00Z" }));
-  workspace.postingLagDays = 0;
-  const end = account.today - 1;
-  const past = () => ({
-    sums: [...account.grouped(FIRST_DAY, end, (_, channel) => channel)],
-    own: account.daily(FIRST_DAY, end, (_, channel) => channel === "FBM"),
-    orders: account.orders(end - 90, end).map(({ id, channel }) => [id, channel]),
-  });
-  const before = past();
-  for (const sku of account.skus.filter(isListed).filter((it) => !it.story))
-    account.list({
-      ...sku,
-      asin: sku.asin!,
-      price: sku.offer.price,
-      channel: sku.channel === "FBA" ? "FBM" : "FBA",
-      quantity: 0,
-    });
-  expect(past()).toEqual(before);
-  // No refund comes sooner.
-  pass(4);
-  const refunded = (isAsNow: boolean) =>
-    account.total(end + 1, account.today, (sku, way) => !sku.story && (way === sku.channel) === isAsNow)
-      .refundedUnits;
-  expect([refunded(true), refunded(false) > 0]).toEqual([0, true]);
-});
-
-test("a unit's fees are those since its SKU changed its way, also once its listing was made again", () => {
-  const { account, workspace, pass } = open();
-  workspace.postingLagDays = 0;
-  const sku = bestSellers(account)[0]!;
-  const offer = { sku: sku.sku, asin: sku.asin!, condition: "new_new", price: sku.offer!.price } as const;
-  const fees = () => account.pace(sku).feesPerUnit;
-  const asFba = fees();
-  account.list({ ...offer, channel: "FBM", quantity: 50 });
-  expect([asFba, fees()]).toEqual([expect.any(Number), null]);
-  pass(9);
-  const asFbm = fees();
-  account.remove(sku);
-  account.list({ ...offer, channel: "FBM", quantity: 50 });
-  expect([asFbm, fees()]).toEqual([expect.any(Number), asFbm]);
-});
-
-test.each([0, 5])(
-  "of 5 units that the seller offers himself by now, those beyond %i at home have left Amazon",
-  (atHome) => {
-    const { account } = open();
-    const sku = bestSellers(account)[0]!;
-    const { held } = account.stock(sku);
-    if (atHome) account.addLots([lot(sku.sku, account.today - 1, atHome, 400)]);
-    const { price } = sku.offer!;
-    account.remove(sku);
-    account.list({ sku: sku.sku, asin: sku.asin!, condition: "new_new", price, channel: "FBM", quantity: 5 });
-    expect([sku.available, account.stock(sku).held]).toEqual([5, held + atHome]);
-  },
-);
 
 test("a purchase that hasn't come yet changes neither what the stock cost nor what sells next", () => {
   const { account } = open();

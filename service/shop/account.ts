@@ -24,9 +24,9 @@ import type { Cents } from "./money.ts";
 import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
 import { seedSkus } from "./seed.ts";
 import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
-import { type Consignment, type Lot, type Prices, type Shelf, type Sku, storedByAmazon } from "./sku.ts";
+import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
-import { asSent, type Sums, sumGroups, sumLines } from "./sums.ts";
+import { type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
 
 interface Kept {
@@ -57,7 +57,7 @@ export const tradeOneDay = (workspace: Workspace): boolean => accounts(workspace
 
 const isConnected = ({ mode }: Workspace) => mode === "live" || mode === "demo";
 
-export type Only = (sku: Sku, channel: Sku["channel"]) => boolean;
+export type Only = (sku: Sku) => boolean;
 
 /** A line as areas read it. */
 export interface Posting extends Omit<CostedLine, "sku" | "order"> {
@@ -236,7 +236,7 @@ export class Account {
     return this.#books.counts.get(day);
   }
 
-  ages(sku: Shelf): { days: number; units: number }[] {
+  ages(sku: Sku): { days: number; units: number }[] {
     return agesOf(sku, this.today);
   }
 
@@ -257,14 +257,14 @@ export class Account {
   }
 
   /** The groups that anything was posted for; charges without a SKU stand under null, and no `keyOf` should. */
-  grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku, channel: Sku["channel"]) => Key): Map<Key | null, Sums> {
+  grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku) => Key): Map<Key | null, Sums> {
     return sumGroups(this.#costed, from, Math.min(to, this.postedThrough), keyOf);
   }
 
   #sum(from: Day, to: Day, places: number, placeOf: (day: Day) => number, only?: Only): Sums[] {
-    const counts = only && asSent(this.#books, only, false);
+    const counts = only && this.skus.map(only);
     return sumLines(this.#costed, from, Math.min(to, this.postedThrough), places, (line, day) =>
-      !counts || counts(line, day) ? placeOf(day) : -1,
+      !counts || counts[line.sku] ? placeOf(day) : -1,
     );
   }
 
@@ -358,9 +358,8 @@ export class Account {
   }
 
   list(listing: NewListing): Sku {
-    const back = this.#comingBack(listing);
     const rate = this.#shareOf(listing.asin);
-    this.#change({ type: "listing", listing: { ...listing }, back, rate });
+    this.#change({ type: "listing", listing: { ...listing }, rate });
     return this.sku(listing.sku)!;
   }
 
@@ -373,15 +372,6 @@ export class Account {
       if (offerCount > 0) return monthlySales / 30 / (offerCount + 1);
     }
     return 0;
-  }
-
-  /** Units that the seller offers himself, and can't have at home, have come back from Amazon. */
-  #comingBack({ sku: name, channel, quantity = 0 }: NewListing): number {
-    const sku = this.sku(name);
-    const stored = sku && storedByAmazon(sku);
-    if (!stored || channel === "FBA") return 0;
-    const offered = stored === sku ? 0 : sku.available;
-    return Math.max(0, Math.min(quantity - offered - this.unitsAtHome(sku), stored.available));
   }
 
   /** What is left out stays, null clears a limit. From now on the price moves only when people move it. */

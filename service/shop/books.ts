@@ -5,7 +5,7 @@ import { calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { type Habit, habitOf } from "./habits.ts";
 import { Ledger, type Line } from "./ledger.ts";
 import type { Cents } from "./money.ts";
-import type { Consignment, Lot, Shelf, Sku, Story } from "./sku.ts";
+import type { Consignment, Lot, Sku, Story } from "./sku.ts";
 
 /** The days on which what buyers saw of a SKU changed, and its price from then on: 0 for no offer. */
 export interface Shown {
@@ -89,7 +89,6 @@ export class Books {
       fnsku: null,
       condition: "new_new",
       channel: "FBA",
-      formerly: [],
       homeMoves: [],
       marketplace: this.home,
       offer: null,
@@ -100,7 +99,6 @@ export class Books {
       lost: 0,
       reportedSold: 0,
       arrivals: [],
-      atAmazon: null,
       lots: [],
       removedLots: [],
       claims: [],
@@ -122,10 +120,8 @@ export class Books {
     sku.title = sku.product?.title ?? null;
   }
 
-  /** A SKU that wasn't offered yet had no other way. */
-  setChannel(sku: Sku, channel: Sku["channel"], day: Day): void {
+  setChannel(sku: Sku, channel: Sku["channel"]): void {
     this.uncounted.add(sku);
-    if (sku.offer && sku.channel !== channel) sku.formerly.push({ until: day, channel: sku.channel });
     sku.channel = channel;
     sku.fnsku = channel === "FBA" ? `X00${random(`${this.seed} ${sku.sku}`).text(7, FNSKU_SIGNS)}` : null;
   }
@@ -143,17 +139,18 @@ export function fileLot({ lots }: Sku, lot: Lot): void {
   lots.splice(lots.findLastIndex(({ day }) => day <= lot.day) + 1, 0, lot);
 }
 
-export function arrive(shelf: Shelf, units: number, day: Day): void {
+export function arrive(sku: Sku, units: number, day: Day): void {
   if (units <= 0) return;
-  shelf.available += units;
-  shelf.arrivals.push({ day, units });
+  sku.available += units;
+  sku.arrivals.push({ day, units });
 }
 
 /** Raises what Amazon has counted of a consignment's item to `received`. */
 export function checkIn(item: Consignment["items"][number], received: number, day: Day): void {
   if (received <= item.received) return;
   item.sku.inbound -= Math.max(0, Math.min(received, item.units) - item.received);
-  arrive(item.sku.atAmazon ?? item.sku, received - item.received, day);
+  // Of a SKU that the seller sends himself by now, they come home.
+  if (item.sku.channel === "FBA") arrive(item.sku, received - item.received, day);
   item.received = received;
 }
 

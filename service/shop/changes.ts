@@ -6,7 +6,7 @@ import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { importedOrder, isTraded } from "./orders.ts";
 import { isOwn } from "./settlements.ts";
-import { isClaim, isListed, type Lot, type Prices, type Shelf, type Sku, toldLot } from "./sku.ts";
+import { isClaim, isListed, type Lot, type Prices, type Sku, toldLot } from "./sku.ts";
 import { reprice } from "./trade.ts";
 
 /** An unknown SKU is made, without an offer. */
@@ -60,7 +60,7 @@ export interface Repricing {
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
-  | { type: "listing"; listing: NewListing; back: number; rate: number }
+  | { type: "listing"; listing: NewListing; rate: number }
   | { type: "prices"; sku: string; prices: Partial<Prices> }
   | Repricing
   | { type: "removal"; sku: string }
@@ -70,10 +70,7 @@ export type Change =
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
 
 /** What people may take for the stock, be it some days later: what can be sold, or all that there is. */
-const countsOf = ({ available, reserved, inbound, atAmazon }: Sku) => [
-  available,
-  available + reserved + inbound + (atAmazon?.available ?? 0),
-];
+const countsOf = ({ available, reserved, inbound }: Sku) => [available, available + reserved + inbound];
 
 /** `day` is the one that hasn't come in yet. What a change names may be gone: then it does nothing. */
 export function apply(books: Books, change: Change, day: Day, names: readonly string[] = []): void {
@@ -194,7 +191,7 @@ function merged(items: Units): Map<string, number> {
 }
 
 function list(books: Books, change: Change & { type: "listing" }, day: Day): void {
-  const { listing, back, rate } = change;
+  const { listing, rate } = change;
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
   const habit = books.habits[sku.index]!;
@@ -206,11 +203,13 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
     habit.rate = twin ? books.habits[twin.index]!.rate : rate || habit.rate;
     habit.isAdvertised = false;
   }
-  changeShelf(sku, listing.channel);
-  if (sku.atAmazon) sku.atAmazon.available -= back;
-  if (back > 0) sku.homeMoves.push({ day, units: back });
+  if (sku.channel !== listing.channel) {
+    // What Amazon held is sent home, and what was offered from home stays there.
+    if (sku.channel === "FBA") sku.homeMoves.push({ day, units: sku.available + sku.reserved });
+    Object.assign(sku, { available: 0, reserved: 0, arrivals: [] });
+  }
   books.setAsin(sku, listing.asin);
-  books.setChannel(sku, listing.channel, day);
+  books.setChannel(sku, listing.channel);
   sku.condition = listing.condition;
   sku.offer = {
     price,
@@ -228,21 +227,6 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   arrive(sku, quantity - sku.available, day);
   sku.lost += sku.available - quantity;
   sku.available = quantity;
-}
-
-const emptyShelf = (): Shelf => ({ available: 0, arrivals: [] });
-
-/** Amazon's units wait until the SKU is FBA again; the seller's stay at home. */
-function changeShelf(sku: Sku, channel: Sku["channel"]): void {
-  const { available, reserved, arrivals, atAmazon } = sku;
-  if (channel === "FBA") {
-    if (sku.channel === "FBM") Object.assign(sku, atAmazon ?? emptyShelf(), { atAmazon: null });
-  } else if (sku.channel === "FBM") {
-    sku.atAmazon ??= emptyShelf();
-  } else {
-    sku.atAmazon = { available: available + reserved, arrivals };
-    Object.assign(sku, emptyShelf(), { reserved: 0 });
-  }
 }
 
 function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day): void {

@@ -11,8 +11,7 @@ export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   draft.until = books.until;
   draft.handedOver = books.handedOver;
   for (const sku of books.skus) {
-    const atAmazon = sku.atAmazon && { ...sku.atAmazon, arrivals: [] };
-    const own = { offer: sku.offer && { ...sku.offer }, atAmazon, lots: [], arrivals: [], homeMoves: [] };
+    const own = { offer: sku.offer && { ...sku.offer }, lots: [], arrivals: [], homeMoves: [] };
     draft.skus.push({ ...sku, ...own });
     draft.habits.push({ ...books.habits[sku.index]! });
     draft.shown.push({ days: [], prices: [], latest: 0 });

@@ -3,7 +3,7 @@ import { dice } from "#service/world/noise.ts";
 import type { Books } from "./books.ts";
 import { calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import type { Cents } from "./money.ts";
-import { channelOn, type Sku } from "./sku.ts";
+import type { Sku } from "./sku.ts";
 
 export interface Order {
   /** Amazon's, such as "113-1234567-1234567". */
@@ -80,7 +80,7 @@ function read(books: Books, from: Day, to: Day): Numbered {
       id: idOf(line.order),
       day,
       at: startOf(day) + Math.floor(dice(line.order, 1, 0) * ((endOf(day) - startOf(day)) / 1000)) * 1000,
-      channel: channelOn(sku, day),
+      channel: sku.channel,
       items: [],
       units: 0,
       total: 0,

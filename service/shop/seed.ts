@@ -119,7 +119,7 @@ function list(books: Books, dice: Random, product: Product, story: Story | null,
   const name = `${stem}-${product.asin.slice(-4)}-${1001 + books.skus.length}`.toUpperCase();
   const sku = books.skuFor(channel === "FBM" ? `${name}-M` : name, story);
   books.setAsin(sku, product.asin);
-  books.setChannel(sku, channel, FIRST_DAY);
+  books.setChannel(sku, channel);
   const used = !story && dice.chance(0.03) && dice.pick(["used_like_new", "used_very_good"]);
   if (used && product.isResold) sku.condition = used;
 

@@ -15,14 +15,7 @@ export type Story =
   | "overbought"
   | "runs-out";
 
-/** Units for sale in one place. */
-export interface Shelf {
-  available: number;
-  /** Oldest first. */
-  arrivals: { day: Day; units: number }[];
-}
-
-export interface Sku extends Shelf {
+export interface Sku {
   /** Its place in `skus`, which are only appended. */
   readonly index: number;
   readonly sku: string;
@@ -35,13 +28,14 @@ export interface Sku extends Shelf {
   /** Amazon's word, such as "new_new". */
   condition: string;
   channel: "FBA" | "FBM";
-  /** How it was sent before, each until the day it changed. Oldest first. */
-  formerly: { until: Day; channel: Sku["channel"] }[];
-  /** What came home from Amazon to be offered. What was sold from home until that morning is negative. */
+  /** What came home when the seller began to send it himself. What was sold from home until that morning is negative. */
   homeMoves: { day: Day; units: number }[];
   marketplace: Marketplace;
   /** Null for a SKU that is known from its buy costs alone. */
   offer: OwnOffer | null;
+  available: number;
+  /** When units arrived, oldest first. */
+  arrivals: { day: Day; units: number }[];
   reserved: number;
   inbound: number;
   unsellable: number;
@@ -49,8 +43,6 @@ export interface Sku extends Shelf {
   lost: number;
   /** Units whose sale came with an imported settlement report. */
   reportedSold: number;
-  /** What Amazon holds while the seller sends the SKU himself. Null also where that was so before it was kept apart. */
-  atAmazon: Shelf | null;
   /** The purchases that count, oldest first: what was typed or imported, and what the claims add to it. */
   lots: Lot[];
   /** Deleted: a file mustn't bring them back. */
@@ -124,13 +116,6 @@ export const toldLot = ({ claims, lots }: Sku, id: string | null): Lot | undefin
 /** Whether a purchase was told since it is listed. One from before the last listing's end may be told late. */
 export const isBoughtAnew = ({ claims, lots, offer: { listed, lastEnded } }: ListedSku) =>
   [...claims, ...lots].some(({ day, toldOn = day }) => toldOn >= listed && day >= (lastEnded ?? 0));
-
-export const channelOn = ({ formerly, channel }: Sku, day: Day) =>
-  formerly.find(({ until }) => day < until)?.channel ?? channel;
-
-/** What Amazon stores: also while the seller sends the SKU himself. */
-export const storedByAmazon = (sku: Sku): Shelf | null =>
-  sku.atAmazon ?? (sku.channel === "FBA" ? sku : null);
 
 export type ListedSku = Sku & { offer: OwnOffer };
 

@@ -2,10 +2,10 @@ import { sumOf } from "#ui/arithmetic.ts";
 import type { Books, Shown } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
-import type { Lot, Shelf, Sku } from "./sku.ts";
+import type { Lot, Sku } from "./sku.ts";
 
 export interface Stock {
-  /** Available, reserved and inbound, and what Amazon has of a SKU that is FBM by now. */
+  /** Available, reserved and inbound. */
   held: number;
   /** The held units at cost; null without a lot. */
   value: Cents | null;
@@ -26,7 +26,7 @@ export const isPaid = ({ landed, extra }: Lot) => landed > extra;
  * have come, as what is left of the older ones doesn't cover all that is held.
  */
 export function stockOf(sku: Sku, taken: number, today: Day): Stock {
-  const held = sku.available + sku.reserved + sku.inbound + (sku.atAmazon?.available ?? 0);
+  const held = sku.available + sku.reserved + sku.inbound;
   const lots = sku.lots.filter(({ day }) => day <= today);
   const futureLots = sku.lots.length - lots.length;
   const lot = lots.findLast(isPaid) ?? lots.at(-1) ?? null;
@@ -62,7 +62,7 @@ export function leftOf(lots: readonly Lot[], taken: number): Lot[] {
 }
 
 /** The available units by the days since they arrived, youngest first. */
-export function agesOf({ available, arrivals }: Shelf, today: Day): { days: number; units: number }[] {
+export function agesOf({ available, arrivals }: Sku, today: Day): { days: number; units: number }[] {
   const ages = [];
   let open = available;
   for (let i = arrivals.length - 1; i >= 0 && open > 0; i--) {
@@ -83,10 +83,7 @@ export interface Pace {
   perDay: number | null;
   /** Of a unit in the latest order of those days. */
   lastPrice: Cents | null;
-  /**
-   * Referral and fulfilment fee, or postage, of a unit sold in those days as the SKU is sent now, as far as posted;
-   * positive.
-   */
+  /** Referral and fulfilment fee, or postage, of a unit sold in those days, as far as posted; positive. */
   feesPerUnit: Cents | null;
 }
 
@@ -145,7 +142,6 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
     return {
       ...days,
       since: Math.min(first, since),
-      sentSince: Math.max(first, sku.formerly.at(-1)?.until ?? first),
       units: 0,
       orders: 0,
       soldDays: 0,
@@ -164,7 +160,7 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
     // The label of an order that the seller sends.
     const isPostage = kind === "other" && order > 0;
     if (!count || day < count.since || !(isPostage || kind === "sale")) return;
-    if (day <= postedThrough && day >= count.sentSince) {
+    if (day <= postedThrough && day >= first) {
       count.fees -= referral + fulfilment + (isPostage ? amount : 0);
       count.posted += units;
     }

@@ -2,7 +2,6 @@ import type { Books } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { CostedLine, Kind } from "./ledger.ts";
 import { type Cents, percent } from "./money.ts";
-import { dayOfOrder } from "./orders.ts";
 import type { Sku } from "./sku.ts";
 
 const nothing = () => ({
@@ -85,40 +84,20 @@ export function sumLines(
   return all;
 }
 
-/** What `answer` says of a line's SKU and of how that was sent: what belongs to an order, on the order's day. */
-export function asSent<Answer>(
-  { skus }: Books,
-  answer: (sku: Sku, channel: Sku["channel"]) => Answer,
-  withoutSku: Answer,
-): (line: CostedLine, day: Day) => Answer {
-  const latest = skus.map((sku) => answer(sku, sku.channel));
-  const earlier = skus.map((sku) => sku.formerly.map(({ channel }) => answer(sku, channel)));
-  return ({ sku, order }, day) => {
-    if (sku < 0) return withoutSku;
-    if (earlier[sku]!.length === 0) return latest[sku]!;
-    const sent = order ? dayOfOrder(order) : day;
-    return earlier[sku]![skus[sku]!.formerly.findIndex(({ until }) => sent < until)] ?? latest[sku]!;
-  };
-}
-
 /** The groups that anything was posted for. Lines without a SKU stand under null. */
 export function sumGroups<Key>(
   books: Books,
   from: Day,
   to: Day,
-  keyOf: (sku: Sku, channel: Sku["channel"]) => Key,
+  keyOf: (sku: Sku) => Key,
 ): Map<Key | null, Sums> {
   const places = new Map<Key | null, number>([[null, 0]]);
-  const placeOf = asSent(
-    books,
-    (sku, channel) => {
-      const key = keyOf(sku, channel);
-      if (!places.has(key)) places.set(key, places.size);
-      return places.get(key)!;
-    },
-    0,
-  );
-  const all = sumLines(books, from, to, places.size, placeOf);
+  const placeOf = books.skus.map((sku) => {
+    const key = keyOf(sku);
+    if (!places.has(key)) places.set(key, places.size);
+    return places.get(key)!;
+  });
+  const all = sumLines(books, from, to, places.size, ({ sku }) => placeOf[sku] ?? 0);
   return new Map([...places].flatMap(([key, place]) => (all[place]!.lines ? [[key, all[place]!]] : [])));
 }
 

@@ -10,7 +10,7 @@ import { type Habit, SUPPLIERS } from "./habits.ts";
 import { charge, type Line } from "./ledger.ts";
 import { levelOf } from "./levels.ts";
 import { orderNumber } from "./orders.ts";
-import { type Consignment, type ListedSku, type Sku, storedByAmazon } from "./sku.ts";
+import type { Consignment, ListedSku, Sku } from "./sku.ts";
 import { agesOf } from "./stock.ts";
 
 const [ORDERS, SPREAD, FASHION, BUYER, RETURN, COST, LATE, SHORT, CLICKS] = [0, 1, 2, 3, 4, 5, 6, 7, 8];
@@ -237,9 +237,8 @@ function billMonth({ skus, consignments }: Books, { day, lines }: Today): void {
   if (consignments.length === 0) return;
   let disposed = 0;
   for (const sku of skus) {
-    const shelf = storedByAmazon(sku);
-    if (!sku.product || !shelf) continue;
-    const stored = sumOf(agesOf(shelf, day), ({ days, units }) => (days < STORAGE_DATE ? 0 : units));
+    if (!sku.product || sku.channel === "FBM") continue;
+    const stored = sumOf(agesOf(sku, day), ({ days, units }) => (days < STORAGE_DATE ? 0 : units));
     const fee = storageFee(sku.product, stored, (day - STORAGE_DATE) * DAY);
     if (fee > 0) lines.push(charge("storage", -fee, sku.index));
     disposed += sku.unsellable;

@@ -10,7 +10,6 @@ import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { type Cents, money } from "#service/shop/money.ts";
-import { storedByAmazon } from "#service/shop/sku.ts";
 import { storageFee } from "#service/world/fees.ts";
 import { READS_AMAZON } from "./sync.ts";
 
@@ -42,11 +41,10 @@ function reportOf(workspace: Workspace, at: number): Aging["report"] {
   const account = accountOf(workspace);
   const nextMonth = new Date(at).setUTCDate(32);
   const lines = account.skus.flatMap((sku): Line[] => {
-    const shelf = storedByAmazon(sku);
-    if (!shelf?.available) return [];
-    const { available } = shelf;
+    const { available } = sku;
+    if (sku.channel === "FBM" || available === 0) return [];
     const ages: Line["ages"] = {};
-    for (const { days, units } of account.ages(shelf)) {
+    for (const { days, units } of account.ages(sku)) {
       const [bucket] = BUCKETS.find(([, upToDays]) => days <= upToDays)!;
       ages[bucket] = (ages[bucket] ?? 0) + units;
     }

@@ -155,23 +155,6 @@ test("what was deleted at Amazon is neither to be reordered nor missed", async (
   expect((await overview()).kpis.out_of_stock).toBe(kpis.out_of_stock - 1);
 });
 
-test("goods at home keep their value when their offer ends, and count once when they are offered as used", async () => {
-  const { rows } = await overview();
-  const { seller_sku, asin, available, value_at_cost } = rows.find(
-    (row) => row.channel === "FBM" && Number(row.value_at_cost) > 0,
-  )!;
-  const account = accountOf(workspace());
-  account.remove(account.sku(seller_sku)!);
-  expect(await rowOf(seller_sku)).toMatchObject({ status: "deleted", available, value_at_cost });
-
-  const used = { asin: asin!, condition: "used_good", price: 999, channel: "FBM" } as const;
-  account.list({ ...used, sku: "OTHER", quantity: 1 });
-  account.addLots([{ sku: "OTHER", day: account.today, units: 1, landed: 500, extra: 0, supplier: null }]);
-  expect(await rowOf(seller_sku)).toMatchObject({ available, value_at_cost });
-  account.list({ ...used, sku: "USED", quantity: available! });
-  expect(await rowOf(seller_sku)).toMatchObject({ available: 0, value_at_cost: "0.00" });
-});
-
 test("what is on its way to Amazon doesn't fill the shelf of an offer that the seller sends himself by now", async () => {
   const { seller_sku, asin, price } = (await overview()).rows.find(
     (row) => row.inbound! > 0 && row.daily_rate !== null,
@@ -216,7 +199,7 @@ test("a hidden SKU stays a row and leaves the totals", async () => {
 });
 
 test("without a buy cost, only units that are held leave the stock's value partial", async () => {
-  const { seller_sku, asin } = await stocked();
+  const { asin } = await stocked();
   const account = accountOf(workspace());
   const leftOutWith = async (sku: string, channel: "FBA" | "FBM", quantity?: number) => {
     account.list({ sku, asin: asin!, channel, quantity, condition: "new_new", price: 2000 });
@@ -225,8 +208,6 @@ test("without a buy cost, only units that are held leave the stock's value parti
   const before = (await overview()).kpis.value_at_cost.unknown_skus;
   expect(await leftOutWith("NOT-DELIVERED", "FBA")).toBe(before);
   expect(await leftOutWith("ON-THE-SHELF", "FBM", 3)).toBe(before + 1);
-  // Amazon still holds its units.
-  expect(await leftOutWith(seller_sku, "FBM", 0)).toBe(before + 1);
 });
 
 test.each(["/inventory/export.csv", "/inventory/export.csv?view=restock", "/leads/export.csv"])(
@@ -411,7 +392,7 @@ test("without any buy cost the stock's value is unknown, not zero", async () => 
   });
 });
 
-test("a unit's fees are those of the settlements, in rows of their own too, and the postage while it is sent so", async () => {
+test("a unit's fees are those of the settlements, in rows of their own too, and the postage", async () => {
   const lines = [
     ["ItemPrice,Principal,40.00", 4],
     ["ItemFees,Commission,-6.00", ""],
@@ -426,9 +407,6 @@ test("a unit's fees are those of the settlements, in rows of their own too, and 
   const sent = (await overview()).rows.find((row) => row.channel === "FBM" && row.fees_per_unit !== null)!;
   const postage = postageOf(accountOf(workspace()).sku(sent.seller_sku)!.product!) / 100;
   expect(Number(sent.fees_per_unit) - postage).toBeGreaterThan(Number(sent.price) * 0.05);
-  const offer = { sku: sent.seller_sku, asin: sent.asin!, condition: "new_new", price: 2000 };
-  accountOf(workspace()).list({ ...offer, channel: "FBA" });
-  expect(await rowOf(sent.seller_sku)).toMatchObject({ fees_per_unit: null, profit_per_unit: null });
 });
 
 test("a SKU known from a settlement report alone has a row for its buy cost, and holds what wasn't sold", async () => {
@@ -479,18 +457,6 @@ test("the listings report stays pending until a check finds it, and recounts no 
   expect(changed.filter(({ seller_sku }) => seller_sku.startsWith("OWN-"))).toEqual([]);
   expect(after.rows.map(({ price }) => price)).toEqual(before.rows.map(({ price }) => price));
   expect((await call("POST /inventory/sync", undefined, { in: "demo" })).status).toBe(403);
-});
-
-test("units that Amazon still has of an offer that the seller sends himself by now go on ageing there", async () => {
-  const { rows } = await ask<AgingReport>("GET /inventory/aging");
-  const { seller_sku, asin, available } = rows.find((row) => row.asin && row.available! > 5)!;
-  const offer = { sku: seller_sku, asin: asin!, condition: "new_new", price: 2000 };
-  accountOf(workspace()).list({ ...offer, channel: "FBM", quantity: 0 });
-  await ask("POST /inventory/aging/refresh");
-  control.advance(2 * MINUTE);
-  const report = await ask<AgingReport>("GET /inventory/aging");
-  const row = report.rows.find((it) => it.seller_sku === seller_sku);
-  expect(row?.available).toBeGreaterThanOrEqual(available!);
 });
 
 test("the ages add up to the units, and a failed report keeps the one before", async () => {

@@ -17,23 +17,6 @@ const countedByPurchases = (account: Account, sku: Sku): Sku => ({
   available: sumOf(account.stock(sku).left, ({ units }) => units),
 });
 
-/** What the seller had offered himself is at home again, but for what he has offered under another SKU since. */
-function broughtHome(account: Account, sku: Sku): Sku {
-  const removed = sku.offer?.removed ?? null;
-  if (removed === null || sku.channel === "FBA") return sku;
-  const since = account
-    .skusOf(sku.asin!)
-    .filter((it) => it !== sku && it.offer && it.offer.listed >= removed);
-  if (since.some(({ condition }) => condition === sku.condition)) return sku;
-  // In another condition, what has a purchase of its own isn't from these units.
-  const unbought = since.filter(({ lots }) => lots.length === 0);
-  const taken = sumOf(
-    unbought,
-    ({ available, homeMoves }) => available - sumOf(homeMoves, ({ units }) => units),
-  );
-  return { ...sku, available: sku.available + Math.max(0, account.unitsAtHome(sku) - taken) };
-}
-
 /** What was deleted at Amazon sells no more, and isn't bought again. */
 const DELETED = { status: "deleted", days_left: null, reorder_now: false, reorder_qty: 0 } as const;
 
@@ -54,7 +37,7 @@ export function rowOf(
   { isBundle, isSuppressed, isForeign }: Record<"isBundle" | "isSuppressed" | "isForeign", boolean>,
 ): InventoryRow {
   const isUnlisted = known.offer === null && account.stock(known).held === 0;
-  const sku = isUnlisted ? countedByPurchases(account, known) : broughtHome(account, known);
+  const sku = isUnlisted ? countedByPurchases(account, known) : known;
   const isAtAmazon = !isUnlisted && sku.channel === "FBA";
   const inbound = isAtAmazon ? sku.inbound : null;
   const { held, value, estimatedUnits, lot } = account.stock(sku);

@@ -18,21 +18,18 @@ import { frameOf, type Question } from "./question.ts";
 const UNKNOWN = "(unknown)";
 const UNATTRIBUTED = "(unattributed)";
 
-type NameOf = (sku: Sku, channel: Sku["channel"]) => string | null | undefined;
+type NameOf = (sku: Sku) => string | null | undefined;
 
 const NAMES: Record<BreakdownDimension, NameOf> = {
   sku: ({ sku }) => sku,
   asin: ({ asin }) => asin,
   category: ({ product }) => product?.category.name,
   brand: ({ product }) => product?.brand,
-  channel: (_, channel) => channel,
+  channel: ({ channel }) => channel,
   marketplace: ({ marketplace }) => marketplace.name,
 };
 
-const keyIn =
-  (dimension: BreakdownDimension) =>
-  (...sent: Parameters<NameOf>) =>
-    NAMES[dimension](...sent) ?? UNKNOWN;
+const keyIn = (dimension: BreakdownDimension) => (sku: Sku) => NAMES[dimension](sku) ?? UNKNOWN;
 
 export const productOf = (sku?: Sku): ProfitProduct => ({
   sku: sku?.sku ?? null,
@@ -64,7 +61,7 @@ export function rowOf(
 
 function rowsOf({ account, span, dimension }: Question): ProfitBreakdownRow[] {
   const keyOf = keyIn(dimension);
-  const posted = account.grouped(span.from, span.to, (sku, channel) => ({ sku, key: keyOf(sku, channel) }));
+  const posted = account.grouped(span.from, span.to, (sku) => ({ sku, key: keyOf(sku) }));
   const members = Map.groupBy(posted.keys(), (it) => it?.key);
   return [...account.grouped(span.from, span.to, keyOf)].map(([key, sums]) => {
     const skus = new Set(members.get(key ?? undefined)?.flatMap((it) => it?.sku ?? []));

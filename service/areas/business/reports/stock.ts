@@ -3,7 +3,6 @@ import { AGED_AFTER_DAYS } from "#service/areas/inventory/rows.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { storedByAmazon } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { countOf, humanizeLabel } from "#ui/format.ts";
 import { stockOf } from "../stock.ts";
@@ -20,10 +19,11 @@ export function inventoryReport(workspace: Workspace): ReportBody {
   const { rows, kpis, atCost, uncosted, inStock, medianDays } = stockOf(workspace);
   const stock = { source: "Your Amazon account", currency: workspace.marketplace.currency };
   const aged = rows.flatMap((row) => {
-    const shelf = storedByAmazon(account.sku(row.seller_sku)!);
-    const batches = shelf ? account.ages(shelf).filter(({ days }) => days > AGED_AFTER_DAYS) : [];
+    const sku = account.sku(row.seller_sku)!;
+    const batches =
+      sku.channel === "FBA" ? account.ages(sku).filter(({ days }) => days > AGED_AFTER_DAYS) : [];
     const units = sumOf(batches, (batch) => batch.units);
-    return units > 0 ? { ...row, available: shelf!.available, units, oldest: batches.at(-1)!.days } : [];
+    return units > 0 ? { ...row, available: sku.available, units, oldest: batches.at(-1)!.days } : [];
   });
   return {
     title: "Inventory",
