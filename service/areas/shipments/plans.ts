@@ -4,7 +4,7 @@ import { routine } from "#service/kernel/due.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
-import { movesAt, observeAll } from "./amazon/journey.ts";
+import { observeAll } from "./amazon/journey.ts";
 import { refreshPlan } from "./amazon/run-step.ts";
 import type { Plan, Scene } from "./plan.ts";
 import { restockPlans } from "./restocks.ts";
@@ -26,7 +26,7 @@ export const plansOf = (workspace: Workspace): Plan[] => [
 ];
 
 const isOnItsWay = ({ shipments }: Plan, at: number) =>
-  shipments.some((it) => movesAt(it) <= at && it.status !== "CLOSED" && it.status !== "CANCELLED");
+  shipments.some(({ leaves_at, status }) => leaves_at !== null && leaves_at <= at && status !== "CLOSED");
 
 /** Asks what became of a step whose answer was lost or is due. One that no longer fits is for a person to do anew. */
 function readOutcome(scene: Scene): void {

@@ -123,17 +123,6 @@ test.each([
   expect(inbound() > before).toBe(staysInbound);
 });
 
-test("a cancellation in time counts though its answer comes when the void window has closed", async () => {
-  const before = inbound();
-  const { path } = await booked("LTL");
-  control.advance(HOUR / 2);
-  control.flip({ amazon: "unknown" });
-  await ask(`POST ${path}/amazon/cancel`);
-  control.advance(2 * HOUR);
-  expect(await ask<ShipmentPlan>(`GET ${path}`)).toMatchObject({ stage: "cancelled" });
-  expect(inbound()).toBe(before);
-});
-
 /** The parcels of a plan whose shipments are made. */
 async function openParcels() {
   const opened = await open("Seasonal");
@@ -205,33 +194,6 @@ test("a delivery window goes with its ready date", async () => {
     [false, 0],
     [false, 0],
   ]);
-});
-
-test("a shipment that never leaves stops being inbound, and the other one goes on", async () => {
-  const { path, step, carriers, confirm, windows } = await openParcels();
-  await carriers("2026-03-02");
-  await windows();
-  await confirm(await step("refresh"), true);
-  const { boxes, shipments } = await ask<ShipmentPlan>(`GET ${path}`);
-  const track = (shipment: number) => {
-    const { id: shipment_id } = shipments[shipment]!;
-    const [box] = boxes.filter((it) => it.shipment_id === shipment_id);
-    const body = { shipment_id, spd: [{ box_id: box?.amazon_box_id, tracking_id: "1Z9" }] };
-    return call(`POST ${path}/amazon/tracking`, body);
-  };
-  await track(0);
-  const awaited = () =>
-    accountOf(workspace()).consignments.flatMap(({ due, closed }) => (due === null ? !closed : []));
-  control.advance(40 * DAY);
-  await ask(`GET ${path}`);
-  expect(awaited()).toEqual([false, true]);
-  control.advance(20 * DAY);
-  expect(await ask<ShipmentPlan>(`GET ${path}`)).toMatchObject({
-    stage: "shipped",
-    shipments: [{ status: "CLOSED" }, { status: "CANCELLED" }],
-  });
-  expect(awaited()).toEqual([false, false]);
-  expect((await track(1)).status).toBe(409);
 });
 
 test("tracking whose answer was lost holds up neither its shipment nor the others", async () => {
@@ -377,7 +339,7 @@ test.each([
   ["is posted with Amazon's other fees", false],
   ["isn't taken if it never leaves", true],
 ])("what was agreed to pay for a shipment %s", async (_, isCancelled) => {
-  const { plan, step } = await open("Wholesale");
+  const { path, plan, step } = await open("Wholesale");
   const [packing] = plan.packing_options;
   const { placement_options } = await step("packing", { option_id: packing!.packingOptionId });
   const [placement] = placement_options;
@@ -404,6 +366,8 @@ test.each([
     .postings(account.today - 10, account.today)
     .flatMap(({ kind, amount }) => (kind === "fee" ? amount : []));
   expect(fees.includes(-Math.round(total * 100))).toBe(!isCancelled);
+  const [shipment] = (await ask<ShipmentPlan>(`GET ${path}`)).shipments;
+  expect(shipment?.status).toBe(isCancelled ? "CANCELLED" : "CLOSED");
 });
 
 test("options that didn't load come with a refresh, and a step doesn't happen twice", async () => {
@@ -816,21 +780,6 @@ test("a barcode finds its product, listed or not", async () => {
   expect(await search("008600000017")).toMatchObject([
     { asin: "B0SB000001", matched_on: "UPC", needs_listing: true },
   ]);
-});
-
-test("freight isn't quoted for less than its boxes weigh", async () => {
-  const plan = keptPlans(workspace()).get((await open("Seasonal")).plan.id)!;
-  plan.boxes = [{ ...plan.boxes[0]!, weight: 600, weight_unit: "KG" }];
-  const quote = (quantity: number) =>
-    call(`POST /shipments/${plan.id}/amazon/transport-options`, {
-      ...FREIGHT,
-      pallets: [{ ...PALLET, quantity }],
-    });
-  expect(await quote(2)).toMatchObject({
-    status: 422,
-    body: { detail: expect.stringMatching(/^The boxes weigh 1,323 lb, but the pallets only 1,000 lb\./) },
-  });
-  expect((await quote(3)).status).toBe(200);
 });
 
 test("refused freight names each field once, as the form counts its pallets", async () => {

@@ -89,8 +89,6 @@ function planIssues(scene: Scene): PlanIssue[] {
     issues.push({ code, severity, message, sku, box: null });
   const packed = unitsBySku(boxes);
   const { editable_items } = locksOf(scene.plan);
-  /** Amazon has the products, but the goods are still here. */
-  const onlyCopyChanges = !editable_items && isCancellable(scene.plan);
 
   if (items.length === 0) add("error", "no_items", "Add at least one product.");
   if (!ship_from) add("error", "no_address", "Add the address that the boxes ship from.");
@@ -115,7 +113,7 @@ function planIssues(scene: Scene): PlanIssue[] {
     for (const { seller_sku: sku, quantity } of unmatched)
       add("error", "not_packed", `${sku}: ${packed.get(sku) ?? 0} packed, ${quantity} planned.`, sku);
   }
-  if (unmatched.length > 0 && onlyCopyChanges)
+  if (unmatched.length > 0 && !editable_items && isCancellable(scene.plan))
     add(
       "error",
       "quantities_locked",
@@ -124,15 +122,8 @@ function planIssues(scene: Scene): PlanIssue[] {
 
   for (const item of items) {
     const { seller_sku: sku } = item;
-    const [code, message] = refusalOf(scene, item) ?? [];
-    if (code && editable_items) add("error", code, message!, sku);
-    else if (code === "not_listed" && onlyCopyChanges)
-      add(
-        "warning",
-        code,
-        `${sku} isn't one of your FBA listings any more, so Amazon would keep its units unsold. Cancel this plan, and clone it without ${sku}.`,
-        sku,
-      );
+    const refusal = editable_items && refusalOf(scene, item);
+    if (refusal) add("error", ...refusal, sku);
   }
   for (const { seller_sku: sku, quantity, units_per_box, boxes: cases } of items) {
     if (units_per_box && cases && units_per_box * cases !== quantity)

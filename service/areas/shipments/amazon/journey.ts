@@ -12,7 +12,7 @@ import { parseDay } from "#service/shop/days.ts";
 import { centsOf } from "#service/shop/money.ts";
 import type { Consignment } from "#service/shop/sku.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { costLotIdOf, removeCostLots } from "../cost-lots.ts";
+import { costLotIdOf } from "../cost-lots.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
 
 /** The share of the units that is counted so many days after leaving. */
@@ -60,63 +60,31 @@ export function leave({ workspace }: Scene, shipment: Shipment, at: number): voi
   for (const { days, share } of COUNTS) count(workspace, at + days * DAY, { id, share });
 }
 
-/** So long after its delivery window Amazon gives up a shipment of which no tracking came. */
-const DAYS_LATE = 30;
-
-/** When a shipment leaves, or is given up. */
-export const movesAt = ({ consignment_id, leaves_at, delivery_window }: Shipment): number =>
-  leaves_at ??
-  (consignment_id && delivery_window ? Date.parse(delivery_window.endDate) + DAYS_LATE * DAY : Infinity);
-
 /** Reads from the account's record what became of a shipment. */
 export function observe(scene: Scene, shipment: Shipment, consignment?: Consignment): void {
   const { plan, now } = scene;
   shipment.observed_at = iso(now);
-  if (!consignment || shipment.status === "CANCELLED" || now < movesAt(shipment)) return;
-  if (shipment.leaves_at === null) giveUp(scene, shipment, consignment);
-  else checkIn(scene, shipment, consignment);
+  if (!consignment || now < (shipment.leaves_at ?? Infinity)) return;
 
-  const sent = plan.shipments.filter(({ status }) => status !== "CANCELLED");
-  if (sent.length === 0) {
-    plan.stage = "cancelled";
-    removeCostLots(scene.workspace, plan.items);
-  } else if (plan.stage === "confirmed" && sent.every(({ shipped_units }) => shipped_units !== null))
-    plan.stage = "shipped";
-}
-
-function giveUp(scene: Scene, shipment: Shipment, { id }: Consignment): void {
-  accountOf(scene.workspace).recall(id);
-  tell(
-    scene,
-    shipment,
-    "CANCELLED",
-    `Amazon cancelled ${shipment.confirmation_id}: no tracking came within ${DAYS_LATE} days of its delivery window`,
-  );
-}
-
-function tell(scene: Scene, shipment: Shipment, status: string, message: string): void {
-  if (status === shipment.status) return;
-  record(scene, message, {
-    kind: "status",
-    from_status: shipment.status,
-    to_status: status,
-    source: "amazon:getShipment",
-  });
-  shipment.status = status;
-}
-
-function checkIn(scene: Scene, shipment: Shipment, consignment: Consignment): void {
-  const { now } = scene;
   const total = (field: "units" | "received") => sumOf(consignment.items, (item) => item[field]);
   const received = total("received");
   const isAtTheDock = consignment.due !== null && now >= (consignment.due - 1) * DAY;
   const status = consignment.closed ? "CLOSED" : received > 0 || isAtTheDock ? "RECEIVING" : "IN_TRANSIT";
-  tell(scene, shipment, status, `${shipment.confirmation_id} is ${amazonWord(status)}`);
+  if (status !== shipment.status)
+    record(scene, `${shipment.confirmation_id} is ${amazonWord(status)}`, {
+      kind: "status",
+      from_status: shipment.status,
+      to_status: status,
+      source: "amazon:getShipment",
+    });
   Object.assign(shipment, {
+    status,
     shipped_units: total("units"),
     received_units: received,
     items_observed_at: iso(now),
   });
+  if (plan.stage === "confirmed" && plan.shipments.every(({ shipped_units }) => shipped_units !== null))
+    plan.stage = "shipped";
 }
 
 export function observeAll(scene: Scene): void {

@@ -45,10 +45,8 @@ function demandValid(scene: Scene): void {
   if (errors.length > 0) refuse(422, { code: "invalid_plan", reason: errors.join(" ") });
 }
 
-function standing<Option extends PricedOption>({ plan, now }: Scene, option: Option | undefined): Option {
-  if (option && (plan.awaited || !isOver(option.expiration, now))) return option;
-  return refuseGone("this option");
-}
+const standing = <Option extends PricedOption>({ now }: Scene, option: Option | undefined): Option =>
+  option && !isOver(option.expiration, now) ? option : refuseGone("this option");
 
 const PREPS: (ItemPrep | null)[] = [
   null,

@@ -7,10 +7,9 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import { typedMoney } from "#service/kernel/typed-values.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { rounded, sumOf } from "#ui/arithmetic.ts";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf } from "#ui/format.ts";
 import { removeCostLots } from "../cost-lots.ts";
-import { boxesOf, poundsOf, type Scene } from "../plan.ts";
+import { boxesOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";
 import { MOST_PARCELS } from "../validation.ts";
 import { consign, leave, observeAll } from "./journey.ts";
@@ -55,17 +54,10 @@ export const SHIPPING_STEPS = {
     freightFields,
     (scene, { mode, ready_to_ship, contact, ...freight }) => {
       const { plan } = scene;
-      if (!plan.awaited && isReadyDateOver({ ...scene, plan: { ...plan, ready_to_ship } }))
+      if (isReadyDateOver({ ...scene, plan: { ...plan, ready_to_ship } }))
         refuse(422, "The ready date lies in the past.");
       if (mode === "LTL" && !(contact && freight.pallets.length > 0))
         refuse(422, "Freight needs a contact's name and phone, and at least one pallet.");
-      const packed = rounded(poundsOf(plan.boxes));
-      const loaded = rounded(sumOf(freight.pallets, (it) => Number(it.quantity) * Number(it.weight)));
-      if (mode === "LTL" && packed > loaded)
-        refuse(
-          422,
-          `The boxes weigh ${formatInteger(packed)} lb, but the pallets only ${formatInteger(loaded)} lb. Enter all pallets, each with the weight of its boxes.`,
-        );
       if (mode === "SPD" && plan.shipments.some((shipment) => boxesOf(plan, shipment).length > MOST_PARCELS))
         refuse(422, `A small parcel shipment takes up to ${MOST_PARCELS} boxes. Choose freight.`);
       return () => {
@@ -102,7 +94,7 @@ export const SHIPPING_STEPS = {
       );
       if (!window || window.availabilityType === "BLOCKED")
         refuse(409, "This delivery window isn't available.");
-      if (!scene.plan.awaited && isOver(window.endDate, scene.now)) refuseGone("this delivery window");
+      if (isOver(window.endDate, scene.now)) refuseGone("this delivery window");
       if (shipment.delivery_window) refuse(409, "This shipment has its delivery window already.");
       return () => {
         shipment.delivery_window = { startDate: window.startDate, endDate: window.endDate };
@@ -116,8 +108,7 @@ export const SHIPPING_STEPS = {
     z.object({ selections: z.array(ofShipment.extend({ transportation_option_id: z.string() })) }),
     (scene, { selections }) => {
       const { plan, now } = scene;
-      const isJudged = !plan.awaited;
-      if (isJudged && isReadyDateOver(scene)) refuseGone("carriers for the ready date, which has passed");
+      if (isReadyDateOver(scene)) refuseGone("carriers for the ready date, which has passed");
       const bookings = plan.shipments.map((shipment) => {
         const chosen = selections.find(
           ({ shipment_id }) => shipment_id === shipment.id,
@@ -127,11 +118,11 @@ export const SHIPPING_STEPS = {
         );
         if (!option)
           refuse(422, `Choose one of the present carriers for the shipment to ${shipment.destination_fc}.`);
-        if (isJudged && isOver(option.quote?.voidableUntil, now))
+        if (isOver(option.quote?.voidableUntil, now))
           refuseGone(`this quote for the shipment to ${shipment.destination_fc}`);
         if (needsDeliveryWindow(option) && !shipment.delivery_window)
           refuse(422, `Confirm a delivery window for the shipment to ${shipment.destination_fc} first.`);
-        if (isJudged && needsDeliveryWindow(option) && isOver(shipment.delivery_window?.endDate, now))
+        if (needsDeliveryWindow(option) && isOver(shipment.delivery_window?.endDate, now))
           refuseGone(`the delivery window of the shipment to ${shipment.destination_fc}`);
         return { shipment, option };
       });
@@ -190,8 +181,6 @@ export const SHIPPING_STEPS = {
     (scene, { shipment_id, freight_bill_number, spd }) => {
       const shipment = shipmentOf(scene, shipment_id);
       const boxes = boxesOf(scene.plan, shipment);
-      if (shipment.status === "CANCELLED")
-        refuse(409, "Amazon has cancelled this shipment, so it takes no tracking any more.");
       if (isPartnered(shipment.shipping_solution))
         refuse(422, "A partnered carrier reports its tracking itself.");
       if (isFreight(shipment) ? !freight_bill_number : spd.length === 0)
@@ -222,14 +211,9 @@ export const SHIPPING_STEPS = {
     },
     z.unknown(),
     ({ workspace, plan, now }) => {
-      const isOver = (time: number | null) => !plan.awaited && time !== null && time <= now;
-      if (
-        plan.shipments.some(({ voidable_until }) =>
-          isOver(voidable_until ? Date.parse(voidable_until) : null),
-        )
-      )
+      if (plan.shipments.some(({ voidable_until }) => isOver(voidable_until, now)))
         refuse(409, "The carrier's void window has closed, so Amazon can't cancel this plan any more.");
-      if (plan.shipments.some(({ leaves_at }) => isOver(leaves_at)))
+      if (plan.shipments.some(({ leaves_at }) => leaves_at !== null && leaves_at <= now))
         refuse(409, "A shipment of this plan has left already.");
       return () => {
         Object.assign(plan, {
@@ -241,7 +225,7 @@ export const SHIPPING_STEPS = {
         removeCostLots(workspace, plan.items);
         for (const shipment of plan.shipments) {
           if (shipment.consignment_id) accountOf(workspace).recall(shipment.consignment_id);
-          Object.assign(shipment, { status: "CANCELLED", voidable_until: null });
+          Object.assign(shipment, { status: "CANCELLED", voidable_until: null, leaves_at: null });
         }
         return "Amazon cancelled the plan";
       };

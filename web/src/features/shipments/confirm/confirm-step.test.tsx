@@ -1,7 +1,6 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { shipmentKeys } from "#core/api/operations/shipments.ts";
-import type { ListingList } from "#core/api/records/listings.ts";
 import { keptPlans } from "#service/areas/shipments/plans.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -14,17 +13,6 @@ afterEach(() => vi.unstubAllGlobals());
 const openReady = (opening?: Parameters<typeof openPlan>[2]) =>
   openPlan("Best sellers", "?step=confirm", opening);
 const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
-
-test("a plan whose product was deleted at Amazon says so while it can still be cancelled", async () => {
-  const page = await openPlan("Seasonal", "?step=confirm");
-  expect(page.main.queryByRole("list", { name: "Other problems" })).toBeNull();
-  const sku = page.plan.items[0]!.seller_sku;
-  const { items } = await page.ask<ListingList>(`GET /listings?q=${sku}`);
-  await page.ask(`POST /listings/items/${items[0]!.id}/delete`, { confirm_sku: sku });
-  await act(() => page.cache.invalidateQueries());
-  page.main.getByText(new RegExp(`^${sku} isn't one of your FBA listings any more.* Cancel this plan`));
-  expect((await page.stored()).validation.errors).toEqual([]);
-});
 
 test("a draft goes all the way to its labels and its tracking, each step sent once", async () => {
   const page = await openReady();

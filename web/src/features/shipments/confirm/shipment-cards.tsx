@@ -33,7 +33,7 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
     <Panel flush title={shipments.length === 1 ? "Your shipment" : `Your ${shipments.length} shipments`}>
       {shipments.map((shipment) => {
         const boxes = boxesIn(plan, shipment);
-        const isEditable = isOpen(plan, shipment);
+        const isEditable = isOpen(plan);
         return (
           <article key={shipment.id} className="grid gap-3.5 border-rule border-t p-panel text-copy">
             <CardHead plan={plan} shipment={shipment} />

@@ -5,9 +5,7 @@ import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { isFreight, isPartnered } from "../amazon-shipping-terms.ts";
 
-/** A shipment that Amazon gave up takes nothing more, though its plan goes on. */
-export const isOpen = ({ origin, stage }: ShipmentPlan, { status }: InboundShipment) =>
-  origin === "draft" && stage !== "cancelled" && status !== "CANCELLED";
+export const isOpen = ({ origin, stage }: ShipmentPlan) => origin === "draft" && stage !== "cancelled";
 
 export const boxesIn = ({ boxes, shipments }: ShipmentPlan, { id }: InboundShipment) =>
   boxes.filter(({ shipment_id }) => (shipment_id ? shipment_id === id : shipments.length === 1));
@@ -22,8 +20,7 @@ export interface TrackedLoad {
 
 /** What a carrier of one's own gives numbers to. */
 export function trackedLoads(plan: ShipmentPlan, shipment: InboundShipment): TrackedLoad[] {
-  if (!isOpen(plan, shipment) || isPartnered(shipment.shipping_solution) || !shipment.confirmation_id)
-    return [];
+  if (!isOpen(plan) || isPartnered(shipment.shipping_solution) || !shipment.confirmation_id) return [];
   if (isFreight(shipment))
     return [
       {
