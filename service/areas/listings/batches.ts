@@ -10,7 +10,7 @@ import type { Sender, Submission } from "./amazon.ts";
 import { type BatchRow, contentOf, sentBefore } from "./batch-rows.ts";
 import { errorCount } from "./issues.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
-import { addOffer, fail, isOffered, knownSkus, offeredSince, send, submissionsOf } from "./submissions.ts";
+import { addOffer, fail, isOffered, knownSkus, send, submissionsOf } from "./submissions.ts";
 
 interface Batch
   extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at" | "ignored"> {
@@ -150,10 +150,7 @@ export function runBatch(sender: Sender, batch: Batch, which: "new" | "failed"):
     const isDue = which === "new" ? !tried : tried?.status === "failed" || tried?.status === "not_sent";
     if (!isDue || row.errors.length > 0) return false;
     const twinSku = sent.get(contentOf(row) ?? "");
-    const reason = twinSku
-      ? sentBefore(twinSku)
-      : offeredSince(workspace, row.offer, tried?.created_at ?? batch.created_at);
-    if (reason) row.errors.push(reason);
+    if (twinSku) row.errors.push(sentBefore(twinSku));
     return row.errors.length === 0;
   });
   if (due.length === 0) return;

@@ -551,33 +551,13 @@ test("the rest of a stopped upload can be sent from a corrected file, and then n
     counts: { processing: 2 },
   });
   const before = skuCount();
-  const unsent = (await ask<ListingBatch>(`GET /listings/batches/${old.id}`)).rows[0]!.result!.submission;
-  expect((await call(`POST /listings/submissions/${unsent}/submit`)).status).toBe(409);
   const { rows } = await ask<ListingBatch>(`POST /listings/batches/${old.id}/retry`);
   expect(rows.map(({ asin, errors, result }) => [asin, errors.length, result?.status])).toEqual([
     [first!.asin, 1, "failed"],
-    [second!.asin, 1, "not_sent"],
+    [second!.asin, 0, "failed"],
     [third!.asin, 0, "processing"],
   ]);
   expect(skuCount()).toBe(before + 1);
-});
-
-test("an upload isn't sent beside its correction, unless what that offered was deleted or it names another SKU", async () => {
-  const uploadAt = (cost: number, sku = "") =>
-    upload("asin,price,cost,sku", `${OFFER.asin},30,${cost},${sku}`);
-  const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
-  const [first, second, other] = [await uploadAt(7), await uploadAt(8), await uploadAt(7, "MAY-PURCHASE")];
-  control.advance(MINUTE);
-  const [sent] = (await submitted(await uploadAt(9))).rows;
-  const refusal = expect.stringMatching(`offered this ASIN in this condition since, as ${sent!.sku}`);
-  expect((await submitted(first)).rows).toMatchObject([{ errors: [refusal], result: null }]);
-
-  const [offer] = accountOf(workspace())
-    .skusOf(OFFER.asin)
-    .filter(({ sku }) => sku === sent!.sku);
-  accountOf(workspace()).remove(offer!);
-  expect((await submitted(second)).counts).toMatchObject({ processing: 1 });
-  expect((await submitted(other)).counts).toMatchObject({ processing: 1 });
 });
 
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {

@@ -203,31 +203,6 @@ function demandSku(workspace: Workspace, { sku, asin }: Submission): void {
 export const isOffered = (workspace: Workspace, submission: Submission) =>
   isWithAmazon(submission) && !accountOf(workspace).sku(submission.sku)?.offer?.removed;
 
-/**
- * Why an offer from then isn't sent any more: after a correction nobody wants it beside the new one. Rows of one upload
- * are made at once, and don't count. An offer with a SKU of its own is wanted beside others.
- */
-export function offeredSince(
-  workspace: Workspace,
-  { asin, condition, sku }: OfferPayload,
-  then: string,
-): string | undefined {
-  const later = offersSent(workspace).find(
-    (it) =>
-      it.payload.asin === asin &&
-      it.payload.condition === condition &&
-      (!sku || it.sku === sku) &&
-      it.created_at !== then &&
-      it.submitted_at !== null &&
-      it.submitted_at >= then &&
-      isOffered(workspace, it),
-  );
-  return (
-    later &&
-    `You have offered this ASIN in this condition since, as ${later.sku}. Create a new offer to have both.`
-  );
-}
-
 /** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
 export function send(sender: Sender, submission: Submission): Submission {
   const { workspace, now } = sender;
@@ -240,10 +215,6 @@ export function send(sender: Sender, submission: Submission): Submission {
     if (!submission.sku)
       refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
     if (submission.kind === "create_offer") demandSku(workspace, submission);
-    const { kind, status, payload, created_at } = submission;
-    const isAgain = status === "failed" || status === "not_sent";
-    const reason = kind === "create_offer" && isAgain && offeredSince(workspace, payload, created_at!);
-    if (reason) refuse(409, { code: "offered_since", reason });
     record(sender, submission, present(workspace, submission));
   } catch (error) {
     if (error instanceof Refusal && isRecord(error.detail))
