@@ -56,12 +56,11 @@ export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unkn
 export const typedBody = <Schema extends z.ZodType>({ body }: Pick<Context, "body">, schema: Schema) =>
   body(z.unknown().transform((sent) => typedValue(schema, sent)));
 
-/** An amount of money as people type it, which may not mean 1250 or 1.25. What is stored already was meant. */
-export const typedMoney = <Output, Input>(amounts: z.ZodType<Output, Input>, stored: object | null = null) =>
+/** An amount of money as people type it, which may not mean 1250 or 1.25. */
+export const typedMoney = <Output, Input>(amounts: z.ZodType<Output, Input>) =>
   z
     .custom<Input>()
-    .refine(
-      (text) => typeof text !== "string" || !unclearMoney(text) || Object.values(stored ?? {}).includes(text),
-      { error: ({ input }) => unclearMoney(String(input)) },
-    )
+    .refine((text) => typeof text !== "string" || !unclearMoney(text), {
+      error: ({ input }) => unclearMoney(String(input)),
+    })
     .pipe(amounts);

@@ -1,5 +1,4 @@
 import { z } from "zod";
-import type { CostOverrides } from "#core/api/records/repricer.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount, decimal, moment } from "#service/kernel/fields.ts";
 import { offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
@@ -25,60 +24,57 @@ const rule = z.object({
   reduced_kind: z.literal("breakeven"),
 });
 
-const feesBeside = (stored: CostOverrides | null) => {
-  const fee = typedMoney(cost, stored).nullable().default(null);
-  return z.object({
-    referral_pct: amount
-      .refine((text) => !(Number(text) >= 100), "Enter less than 100")
-      .nullable()
-      .default(null),
-    fba_fee: fee,
-    fba_fee_low_price: fee,
-    fbm_shipping_cost: fee,
-  });
-};
+const fee = typedMoney(cost).nullable().default(null);
+
+const fees = z.object({
+  referral_pct: amount
+    .refine((text) => !(Number(text) >= 100), "Enter less than 100")
+    .nullable()
+    .default(null),
+  fba_fee: fee,
+  fba_fee_low_price: fee,
+  fbm_shipping_cost: fee,
+});
 
 const limit = typedMoney(priceCents).nullable();
 const unitCost = typedMoney(costCents).nullable();
 
-const changesBeside = (stored: CostOverrides | null) =>
-  z
-    .object({
-      min_price: limit,
-      max_price: limit,
-      map_price: limit,
-      buy_cost_override: unitCost,
-      additional_costs_override: unitCost,
-      cost_overrides: feesBeside(stored).nullable(),
-      limit_rule: rule.nullable(),
-      strategy_id: z.string().nullable(),
-      enabled: z.boolean(),
-      hyperdrive: z.boolean(),
-      notes: noteText.nullable(),
-    })
-    .partial()
-    .transform((sent) => ({
-      min: sent.min_price,
-      max: sent.max_price,
-      map: sent.map_price,
-      buyCost: sent.buy_cost_override,
-      additionalCosts: sent.additional_costs_override,
-      fees: sent.cost_overrides,
-      rule: sent.limit_rule,
-      strategyId: sent.strategy_id,
-      enabled: sent.enabled,
-      priority: sent.hyperdrive,
-      notes: sent.notes,
-    }));
+const listingChanges = z
+  .object({
+    min_price: limit,
+    max_price: limit,
+    map_price: limit,
+    buy_cost_override: unitCost,
+    additional_costs_override: unitCost,
+    cost_overrides: fees.nullable(),
+    limit_rule: rule.nullable(),
+    strategy_id: z.string().nullable(),
+    enabled: z.boolean(),
+    hyperdrive: z.boolean(),
+    notes: noteText.nullable(),
+  })
+  .partial()
+  .transform((sent) => ({
+    min: sent.min_price,
+    max: sent.max_price,
+    map: sent.map_price,
+    buyCost: sent.buy_cost_override,
+    additionalCosts: sent.additional_costs_override,
+    fees: sent.cost_overrides,
+    rule: sent.limit_rule,
+    strategyId: sent.strategy_id,
+    enabled: sent.enabled,
+    priority: sent.hyperdrive,
+    notes: sent.notes,
+  }));
 
-const questionBeside = (stored: CostOverrides | null) =>
-  z.object({
-    rule,
-    costs: feesBeside(stored).extend({
-      buy_cost: typedMoney(costCents).optional(),
-      additional_costs: typedMoney(costCents).optional(),
-    }),
-  });
+const limitsQuestion = z.object({
+  rule,
+  costs: fees.extend({
+    buy_cost: typedMoney(costCents).optional(),
+    additional_costs: typedMoney(costCents).optional(),
+  }),
+});
 
 /** A command on one listing, which the audit log names by its SKU. */
 const command = (path: string, verb: string, handle: (listing: Listing, context: Context) => unknown) =>
@@ -110,7 +106,7 @@ export const listingRoutes = [
     { right: "repricer.configure", audit: "repricer.listing_update" },
     (context) => {
       const listing = listingAt(context);
-      const changes = typedBody(context, changesBeside(listing.settings.fees));
+      const changes = typedBody(context, listingChanges);
       const reason = objection(listing, changes);
       if (reason) refuse(422, reason);
       const changed = Object.keys(change(listing, changes, context.now));
@@ -120,7 +116,7 @@ export const listingRoutes = [
   ),
   post("/repricer/listings/:id/limits-preview", { right: "repricer.preview", audit: false }, (context) => {
     const listing = listingAt(context);
-    const asked = typedBody(context, questionBeside(listing.settings.fees));
+    const asked = typedBody(context, limitsQuestion);
     const { buy_cost, additional_costs, ...fees } = asked.costs;
     const { buyCost, additionalCosts } = listing.settings;
     return previewLimits(listing, asked.rule, {

@@ -793,7 +793,7 @@ test("items that an import brings from Walmart are in the repricer, and workflow
   expect(runs).toMatchObject([{ trigger: "new_listing", matched: 2, changed: 2 }]);
 });
 
-test("typed money that has two meanings is refused, unless it stands already", async () => {
+test("typed money that has two meanings is refused", async () => {
   const { settings_id: id } = await losing();
   const path = `/repricer/listings/${id}`;
   const sentence = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
@@ -828,10 +828,6 @@ test("typed money that has two meanings is refused, unless it stands already", a
       status: 422,
       body: { detail: `${field}: ${sentence}` },
     });
-
-  await ask(`PATCH ${path}`, { cost_overrides: { fba_fee: 1.375 } });
-  const change = (fba_fee: string) => call(`PATCH ${path}`, { notes: "x", cost_overrides: { fba_fee } });
-  expect([(await change("1.375")).status, (await change("1.385")).status]).toEqual([200, 422]);
 });
 
 test("while Amazon takes no prices, the repricer says so and keeps them, and Walmart's go out", async () => {

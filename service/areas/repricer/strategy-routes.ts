@@ -60,6 +60,7 @@ const ranges = z.object({
     auto_max_headroom_pct: pct,
     demand_elasticity: upTo(5),
   }),
+  no_competition: z.object({ custom_price: typedMoney(price).nullable() }),
   min_change: amount,
   max_change_pct: pct.nullable(),
   max_change_amount: amount.nullable(),
@@ -67,10 +68,9 @@ const ranges = z.object({
   stale_after_minutes: count,
 });
 
-function checkedConfig(sent: unknown, standing?: StrategyConfig): StrategyConfig {
+function checkedConfig(sent: unknown): StrategyConfig {
   const config = normalizeStrategyConfig(sent);
-  const custom_price = typedMoney(price, standing?.no_competition).nullable();
-  typedValue(ranges.extend({ no_competition: z.object({ custom_price }) }), config);
+  typedValue(ranges, config);
   if (config.no_competition.mode === "custom" && config.no_competition.custom_price === null)
     refuse(422, "A fixed price without competition needs the price to use.");
   return config;
@@ -88,7 +88,7 @@ function checked(
   standing: Pick<StoredStrategy, "id" | "channel"> & Partial<StoredStrategy>,
 ) {
   const sent = typedBody({ body }, fields);
-  const config = checkedConfig(sent.config, standing.config);
+  const config = checkedConfig(sent.config);
   const nameOf = ({ name }: { name: string }) => name.trim().toLowerCase();
   if (
     strategies(workspace).some(

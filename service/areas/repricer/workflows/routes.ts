@@ -31,64 +31,58 @@ function isZone(zone: string): boolean {
   }
 }
 
-const filtersBeside = (stored: unknown[]) =>
-  z.object({
-    sku_pattern: z.string().nullish(),
-    fulfillment: z.enum(["FBA", "FBM"]).nullish(),
-    has_cost: z.boolean().nullish(),
-    inventory_age_min: count.nullish(),
-    inventory_age_max: count.nullish(),
-    price_min: typedMoney(amount, stored).nullish(),
-    price_max: typedMoney(amount, stored).nullish(),
-    skus: texts,
-    asins: texts,
-    tags: texts,
-  });
+const filterFields = z.object({
+  sku_pattern: z.string().nullish(),
+  fulfillment: z.enum(["FBA", "FBM"]).nullish(),
+  has_cost: z.boolean().nullish(),
+  inventory_age_min: count.nullish(),
+  inventory_age_max: count.nullish(),
+  price_min: typedMoney(amount).nullish(),
+  price_max: typedMoney(amount).nullish(),
+  skus: texts,
+  asins: texts,
+  tags: texts,
+});
 
-const actionBeside = (stored: unknown[]) => {
-  const amount = typedMoney(price, stored);
-  const limit = typedMoney(price, stored).nullish();
-  return z.discriminatedUnion("type", [
-    z.object({ type: z.literal("assign_strategy"), strategy_id: strategyId }),
-    z.object({ type: z.literal("enable") }),
-    z.object({ type: z.literal("disable") }),
-    z.object({ type: z.literal("pause"), price: amount, minutes: count.min(1) }),
-    z.object({
-      type: z.literal("switch_by_age"),
-      buckets: z
-        .array(z.object({ min_days: count, strategy_id: strategyId }), "Add an age step")
-        .min(1, "Add an age step"),
-    }),
-    z.object({ type: z.literal("set_limits"), min_price: limit, max_price: limit, map_price: limit }),
-    z.object({ type: z.literal("set_hyperdrive"), value: z.boolean() }),
-  ]);
-};
-
-const fieldsBeside = (stored: unknown[]) =>
+const limit = typedMoney(price).nullish();
+const action = z.discriminatedUnion("type", [
+  z.object({ type: z.literal("assign_strategy"), strategy_id: strategyId }),
+  z.object({ type: z.literal("enable") }),
+  z.object({ type: z.literal("disable") }),
+  z.object({ type: z.literal("pause"), price: typedMoney(price), minutes: count.min(1) }),
   z.object({
-    name: z.string().max(120).regex(/\S/, "Enter a name"),
-    enabled: z.boolean(),
-    trigger: z.object({
-      type: z.enum(["schedule", "new_listing"]),
-      schedule: z
-        .object({
-          kind: z.enum(["once", "interval", "daily", "weekly"]),
-          at: z.iso.datetime().nullish(),
-          every_minutes: count.nullish(),
-          time_local: time,
-          time_utc: time,
-          timezone: z.string().refine(isZone, "Unknown time zone").nullish(),
-          weekdays: z.array(count.max(6)).default([]),
-        })
-        .nullable(),
-    }),
-    filters: filtersBeside(stored),
-    actions: z.array(actionBeside(stored)).min(1).max(20),
-  });
+    type: z.literal("switch_by_age"),
+    buckets: z
+      .array(z.object({ min_days: count, strategy_id: strategyId }), "Add an age step")
+      .min(1, "Add an age step"),
+  }),
+  z.object({ type: z.literal("set_limits"), min_price: limit, max_price: limit, map_price: limit }),
+  z.object({ type: z.literal("set_hyperdrive"), value: z.boolean() }),
+]);
+
+const workflowFields = z.object({
+  name: z.string().max(120).regex(/\S/, "Enter a name"),
+  enabled: z.boolean(),
+  trigger: z.object({
+    type: z.enum(["schedule", "new_listing"]),
+    schedule: z
+      .object({
+        kind: z.enum(["once", "interval", "daily", "weekly"]),
+        at: z.iso.datetime().nullish(),
+        every_minutes: count.nullish(),
+        time_local: time,
+        time_utc: time,
+        timezone: z.string().refine(isZone, "Unknown time zone").nullish(),
+        weekdays: z.array(count.max(6)).default([]),
+      })
+      .nullable(),
+  }),
+  filters: filterFields,
+  actions: z.array(action).min(1).max(20),
+});
 
 function checkedBody({ workspace, body, now }: Context, standing?: StoredWorkflow): WorkflowBody {
-  const stored = standing ? [standing.filters, ...standing.actions].flatMap(Object.values) : [];
-  const sent = typedBody({ body }, fieldsBeside(stored));
+  const sent = typedBody({ body }, workflowFields);
   const { type, schedule } = sent.trigger;
   if ((type === "schedule") !== (schedule !== null))
     refuse(422, "Only a scheduled workflow has a schedule, and it needs one.");
@@ -145,7 +139,7 @@ export const workflowRoutes = [
     "/repricer/workflows/preview",
     { right: "repricer.preview", audit: false },
     ({ workspace, body }): WorkflowPreview => {
-      const asked = typedBody({ body }, filtersBeside([]));
+      const asked = typedBody({ body }, filterFields);
       const matching = listingsOf(workspace).filter((it) => selects(asked, it));
       return {
         matched: matching.length,

@@ -22,11 +22,6 @@ export interface WorkflowStart {
   spec: WorkflowBody;
 }
 
-/** Whether actions count on repricing, and none says whether it is on. A temporary price holds without it. */
-const forgetsRepricing = (actions: WorkflowBody["actions"]) =>
-  actions.some(({ type }) => type !== "pause") &&
-  actions.every(({ type }) => type !== "enable" && type !== "disable");
-
 /** A field that was emptied again is the same as one that was never set. */
 const textOf = (body: WorkflowBody) => JSON.stringify(body, (_, value) => value ?? undefined);
 
@@ -116,11 +111,6 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
         </div>
         <div>
           <ActionFields actions={draft.actions} onChange={(actions) => edit({ actions })} />
-          {draft.trigger.type === "new_listing" && forgetsRepricing(draft.actions) && (
-            <p className="mt-2 text-label text-warning">
-              New listings come with repricing off: add “Turn repricing on” to have them repriced.
-            </p>
-          )}
         </div>
         {lowPrice.dialog}
         {id && (

@@ -101,29 +101,6 @@ test("a workflow's price is only compared with those that stand when it was edit
   expect(await previewsAfter("Temporary price", "24")).toBe(1);
 });
 
-test("a workflow for new listings says that it leaves them unpriced unless it turns repricing on", async () => {
-  const page = await openPage("/repricer/workflows");
-  await page.user.click(page.main.getByText("New workflow"));
-  await page.user.selectOptions(
-    screen.getByLabelText("Trigger", { selector: "select" }),
-    "When a listing is imported",
-  );
-  const isWarned = () => screen.queryByText(/^New listings come with repricing off/) !== null;
-  expect(isWarned()).toBe(false);
-  for (const [action, warns] of [
-    ["Assign a strategy", true],
-    ["Pause with a temporary price", false],
-    ["Turn repricing off", false],
-  ] as const) {
-    await page.user.selectOptions(screen.getByLabelText("Action 1"), action);
-    expect(isWarned(), action).toBe(warns);
-  }
-  await page.user.selectOptions(screen.getByLabelText("Action 1"), "Assign a strategy");
-  await page.user.click(screen.getByText("Add an action"));
-  await page.user.selectOptions(screen.getByLabelText("Action 2"), "Pause with a temporary price");
-  expect(isWarned(), "a strategy after a temporary price").toBe(true);
-});
-
 test("a workflow for new listings asks before a run by hand changes all the others", async () => {
   const page = await openPage("/repricer/workflows");
   const row = page.main.getByText("Reprice new listings").closest("tr")!;
