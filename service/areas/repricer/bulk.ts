@@ -14,12 +14,12 @@ import { type Context, post } from "#service/kernel/route.ts";
 import { type Column, readRecords, type TableRecord } from "#service/kernel/tables.ts";
 import { typedBody, typedMoney } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { money } from "#service/shop/money.ts";
 import { rowConflict } from "#service/shop/sku-owner.ts";
 import {
   type Changes,
   change,
   costCents,
-  described,
   differences,
   fixPrice,
   noteText,
@@ -28,7 +28,7 @@ import {
   warningsOf,
 } from "./changes.ts";
 import { currencyOf, findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
-import { strategies } from "./strategies.ts";
+import { findStrategy, strategies } from "./strategies.ts";
 
 const tally = <Result extends { ok: boolean }>(results: Result[]) => {
   const ok = results.filter((it) => it.ok).length;
@@ -124,6 +124,21 @@ async function readSheet({ workspace, body }: Context): Promise<Sheet> {
       "Only the SKUs can be read. Call the other columns min, max, map, cost, strategy, enabled or notes.",
     );
   return { channel, recognised: headings, rows: records };
+}
+
+/** The changes under the names and in the form that people read. */
+function described(workspace: Workspace, changes: Changes): Record<string, string> {
+  const { min = null, max = null, map = null, buyCost = null, strategyId, enabled, notes } = changes;
+  const all = {
+    min_price: money(min),
+    max_price: money(max),
+    map_price: money(map),
+    buy_cost_override: money(buyCost),
+    strategy_id: findStrategy(workspace, strategyId)?.name,
+    enabled: enabled === undefined ? undefined : enabled ? "yes" : "no",
+    notes,
+  };
+  return Object.fromEntries(Object.entries(all).flatMap(([name, value]) => (value ? [[name, value]] : [])));
 }
 
 type CheckedRow = RepricerCsvPreviewRow & { listing?: Listing; wanted: Changes };

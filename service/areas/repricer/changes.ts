@@ -1,8 +1,7 @@
 import { z } from "zod";
 import { task } from "#service/kernel/due.ts";
 import { amount } from "#service/kernel/fields.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Cents, centsOf, money } from "#service/shop/money.ts";
+import { centsOf } from "#service/shop/money.ts";
 import type { Prices } from "#service/shop/sku.ts";
 import { lookSoon } from "./automation.ts";
 import { type Listing, listingOf, setPrices, strategyOf } from "./listings.ts";
@@ -35,36 +34,6 @@ export function differences({ prices: { min, max, map }, settings }: Listing, ch
     Object.entries(changes).filter(
       ([name, value]) => value !== undefined && JSON.stringify(value) !== JSON.stringify(standing[name]),
     ),
-  );
-}
-
-/** Such as "min_kind roi, min_value 35". */
-const inWords = (record: object | null | undefined) =>
-  record &&
-  Object.entries(record)
-    .flatMap(([name, value]) => (value === null ? [] : `${name} ${value}`))
-    .join(", ");
-
-/** The changes under the names and in the form that people read. */
-export function described(workspace: Workspace, changes: Changes): Record<string, string | null> {
-  const amount = (cents?: Cents | null) => (cents === undefined ? undefined : money(cents));
-  const yesNo = (on?: boolean) => (on === undefined ? undefined : on ? "yes" : "no");
-  const { strategyId } = changes;
-  const all = {
-    min_price: amount(changes.min),
-    max_price: amount(changes.max),
-    map_price: amount(changes.map),
-    buy_cost_override: amount(changes.buyCost),
-    additional_costs_override: amount(changes.additionalCosts),
-    fee_overrides: inWords(changes.fees),
-    profit_target: inWords(changes.rule),
-    strategy_id: strategyId && findStrategy(workspace, strategyId)?.name,
-    enabled: yesNo(changes.enabled),
-    hyperdrive: yesNo(changes.priority),
-    notes: changes.notes,
-  };
-  return Object.fromEntries(
-    Object.entries(all).flatMap(([name, value]) => (value === undefined ? [] : [[name, value]])),
   );
 }
 
