@@ -1,4 +1,3 @@
-import { useLostChangeNotice } from "#core/session/lost-change.ts";
 import { useRecovery } from "#core/session/recovery.ts";
 import { SignupNameSync } from "#core/session/signup-name-sync.tsx";
 import { persistErrorToasts } from "#core/session/toasts.ts";
@@ -24,7 +23,6 @@ function DesktopNotifier() {
 export default function DesktopScreens() {
   useRecovery();
   useRemovalNotice();
-  useLostChangeNotice();
   useKeptWorkNotice();
   return (
     <>

@@ -273,17 +273,6 @@ test.each([
   expect(field(label).value).toBe(typed ?? stored);
 });
 
-test("a switch that was pressed as the session ended is told of after the new sign-in, once", async () => {
-  const page = await openPage("/alerts");
-  page.control.fault({ path: "/alerts/rules/*", status: 401 });
-  const save = page.hold("PATCH /alerts/rules/*");
-  await page.user.click(screen.getByRole("switch", { name: "Pause rule Under $15" }));
-  await signInAgain(page, save.release);
-  expect(page.toasts()).toEqual(["Your last change may not be saved"]);
-  await signInAgain(page);
-  expect(page.toasts()).toEqual([]);
-});
-
 test("a lead's edit that the session's end cut off is sent after the new sign-in, and not called lost", async () => {
   const page = await openLead();
   page.control.fault({ path: "/leads/*", method: "PATCH", status: 401 });

@@ -78,15 +78,6 @@ describe("repricing is turned off for many", () => {
     return { page, apply };
   }
 
-  test("without waiting for their new limits", async () => {
-    const { page, apply } = await openListings();
-    const limits = page.hold("POST /repricer/listings/bulk");
-    await apply("Set min / max");
-    await apply("Turn repricing off");
-    expect(page.toasts().at(-1)).toMatch(/^Updated/);
-    await limits.release();
-  });
-
   test("and stays off, though it was being turned on a moment before", async () => {
     const { page, apply } = await openListings();
     const read = page.hold("GET /repricer/dashboard");

@@ -121,7 +121,7 @@ test.each([
     release();
     const before = sessionStore.get();
     const read = page.hold("GET /lead-tags");
-    const save = sendWhole(endpoints.leadTags, () => endpoints.createWatchlist("Last", "amazon"))({});
+    const save = sendWhole("tags", endpoints.leadTags, () => endpoints.createWatchlist("Last", "amazon"))({});
     await act(async () => void leave());
     await page.pass(500);
     const stopGuarding = guardLeaving("your alert");

@@ -1,13 +1,13 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { toast } from "sonner";
-import { savingSince, watchLine } from "#core/api/write-line.ts";
+import { savingSince, watchSaves } from "#core/api/save-queue.ts";
 
 /** Most saves are done sooner, and their control says so itself. */
 const PATIENCE_MS = 4000;
 
 /** A control shows its new choice before the service has it. Where that takes long, one quiet word says so. */
 export function useSavingNote(): void {
-  const since = useSyncExternalStore(watchLine, savingSince);
+  const since = useSyncExternalStore(watchSaves, savingSince);
   useEffect(() => {
     if (since === undefined) return;
     const id = "still-being-saved";

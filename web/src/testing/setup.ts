@@ -1,4 +1,3 @@
-import { AsyncLocalStorage } from "node:async_hooks";
 import { cleanup, configure } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { createRoot } from "react-dom/client";
@@ -53,24 +52,6 @@ vi.mock("#core/session/store.ts", async (original) => {
   return { ...real, createStore };
 });
 
-/** Each save is followed through its answers: what it sends outside its turn could reach another workspace. */
-const strays = vi.hoisted((): unknown[] => []);
-vi.mock("#core/api/write-line.ts", async (original) => {
-  const real = await original<typeof import("#core/api/write-line.ts")>();
-  const saving = new AsyncLocalStorage<true>();
-  const joinLine: typeof real.joinLine = (request) => {
-    try {
-      if (saving.getStore()) real.recordsInTurn();
-    } catch (error) {
-      strays.push(error);
-    }
-    return real.joinLine(request);
-  };
-  const takeTurn: typeof real.takeTurn = (...press) => saving.run(true, () => real.takeTurn(...press));
-  const inSteps: typeof real.inSteps = (save) => saving.run(true, () => real.inSteps(save));
-  return { ...real, joinLine, takeTurn, inSteps };
-});
-
 /** Of each table the first row that fills more or fewer columns than the head: its figures have the wrong names. */
 function unevenRows() {
   const width = ({ cells }: HTMLTableRowElement) => [...cells].reduce((sum, cell) => sum + cell.colSpan, 0);
@@ -88,7 +69,7 @@ afterEach(() => {
   sessionStorage.clear();
   for (const reset of storeResets) reset();
   // Only now: a hook that fails ends there, and the tests after it would find what this one left.
-  expect([...strays.splice(0), ...uneven]).toEqual([]);
+  expect(uneven).toEqual([]);
 });
 
 // The files of a worker share its document. Each leaves it empty, and the next one loads its own modules.

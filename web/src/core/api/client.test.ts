@@ -14,7 +14,6 @@ import {
 import { setDataMode, useDataMode } from "./data-mode.ts";
 import { endpoints } from "./endpoints.ts";
 import { listingsApi } from "./operations/listings.ts";
-import { repricerApi } from "./operations/repricer.ts";
 
 const ROOT = API_CONFIG.apiUrl + API_CONFIG.apiPrefix;
 
@@ -464,27 +463,6 @@ describe("a write that is sent again", () => {
     await endpoints.deleteWatchlist("7");
     await create();
     expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 0, 3]);
-  });
-
-  const file = new File(["sku"], "file.csv");
-  const sellers = { rows: [], known_asin: true, storefront: true, tags: [], update_existing: true };
-  test.each<[what: string, send: () => Promise<unknown>, change: () => Promise<unknown>]>([
-    ["buy costs", () => endpoints.importCostLots(file), () => endpoints.deleteCostLot("7")],
-    [
-      "restock values",
-      () => endpoints.importRestock(file),
-      () => endpoints.putSkuSettings({ seller_sku: "A" }),
-    ],
-    ["sellers", () => endpoints.importSellers(sellers), () => endpoints.untrackSeller("7")],
-    [
-      "costs for the repricer",
-      () => repricerApi.importCosts({ source: "generic", file, mapping: {} }),
-      () => repricerApi.updateListing("7", { enabled: true }),
-    ],
-  ])("imports %s anew once something of them was changed by hand", async (_, send, change) => {
-    answer(json({}, 503), json({ id: "7" }), json({}, 503));
-    for (const step of [send, change, send]) await step().catch(() => {});
-    expect(new Set(keys()).size).toBe(2);
   });
 
   test("asks anew after a save of one's own, on which the answer may rest", async () => {

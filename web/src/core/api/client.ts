@@ -7,6 +7,7 @@ import {
   isApiError,
   isRecord,
   isRefused,
+  stopUnless,
   textOf,
   toApiError,
   unreadableAnswer,
@@ -16,7 +17,7 @@ import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
 import { createLostWrites, formSummary, newIdempotencyKey } from "./idempotency.ts";
 import type { Path } from "./operations/path.ts";
-import { clearLine, joinLine, newEntryOf, outsideLine, readsToSave, setGeneration } from "./write-line.ts";
+import { forgetSaves, inOrder } from "./save-queue.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
@@ -46,16 +47,16 @@ export interface RequestOptions {
   /** Sent without session and workspace. */
   anonymous?: boolean;
   /**
-   * A POST that previews, checks or fetches: it stores nothing that a person has made up, so no save waits for it. It
-   * waits for those of the records that it is `about`.
+   * A POST that previews, checks or fetches. It stores nothing that a person has made up, so it waits for no save, and
+   * none waits for it.
    */
   onlyAsks?: boolean;
   /** A POST that sets something, as a PUT does. What makes, sends or spends something happens once instead. */
   sets?: boolean;
-  /** A POST whose body holds only options: it acts on what is stored, as one without a body does. */
-  actsOnStored?: boolean;
-  /** The records that it rests on or changes, where its path up to the first id doesn't name them. */
-  about?: Place | readonly Place[];
+  /** The ids of what it changes, if its path doesn't name that. */
+  records?: readonly string[];
+  /** It makes Amazon take over what is stored, so it isn't sent if an earlier save of that failed. */
+  toAmazon?: boolean;
   /** A write with a body for which `{}` is a proper answer. */
   mayAnswerEmpty?: boolean;
   /** In place of the chosen workspace: for what goes on after that one was left. */
@@ -109,7 +110,6 @@ let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resol
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
-  setGeneration(() => provider.getGeneration?.());
 }
 
 /** How requests travel, and how the time between two questions about a job goes by. */
@@ -117,7 +117,7 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   apiFetch = transport;
   waitForJob = wait;
   lostWrites = createLostWrites();
-  clearLine();
+  forgetSaves();
 }
 
 /** What is answered for another workspace says nothing of the chosen one. */
@@ -231,21 +231,12 @@ type Outcome<T> = { answer: T } | { refusal: ApiError };
 
 const placeOf = (place: Place): Path => (typeof place === "string" ? { url: place } : place);
 
-function recordsOf(method: Method, { url, record }: Path, { about }: RequestOptions): readonly string[] {
-  if (about) return [about].flat().map((place) => placeOf(place).url);
-  const whole = url.replace(/\?.*/, "");
-  return [record ?? (method === "POST" ? newEntryOf(whole) : whole)];
+/** Nothing waits for a new record, and it waits for nothing. */
+function recordsOf(method: Method, { url, record }: Path, { records }: RequestOptions): readonly string[] {
+  if (records) return records;
+  if (record !== undefined) return [record];
+  return method === "POST" ? [] : [url.replace(/\?.*/, "")];
 }
-
-function kindOf(method: Method, { body, form, onlyAsks, actsOnStored }: RequestOptions) {
-  if (method === "GET") return "read";
-  const saysAll = (body ?? form) !== undefined && !onlyAsks && !actsOnStored;
-  return method !== "POST" || saysAll ? "save" : "command";
-}
-
-/** Whether it waits for earlier saves: what changes or rests on something stored does, and what a save reads first. */
-const hasTurn = (method: Method, { onlyAsks, about, anonymous }: RequestOptions) =>
-  method === "GET" ? readsToSave() : onlyAsks ? about !== undefined : !anonymous;
 
 /** The headers of a write. One that brings a key keeps it. */
 const withKey = (headers: Record<string, string>, key: string) =>
@@ -253,60 +244,75 @@ const withKey = (headers: Record<string, string>, key: string) =>
     ? headers
     : { ...headers, "Idempotency-Key": key };
 
-/** Sends a request when its turn comes, and reads its answer. */
-async function exchange<T>(
+type Read<T> = (response: Response, scope: Scope) => Promise<Outcome<T>>;
+
+/** Sends a request and reads its answer. One that changes something waits for its turn. */
+async function exchange<T>(method: Method, place: Path, options: RequestOptions, read: Read<T>): Promise<T> {
+  const scope = scopeOf(options.workspaceId);
+  if (method === "GET")
+    return answerOf(await read(await apiRequest(method, place.url, options, scope), scope));
+  if (options.onlyAsks || options.anonymous) return write(method, place, options, scope, read);
+  return inOrder(
+    recordsOf(method, place, options),
+    (save) => {
+      // While it waited, the person may have chosen another workspace.
+      if (scope.generation !== undefined) stopUnless(() => auth.getGeneration?.() === scope.generation);
+      save.isSent = true;
+      // A job takes its time, and nobody waits for it.
+      return write(method, place, options, scope, read, () => save.end(true));
+    },
+    options.toAmazon,
+  );
+}
+
+function answerOf<T>(outcome: Outcome<T>): T {
+  if ("refusal" in outcome) throw outcome.refusal;
+  return outcome.answer;
+}
+
+async function write<T>(
   method: Method,
   place: Path,
   options: RequestOptions,
-  read: (response: Response, scope: Scope) => Promise<Outcome<T>>,
+  scope: Scope,
+  read: Read<T>,
+  onJob?: () => void,
 ): Promise<T> {
-  const path = place.url;
-  const scope = scopeOf(options.workspaceId);
   const { query, body, form, headers = {}, onlyAsks, sets } = options;
-  const isWrite = method !== "GET";
-  const about = recordsOf(method, place, options);
   // The same after a new sign-in, to which forms come back.
-  const write = JSON.stringify(
-    isWrite && [scope.organizationId, method, path, query, form ? formSummary(form) : body],
-  );
-  const leave = hasTurn(method, options)
-    ? await joinLine({ about, kind: kindOf(method, options) })
-    : outsideLine;
-  if (onlyAsks) leave("goes on");
-
+  const what = JSON.stringify([
+    scope.organizationId,
+    method,
+    place.url,
+    query,
+    form ? formSummary(form) : body,
+  ]);
   const isOnce = method === "POST" && !sets;
-  const lostKey = lostWrites.keyOf(write);
+  const lostKey = lostWrites.keyOf(what);
   const key = (isOnce && lostKey) || newIdempotencyKey();
-  const keyed = isWrite ? { ...options, headers: withKey(headers, key) } : options;
 
   let response: Response | undefined;
   let outcome: Outcome<T>;
   try {
-    response = await apiRequest(method, path, keyed, scope);
-    if (response.status === 202) leave("goes on");
+    response = await apiRequest(method, place.url, { ...options, headers: withKey(headers, key) }, scope);
+    if (response.status === 202) onJob?.();
     outcome = await read(response, scope);
   } catch (failure) {
     if (response || !isRefused(failure)) {
-      leave("failed");
       const isContent = body !== undefined || form !== undefined;
       const until = isContent && !onlyAsks ? Number.POSITIVE_INFINITY : Date.now() + PRESSED_ANEW_MS;
-      // Of a new record its list, by which it is looked for.
-      const changed = (about[0] ?? path).replace(/\/$/, "");
-      if (isWrite) lostWrites.lose(write, { key, about: changed, until, onlyAsks });
+      lostWrites.lose(what, { key, place, until, onlyAsks });
       throw failure;
     }
     // The request whose answer was lost has deleted it.
     const isGone = method === "DELETE" && failure.status === 404 && lostKey !== undefined;
-    const isEnough = isGone && !(await answerCheck)(method, path, undefined);
+    const isEnough = isGone && !(await answerCheck)(method, place.url, undefined);
     outcome = isEnough ? { answer: undefined as T } : { refusal: failure };
   } finally {
-    if (isWrite && !onlyAsks) lostWrites.endQuestions();
+    if (!onlyAsks) lostWrites.endQuestions();
   }
-  const hasChanged = "answer" in outcome && !isOnce;
-  if (isWrite) lostWrites.answered(write, hasChanged ? about : []);
-  leave("refusal" in outcome ? "failed" : "saved");
-  if ("refusal" in outcome) throw outcome.refusal;
-  return outcome.answer;
+  lostWrites.answered(what, "answer" in outcome && !isOnce ? place : undefined);
+  return answerOf(outcome);
 }
 
 /** Too large for the first script; it is there by the time of the first answer. */

@@ -1,4 +1,4 @@
-import { touch } from "./write-line.ts";
+import type { Path } from "./operations/path.ts";
 
 /** Lets the service recognise a write that is sent again. */
 export const newIdempotencyKey = (): string =>
@@ -6,7 +6,7 @@ export const newIdempotencyKey = (): string =>
 
 interface LostWrite {
   key: string;
-  about: string;
+  place: Path;
   until: number;
   onlyAsks?: boolean;
 }
@@ -27,12 +27,16 @@ export function createLostWrites() {
     endQuestions(): void {
       for (const [write, { onlyAsks }] of all) if (onlyAsks) all.delete(write);
     },
-    answered(write: string, changed: readonly string[]): void {
-      for (const [other, { about }] of all)
-        if (other === write || changed.some((record) => touch(record, about))) all.delete(other);
+    answered(write: string, changed?: Path): void {
+      for (const [other, { place }] of all)
+        if (other === write || (changed && isAboutSame(place, changed))) all.delete(other);
     },
   };
 }
+
+/** Whether they are about the same record, or the change is about an entry of the list that something was added to. */
+const isAboutSame = (lost: Path, changed: Path) =>
+  changed.url.startsWith(`${lost.url}/`) || (lost.record !== undefined && lost.record === changed.record);
 
 /** What tells one form from another, without reading its files. */
 export const formSummary = (form: FormData) =>

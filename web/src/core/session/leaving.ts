@@ -1,5 +1,5 @@
 import { LAST_WORK_MS } from "#shared/limits.ts";
-import { hasUnsent, savesUnderWay } from "../api/write-line.ts";
+import { hasUnsent, savesUnderWay } from "../api/save-queue.ts";
 import { createStore } from "./store.ts";
 
 /** A part of the page that closes alone, with the work in it: a sheet, or the details beside a list. */

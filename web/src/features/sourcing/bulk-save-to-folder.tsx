@@ -1,10 +1,10 @@
 import { Bookmark } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
-import { isAbort } from "#core/api/api-error.ts";
+import { isAbort, stopUnless } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -73,23 +73,24 @@ type BulkTarget = { id: string | null; name: string } | { newName: string };
 function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: () => void) {
   const openFolder = useOpenFolderAction();
   return useWrite({
-    send: (chosen: BulkTarget) =>
-      inSteps(async (next) => {
-        const target = "newName" in chosen ? await createFolder(chosen.newName) : chosen;
-        let saved = 0;
-        for (const item of items) {
-          try {
-            await next(() => endpoints.saveItem({ ...item, workspace_id: target.id }));
-            saved++;
-          } catch (error) {
-            if (isAbort(error)) throw error;
-            // Counted by what is missing at the end.
-          }
+    async send(chosen: BulkTarget) {
+      const isCurrent = rememberSession();
+      const target = "newName" in chosen ? await createFolder(chosen.newName) : chosen;
+      let saved = 0;
+      for (const item of items) {
+        stopUnless(isCurrent);
+        try {
+          await endpoints.saveItem({ ...item, workspace_id: target.id });
+          saved++;
+        } catch (error) {
+          if (isAbort(error)) throw error;
+          // Counted by what is missing at the end.
         }
-        const isKeepa = items.every((item) => savedItemPlane(item) === "keepa");
-        const open = openFolder(target.id, isKeepa ? "keepa" : "amazon");
-        return { target, saved, failed: items.length - saved, open };
-      }),
+      }
+      const isKeepa = items.every((item) => savedItemPlane(item) === "keepa");
+      const open = openFolder(target.id, isKeepa ? "keepa" : "amazon");
+      return { target, saved, failed: items.length - saved, open };
+    },
     onSuccess: ({ target, saved, failed, open }) => {
       const done = `Saved ${countOf(saved, noun)} to ${target.name}`;
       if (saved === 0) toast.error(`Couldn't save the selected ${noun}s`);

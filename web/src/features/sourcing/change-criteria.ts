@@ -1,20 +1,22 @@
+import { stopUnless } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 
 /**
  * Changes some of one's buying criteria and leaves the others as they are. Somebody alone changes the workspace's,
  * since alerts and other scheduled work wouldn't follow a copy.
  */
-export const changeCriteria = (
+export async function changeCriteria(
   change: Partial<StoredSourcingSettings> | ((stored: StoredSourcingSettings) => StoredSourcingSettings),
-) =>
-  inSteps(async (next) => {
-    const { member_count, can_edit_workspace, personal } = await endpoints.getSourcingScope();
-    const isAlone = member_count === 1 && can_edit_workspace && !personal;
-    const send = sendWhole(endpoints.getSourcingSettings, (whole) =>
-      endpoints.putSourcingSettings(whole, isAlone ? "workspace" : "personal"),
-    );
-    return next(() => send(change));
-  });
+) {
+  const isCurrent = rememberSession();
+  const { member_count, can_edit_workspace, personal } = await endpoints.getSourcingScope();
+  const isAlone = member_count === 1 && can_edit_workspace && !personal;
+  stopUnless(isCurrent);
+  const send = sendWhole("/settings/sourcing", endpoints.getSourcingSettings, (whole) =>
+    endpoints.putSourcingSettings(whole, isAlone ? "workspace" : "personal"),
+  );
+  return send(change);
+}

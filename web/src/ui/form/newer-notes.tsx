@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
-import { ApiError } from "#core/api/api-error.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { ApiError, stopUnless } from "#core/api/api-error.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 
 interface NewerNotesProps {
   notes: string | null;
@@ -39,26 +39,27 @@ export function useNewerNotes(typed: string) {
 
   return {
     /** Sends the form. Where newer notes aren't on screen yet, it shows them and sends nothing. */
-    send: <Answer,>(
+    async send<Answer>(
       edited: { notes: Notes },
       unedited: { notes: Notes },
       read: () => Promise<Notes>,
       write: () => Promise<Answer>,
-    ) =>
-      inSteps(async (next): Promise<Answer> => {
-        const [mine, before] = [textOf(edited.notes), textOf(unedited.notes)];
-        if (mine !== before) {
-          const found = await read();
-          if (found !== undefined && ![before, newer, mine].includes(textOf(found))) {
-            setNewer(textOf(found));
-            // Without words of its own it takes the person to the field, where the hint says why.
-            throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
-          }
+    ): Promise<Answer> {
+      const isCurrent = rememberSession();
+      const [mine, before] = [textOf(edited.notes), textOf(unedited.notes)];
+      if (mine !== before) {
+        const found = await read();
+        stopUnless(isCurrent);
+        if (found !== undefined && ![before, newer, mine].includes(textOf(found))) {
+          setNewer(textOf(found));
+          // Without words of its own it takes the person to the field, where the hint says why.
+          throw new ApiError("conflict", 409, "", { fieldErrors: [{ loc: ["notes"], msg: "" }] });
         }
-        const answer = await next(write);
-        setNewer(undefined);
-        return answer;
-      }),
+      }
+      const answer = await write();
+      setNewer(undefined);
+      return answer;
+    },
     hint: newer !== undefined && newer !== textOf(typed) && (
       <NewerNotes notes={newer}>Nothing is saved yet. Save again to replace them with yours.</NewerNotes>
     ),

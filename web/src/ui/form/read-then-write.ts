@@ -1,14 +1,21 @@
-import { aboutEntries, inSteps } from "#core/api/write-line.ts";
+import { stopUnless } from "#core/api/api-error.ts";
+import { readThenWrite } from "#core/api/save-queue.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { type EditedParts, keepEdits } from "./values.ts";
 
-/** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
+/**
+ * A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays.
+ * `record` is its id, or its path if it has none.
+ */
 export const sendWhole =
-  <Whole, Answer>(read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
-  (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> =>
-    inSteps(async (next) => {
-      const stored = await read();
-      return next(() => write(typeof change === "function" ? change(stored) : { ...stored, ...change }));
+  <Whole, Answer>(record: string, read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
+  (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> => {
+    const isCurrent = rememberSession();
+    return readThenWrite(record, read, (stored) => {
+      stopUnless(isCurrent);
+      return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
     });
+  };
 
 /** A record as somebody left it in an editor, and as they found it. */
 export interface Edit<Whole> {
@@ -21,12 +28,14 @@ export interface Edit<Whole> {
  * `idOf`, only the edited entries. So `edited` holds lists, even if the form holds them as one text.
  */
 export const sendEdit = <Whole, Answer>(
+  record: string,
   { edited, before }: Edit<Whole>,
   read: () => Promise<NoInfer<Whole> | undefined>,
   write: (whole: Whole) => Promise<Answer>,
   parts?: EditedParts,
 ) =>
   sendWhole(
+    record,
     // If the record is gone, the answer to the write says so.
     async () => (await read()) ?? edited,
     write,
@@ -55,7 +64,7 @@ export const saveListed =
   (edit: Edit<Whole>): Promise<Made | Changed> =>
     opened === undefined
       ? create(edit.edited)
-      : sendEdit(edit, readListed(list, opened, wholeOf), (whole) => update(opened, whole), parts);
+      : sendEdit(opened, edit, readListed(list, opened, wholeOf), (whole) => update(opened, whole), parts);
 
 /** A `read` for one record of a list, in the shape in which it is sent. */
 export const readListed =
@@ -65,6 +74,6 @@ export const readListed =
     wholeOf: (record: Listed) => Whole,
   ) =>
   async () => {
-    const record = (await aboutEntries([id], list)).find((listed) => listed.id === id);
+    const record = (await list()).find((listed) => listed.id === id);
     return record && wholeOf(record);
   };

@@ -126,7 +126,6 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
 
   const save = useWrite<Valid, Answer>({
     ...write,
-    isKept: true,
     send: (valid) =>
       write.send?.(valid, edits.unedited()) ?? Promise.reject(new Error("The form has nothing to send.")),
     fails: placeFailure,

@@ -11,8 +11,6 @@ import {
 import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort, isRecord, stopUnless } from "#core/api/api-error.ts";
-import { isAboutSame, type Switch, takeTurn } from "#core/api/write-line.ts";
-import { noteLostChange } from "#core/session/lost-change.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { isSame } from "../form/values.ts";
 import { failureText, tellFailure, withdrawFailures } from "../status/failure-toasts.ts";
@@ -48,13 +46,6 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   key?: MutationKey;
   /** Whether a write under way already brings what a press asks for. Otherwise only one of the same input does. */
   joins?: (underWay: Input, input: Input) => boolean;
-  /**
-   * Which way it turns its record, if it does. Turning off waits only for a switch that is on its way, and stops what
-   * would turn the record on or act on it later.
-   */
-  switches?: (input: Input) => Switch | undefined;
-  /** What it sends comes back after the end of the session, so nobody is told then that it was lost. */
-  isKept?: boolean;
 }
 
 interface WriteState<Answer> {
@@ -86,8 +77,6 @@ export interface Write<Input = void, Answer = unknown> {
 /** One press of a control, as the cache keeps it. */
 interface Press<Input, Answer> {
   input: Input;
-  /** The records that it is about. */
-  about: ReadonlySet<string>;
   /** Comes when the reactions are through, too. */
   outcome: Promise<Answer>;
   /** The cache learns of the end a moment later. */
@@ -136,20 +125,18 @@ export function useWrite<Input = void, Answer = unknown>(
       .filter(({ status }) => status === "pending")
       .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
-    const { joins = isSame, switches } = options;
-    const twin = underWay.findLast((press) => joins(press.input, input));
-    // Of A, B and A again about one record, the third is no twin of the first.
-    const isNewest = twin && !underWay.slice(underWay.indexOf(twin) + 1).some((it) => isAboutSame(it, twin));
-    if (isNewest) return twin.outcome;
-    const about = new Set<string>();
-    const answer = takeTurn(() => options.send(input), { about, switches: switches?.(input) });
-    answer.catch(() => about.size > 0 && !options.isKept && noteLostChange());
+    const { joins } = options;
+    // Of A, B and A again, the third press is no twin of the first.
+    const twin = joins
+      ? underWay.findLast((press) => joins(press.input, input))
+      : underWay.slice(-1).find((press) => isSame(press.input, input));
+    if (twin) return twin.outcome;
     const failed = presses.flatMap(({ error }) => error ?? []);
-    const outcome = carryOut(cache, options, input, answer).finally(() => {
+    const outcome = carryOut(cache, options, input).finally(() => {
       press.ended = true;
       withdrawFailures(failed);
     });
-    const press: Own = { input, about, outcome };
+    const press: Own = { input, outcome };
     outcome.then(
       (answer) => {
         if (!isShown.current) return;
@@ -185,9 +172,17 @@ export function useWrite<Input = void, Answer = unknown>(
 
 async function carryOut<Input, Answer>(
   cache: QueryClient,
-  { stores, refreshes = [], waitsForRefresh, says, fails, onSuccess, onError }: WriteOptions<Input, Answer>,
+  {
+    send,
+    stores,
+    refreshes = [],
+    waitsForRefresh,
+    says,
+    fails,
+    onSuccess,
+    onError,
+  }: WriteOptions<Input, Answer>,
   input: Input,
-  sent: Promise<Answer>,
 ): Promise<Answer> {
   const isCurrent = rememberSession();
   const startedAt = Date.now();
@@ -196,7 +191,7 @@ async function carryOut<Input, Answer>(
 
   let answer: Answer;
   try {
-    answer = await sent;
+    answer = await send(input);
   } catch (error) {
     stopUnless(isCurrent);
     if (isAbort(error)) throw error;

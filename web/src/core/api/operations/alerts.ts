@@ -49,7 +49,6 @@ export const deleteAlertRule = (id: string, plane?: DataPlane) =>
 export const evaluateAlerts = () =>
   apiClient.post<AlertEvaluationAnswer>("/alerts/evaluate", {
     onlyAsks: true,
-    about: ["/alerts/rules", "/keepa/alerts/rules"],
   });
 
 export const competitorStatus = () => apiClient.get<OfferWatchStatus>("/competitors/status");
@@ -88,7 +87,6 @@ export const competitorHistory = (id: string, asin: string) =>
 export const checkCompetitorsNow = () =>
   apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check", {
     onlyAsks: true,
-    about: "/competitors",
   });
 
 export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competitors/asins");
@@ -97,7 +95,6 @@ export const addMonitoredAsins = (asins: string[]) =>
   apiClient.post<MonitoredAsinsResult>("/competitors/asins", {
     body: { asins },
     sets: true,
-    about: "/competitors/asins",
   });
 
 export const removeMonitoredAsin = (asin: string) => apiClient.delete(path`/competitors/asins/${asin}`);
@@ -111,5 +108,4 @@ export const offerWatchBulk = (command: OfferWatchBulkRequest) =>
   apiClient.post<OfferWatchBulkResult>("/competitors/offer-watch", {
     body: command,
     sets: true,
-    about: "/competitors",
   });

@@ -46,7 +46,7 @@ export const watchBrand = (brand: string, notes?: string) =>
   apiClient.post("/keepa/discover/brands/watchlist", {
     body: { brand, notes },
     sets: true,
-    about: path`/keepa/discover/brands/watchlist/${brand}`,
+    records: [brand],
   });
 
 export const unwatchBrand = (brand: string) =>

@@ -39,11 +39,8 @@ export const completeIntegration = (provider: string, linkCode: string) =>
     headers: { "Idempotency-Key": `ui-link-${encodeURIComponent(linkCode)}` },
   });
 
-/** They are sent as they were last saved. */
-const LEADS = ["/leads", "/keepa/leads"];
-
 export const syncLeadsToSheets = (options: object = {}) =>
-  apiClient.post("/integrations/google_sheets/sync-leads", { body: options, onlyAsks: true, about: LEADS });
+  apiClient.post("/integrations/google_sheets/sync-leads", { body: options, onlyAsks: true });
 
 export const sheetsTargets = () => apiClient.get<SheetsTarget[]>("/sheets/targets");
 
@@ -60,7 +57,6 @@ export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
   apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, {
     body: { lead_ids: leadIds },
     onlyAsks: true,
-    about: [path`/sheets/targets/${id}`, ...LEADS],
   });
 
 export const putDiscord = (webhookUrl: string) =>

@@ -17,7 +17,6 @@ export const costLots = (sellerSku?: string) =>
 export const importCostLots = (file: File) =>
   apiClient.post<InventoryImportResult>("/finance/cost-lots/import", {
     form: formOf({ file }),
-    about: "/finance/cost-lots",
   });
 
 export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
@@ -29,11 +28,7 @@ export const inventory = (query: object = {}) => apiClient.get("/inventory", { q
 export const syncInventory = () =>
   apiClient.post<{ listings?: string; [other: string]: unknown }>("/inventory/sync", { onlyAsks: true });
 
-/** A save names the parts that it reads. */
-export const inventoryOverview = (...parts: ("bundles" | "preferences" | "sku-settings")[]) =>
-  apiClient.get<InventoryOverview>("/inventory/overview", {
-    about: parts.map((part) => `/inventory/${part}`),
-  });
+export const inventoryOverview = () => apiClient.get<InventoryOverview>("/inventory/overview");
 
 export const checkInventoryListings = () =>
   apiClient.post<{ status: string }>("/inventory/listings/check", { onlyAsks: true });
@@ -42,16 +37,13 @@ export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
   apiClient.put("/inventory/preferences", { body: preferences });
 
 export const putSkuSettings = (settings: SkuSourcing) =>
-  apiClient.put("/inventory/sku-settings", {
-    body: settings,
-    about: path`/inventory/sku-settings/${settings.seller_sku}`,
-  });
+  apiClient.put("/inventory/sku-settings", { body: settings, records: [settings.seller_sku] });
 
 export const hideSkus = (skus: string[], hidden: boolean) =>
   apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", {
     body: { skus, hidden },
     sets: true,
-    about: "/inventory/hide",
+    records: skus,
   });
 
 export const createBundle = (bundle: BundleInput) =>
@@ -65,7 +57,7 @@ export const deleteBundle = (id: string) => apiClient.delete(path`/inventory/bun
 export const importRestock = (file: File) =>
   apiClient.post<InventoryImportResult>("/inventory/restock/import", {
     form: formOf({ file }),
-    about: "/inventory/sku-settings",
+    sets: true,
   });
 
 export const exportInventory = (view: "stock" | "restock", includeHidden = false) =>

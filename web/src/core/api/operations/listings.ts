@@ -28,7 +28,7 @@ import type {
 import { path } from "./path.ts";
 
 /** A draft is a submission, under a path of its own. */
-const submission = (id: string) => path`/listings/submissions/${id}`;
+const _submission = (id: string) => path`/listings/submissions/${id}`;
 
 export const listingsApi = {
   // What the service has stored.
@@ -53,22 +53,16 @@ export const listingsApi = {
     apiClient.get<SkuPreview>("/listings/sku-templates/preview", { query }),
   saveDraft: (body: OfferPayload) => apiClient.post<ListingSubmission>("/listings/drafts", { body }),
   updateDraft: (id: string, body: OfferPayload) =>
-    apiClient.put<ListingSubmission>(path`/listings/drafts/${id}`, { body, about: submission(id) }),
+    apiClient.put<ListingSubmission>(path`/listings/drafts/${id}`, { body }),
   deleteDraft: (id: string) => apiClient.delete(path`/listings/submissions/${id}`),
   uploadBatch: (body: BatchUpload) => apiClient.post<ListingBatch>("/listings/batches", { body }),
 
   // What reaches Amazon.
-  offer: (body: OfferRequest) =>
-    apiClient.post<ListingSubmission>("/listings/offers", {
-      body,
-      about: body.draft_id ? submission(body.draft_id) : undefined,
-    }),
-  submitDraft: (id: string) => apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/submit`),
+  offer: (body: OfferRequest) => apiClient.post<ListingSubmission>("/listings/offers", { body }),
+  submitDraft: (id: string) =>
+    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/submit`, { toAmazon: true }),
   validateDraft: (id: string) =>
-    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/validate`, {
-      onlyAsks: true,
-      about: submission(id),
-    }),
+    apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/validate`, { onlyAsks: true }),
   checkStatus: (id: string) =>
     apiClient.post<ListingSubmission>(path`/listings/submissions/${id}/check`, { onlyAsks: true }),
   importListings: () => apiClient.post<ListingImport>("/listings/import", { onlyAsks: true }),

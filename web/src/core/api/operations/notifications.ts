@@ -30,7 +30,4 @@ export const unreadNotification = (id: string, plane?: DataPlane) =>
   apiClient.post(pathOn(plane)`/notifications/${id}/unread`, { sets: true });
 
 export const readAllNotifications = (plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/read-all`, {
-    sets: true,
-    about: pathOn(plane)`/notifications`,
-  });
+  apiClient.post(pathOn(plane)`/notifications/read-all`, { sets: true });

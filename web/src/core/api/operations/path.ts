@@ -1,6 +1,6 @@
 import { type DataPlane, planePrefix } from "../plane.ts";
 
-/** Where a request goes, and the record that this leads to or into: the path up to its first id. */
+/** Where a request goes, and the record that it is about: the first id in the path. */
 export interface Path {
   url: string;
   record?: string;
@@ -9,7 +9,7 @@ export interface Path {
 /** A path whose arguments each stay one segment, whatever they hold: a name that was cut may end in half an emoji. */
 export function path(texts: readonly string[], ...segments: string[]): Path {
   const ids = segments.map((segment) => encodeURIComponent(segment.toWellFormed()));
-  return { url: String.raw({ raw: texts }, ...ids), record: ids[0] && texts[0] + ids[0] };
+  return { url: String.raw({ raw: texts }, ...ids), record: segments[0] };
 }
 
 /** A `path` that both planes have, the Keepa one below "/keepa". */

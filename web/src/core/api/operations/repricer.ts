@@ -48,13 +48,9 @@ const buildCostImportForm = ({ file, mapping }: CostImportRequest) =>
     create_missing: "false",
   });
 
-/** Prices are made of them. */
-const LISTINGS = "/repricer/listings";
-const STRATEGIES = "/repricer/strategies";
-
 export const repricerApi = {
   dashboard: (query?: RepricerListingQuery) =>
-    apiClient.get<RepricerDashboard>("/repricer/dashboard", { query, about: LISTINGS }),
+    apiClient.get<RepricerDashboard>("/repricer/dashboard", { query }),
   overview: () => apiClient.get("/repricer/overview"),
   analytics: (query: RepricerAnalyticsFilters) =>
     apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
@@ -63,7 +59,7 @@ export const repricerApi = {
     apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", {
       body,
       sets: true,
-      about: body.settings_ids.map((id) => path`/repricer/listings/${id}`),
+      records: body.settings_ids,
     }),
   csvPreview: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<RepricerCsvPreview>("/repricer/listings/csv/preview", {
@@ -74,7 +70,6 @@ export const repricerApi = {
     apiClient.post<{ result: RepricerCsvResult }>("/repricer/listings/csv/apply", {
       body: { csv, channel },
       sets: true,
-      about: LISTINGS,
     }),
 
   views: () => apiClient.get<RepricerView[]>("/repricer/views"),
@@ -83,36 +78,31 @@ export const repricerApi = {
   deleteView: (id: string) => apiClient.delete(path`/repricer/views/${id}`),
 
   listing: (id: string) => apiClient.get<RepricerListingSettings>(path`/repricer/listings/${id}`),
-  detail: (id: string) =>
-    apiClient.get<RepricerListingDetail>(path`/repricer/listings/${id}/detail`, {
-      about: [path`/repricer/listings/${id}`, STRATEGIES],
-    }),
+  detail: (id: string) => apiClient.get<RepricerListingDetail>(path`/repricer/listings/${id}/detail`),
   updateListing: (id: string, body: RepricerListingChanges) =>
     apiClient.patch(path`/repricer/listings/${id}`, { body }),
   manualPrice: (id: string, body: { price: string; until: string | null }) =>
     apiClient.post(path`/repricer/listings/${id}/manual-price`, { body, sets: true }),
   resume: (id: string) =>
-    apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/resume`, { sets: true }),
+    apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/resume`, { sets: true, toAmazon: true }),
   recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`, { sets: true }),
   limitsPreview: (id: string, body: LimitsQuestion) =>
     apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body, onlyAsks: true }),
   marketRead: (id: string) =>
     apiClient.post<MarketReadResult>(path`/repricer/listings/${id}/market-read`, { onlyAsks: true }),
-  replay(id: string, submit: boolean) {
-    const about = [path`/repricer/listings/${id}`, STRATEGIES];
-    return submit
-      ? apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay/submit`, { sets: true, about })
-      : apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay`, {
-          body: {},
-          onlyAsks: true,
-          about,
-        });
-  },
+  replay: (id: string, submit: boolean) =>
+    submit
+      ? apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay/submit`, {
+          sets: true,
+          toAmazon: true,
+        })
+      : apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay`, { body: {}, onlyAsks: true }),
   decisions: (query?: object) => apiClient.get("/repricer/decisions", { query }),
   events: (query?: object) => apiClient.get("/repricer/events", { query }),
   submitDecision: (id: string, listing: string) =>
     apiClient.post<RepricerDecision>(path`/repricer/decisions/${id}/submit`, {
-      about: [path`/repricer/listings/${listing}`, STRATEGIES],
+      records: [listing],
+      toAmazon: true,
     }),
 
   strategies: (channel?: RepricerChannel) =>
@@ -132,7 +122,8 @@ export const repricerApi = {
   deleteWorkflow: (id: string) => apiClient.delete(path`/repricer/workflows/${id}`),
   previewWorkflow: (body: WorkflowFilters) =>
     apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body, onlyAsks: true }),
-  runWorkflow: (id: string) => apiClient.post<WorkflowRunResult>(path`/repricer/workflows/${id}/run`),
+  runWorkflow: (id: string) =>
+    apiClient.post<WorkflowRunResult>(path`/repricer/workflows/${id}/run`, { toAmazon: true }),
 
   integrations: () => apiClient.get<RepricerIntegrations>("/repricer/integrations"),
   limits: () => apiClient.get<PlanLimitUsage[]>("/repricer/limits"),
@@ -148,7 +139,7 @@ export const repricerApi = {
   importCosts: (request: CostImportRequest) =>
     apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, {
       form: buildCostImportForm(request),
-      about: LISTINGS,
+      sets: true,
     }),
   walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import", { onlyAsks: true }),
   walmartInsights: (id: string) =>

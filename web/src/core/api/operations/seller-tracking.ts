@@ -63,14 +63,14 @@ export const importPreviewFile = (file: File) =>
 export const importSellers = (sellers: SellerImportRequest) =>
   apiClient.post<SellerImportResult>("/keepa/competitors/import", {
     body: sellers,
-    about: "/keepa/competitors",
+    sets: true,
   });
 
 export const bulkSellers = (command: SellerBulkRequest) =>
   apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", {
     body: command,
     sets: true,
-    about: command.ids.map((id) => path`/keepa/competitors/${id}`),
+    records: command.ids,
   });
 
 export const storefrontEvents = (query: StorefrontEventsQuery = {}) =>

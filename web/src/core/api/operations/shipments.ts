@@ -56,13 +56,11 @@ export const shipmentsApi = {
     apiClient.post<ShipmentPlan>(path`/shipments/${id}/boxes/case-pack`, {
       body: { replace, expected_revision },
       sets: true,
-      actsOnStored: true,
     }),
   casePackPreview: (id: string, replace = true) =>
     apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, {
       body: { replace },
       onlyAsks: true,
-      about: path`/shipments/${id}`,
     }),
 
   costLotsPreview: (id: string) => apiClient.get<CostLotsPreview>(path`/shipments/${id}/cost-lots`),
@@ -85,8 +83,8 @@ export const shipmentsApi = {
     apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/`.url + step, {
       body,
       headers: keyed(key),
-      about: path`/shipments/${id}`,
-      actsOnStored: true,
+      records: [id],
+      toAmazon: true,
       onlyAsks: step === "refresh",
     }),
   importFromAmazon: (key = newIdempotencyKey()) =>

@@ -68,7 +68,7 @@ export const bulkLeads = (command: LeadBulkRequest, plane?: DataPlane) =>
     body: command,
     mayAnswerEmpty: true,
     sets: true,
-    about: command.ids.map((id) => pathOn(plane)`/leads/${id}`),
+    records: command.ids,
   });
 
 export const exportLeads = (query: LeadFilterQuery, plane?: DataPlane) =>

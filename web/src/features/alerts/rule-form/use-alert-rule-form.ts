@@ -133,6 +133,7 @@ async function save(
 function update(rule: AlertRule, edit: Edit<AlertRuleFormValues>): Promise<AlertRule> {
   const plane = rulePlane(rule);
   return sendEdit(
+    rule.id,
     edit,
     readListed(() => endpoints.alertRules(plane), rule.id, alertRuleToForm),
     (values) => endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), plane),

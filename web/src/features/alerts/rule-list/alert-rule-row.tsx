@@ -32,7 +32,6 @@ export function AlertRuleRow({ rule, marks, onTask }: AlertRuleRowProps) {
   const [{ enabled = true }, choices] = useChoices(rule, {
     key: [...qk.alertRulesOf(plane), id],
     send: ({ enabled }: { enabled: boolean }) => endpoints.toggleAlertRule(id, enabled, plane),
-    switches: ({ enabled }) => (enabled ? "on" : "off"),
     refreshes: [qk.alertRules],
     says: ({ name, enabled }) => `“${name}” ${enabled === false ? "paused" : "enabled"}`,
   });

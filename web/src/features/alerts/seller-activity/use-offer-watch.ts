@@ -57,6 +57,7 @@ export const useOfferWatchWrite = <Input = void, Answer = unknown>(options: Writ
   useWrite({ refreshes: after.trackedSeller, ...options });
 
 const changeSettings = sendWhole(
+  "/competitors/settings",
   () => endpoints.competitorSettings().then(choicesOf),
   (choices) => endpoints.putCompetitorSettings(choices),
 );
@@ -64,7 +65,6 @@ const changeSettings = sendWhole(
 export const useSetSellerActivityEnabled = () =>
   useOfferWatchWrite({
     send: (enabled: boolean) => changeSettings({ enabled }),
-    switches: (on) => (on ? "on" : "off"),
     stores: qk.competitorSettings,
     says: ({ enabled }) => `Seller activity alert ${enabled ? "enabled" : "paused"}`,
     fails: "Couldn't change the alert",

@@ -40,6 +40,7 @@ export function useChecklistTick({ id, checklist }: ApprovalRecord) {
       show(ticked(before, change));
       const read = readListed(endpoints.approvals, id, (record) => record.checklist);
       return sendWhole(
+        id,
         async () => (await read()) ?? before,
         (checklist) => endpoints.patchApproval(id, { checklist: normalizeChecklist(checklist) }),
       )((stored) => ticked(stored, change));

@@ -40,7 +40,6 @@ export function DisconnectButton({ integration }: { integration: Integration }) 
   const isAdmin = useIsWorkspaceAdmin();
   const disconnect = useWrite({
     send: () => endpoints.revokeIntegration(key),
-    switches: () => "off",
     refreshes: CONNECTION_KEYS,
     says: `${name} disconnected and its stored credentials deleted.`,
     fails: "Couldn't disconnect",

@@ -37,7 +37,6 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
     schema: discordWebhookSchema,
     defaults: EMPTY,
     send: ({ webhook_url }) => endpoints.putDiscord(webhook_url),
-    switches: () => "whole",
     empties: () => EMPTY,
     refreshes: [qk.integrations],
     says: "Discord webhook saved",
@@ -45,7 +44,6 @@ function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
   });
   const remove = useWrite({
     send: () => endpoints.revokeIntegration("discord"),
-    switches: () => "off",
     refreshes: [qk.integrations],
     says: "Discord webhook removed",
     fails: (error) =>

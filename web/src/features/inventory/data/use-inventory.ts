@@ -19,7 +19,7 @@ export const useSkuCostLots = (sku: string) =>
 
 const inputOf = (bundle: Bundle) => bundleBody(bundleValues(bundle));
 
-const readBundles = async () => (await endpoints.inventoryOverview("bundles")).bundles;
+const readBundles = async () => (await endpoints.inventoryOverview()).bundles;
 
 const saveBundle = ({ id, ...edit }: Edit<BundleInput> & { id?: string }) =>
   saveListed(id, {
@@ -93,8 +93,9 @@ export function useInventoryMutations() {
     savePreferences: useWrite({
       send: (edit: Edit<RestockPlanSettings>) =>
         sendEdit(
+          "/inventory/preferences",
           edit,
-          async () => (await endpoints.inventoryOverview("preferences")).preferences,
+          async () => (await endpoints.inventoryOverview()).preferences,
           endpoints.putInventoryPreferences,
         ),
       refreshes,

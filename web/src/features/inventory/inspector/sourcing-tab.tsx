@@ -1,8 +1,9 @@
 import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
+import { stopUnless } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { aboutEntries, inSteps } from "#core/api/write-line.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { leadLink } from "#features/sourcing/lead-saved.ts";
 import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -64,27 +65,24 @@ export function SkuSourcingTab({
     schema,
     defaults,
     checks: "change",
-    send: (settings, unedited) =>
-      inSteps(async (next) => {
-        const { seller_sku } = row;
-        const { rows, preferences } = await aboutEntries([seller_sku], () =>
-          endpoints.inventoryOverview("sku-settings", "preferences"),
-        );
-        const stored = rows?.find((other) => other.seller_sku === seller_sku);
-        return next(() =>
-          newerNotes.send(
-            settings,
-            unedited,
-            async () => stored?.notes,
-            () =>
-              saveSettings.runAsync({
-                seller_sku,
-                ...editsOf(settings, schema.safeParse(unedited).data),
-                ...followedDays(settings, stored, preferences),
-              }),
-          ),
-        );
-      }),
+    async send(settings, unedited) {
+      const { seller_sku } = row;
+      const isCurrent = rememberSession();
+      const { rows, preferences } = await endpoints.inventoryOverview();
+      stopUnless(isCurrent);
+      const stored = rows?.find((other) => other.seller_sku === seller_sku);
+      return newerNotes.send(
+        settings,
+        unedited,
+        async () => stored?.notes,
+        () =>
+          saveSettings.runAsync({
+            seller_sku,
+            ...editsOf(settings, schema.safeParse(unedited).data),
+            ...followedDays(settings, stored, preferences),
+          }),
+      );
+    },
     fails: "Couldn't save",
   });
   const newerNotes = useNewerNotes(form.watch("notes"));

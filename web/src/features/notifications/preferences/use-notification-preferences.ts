@@ -20,6 +20,7 @@ export function useNotificationPreferences() {
     key: qk.notificationPrefs,
     send: (edit: Edit<NotificationPreferences>) =>
       sendEdit(
+        "/me/notifications",
         edit,
         async () => (await endpoints.notificationPrefs()).preferences,
         endpoints.putNotificationPrefs,

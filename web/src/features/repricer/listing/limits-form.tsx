@@ -63,6 +63,7 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
   });
   const sendLimits = (edit: Edit<LimitValues>, bodyOf: (values: LimitValues) => RepricerListingChanges) =>
     sendEdit(
+      id,
       edit,
       () => repricerApi.listing(id).then(limitValuesOf),
       (values) => repricerApi.updateListing(id, bodyOf(values)),

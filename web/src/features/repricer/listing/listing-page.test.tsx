@@ -154,10 +154,10 @@ test("the last strategy chosen stays, however slow the answer to the first, and 
   await page.user.click(page.main.getByRole("switch", { name: "Repricing" }));
   await page.settled();
   const bodies = () => page.sent("PATCH /repricer/listings/*").map(({ body }) => body);
-  expect(bodies()).toEqual([{ strategy_id: chosen[0] }, { enabled: false }]);
+  expect(bodies()).toEqual([{ strategy_id: chosen[0] }]);
 
   await slow.release();
-  expect(bodies().slice(2)).toEqual([{ strategy_id: chosen[1] }, { strategy_id: chosen[2] }]);
+  expect(bodies()).toEqual([...chosen.map((strategy_id) => ({ strategy_id })), { enabled: false }]);
   expect(select.value).toBe(chosen[2]);
 });
 

@@ -36,7 +36,6 @@ export function ListingRepricingForm({ detail }: { detail: RepricerListingDetail
   const [chosen, update] = useChoices(settings, {
     key: repricerKeys.detail(settings.id),
     send: (changes: Choices) => repricerApi.updateListing(settings.id, changes),
-    switches: ({ enabled }) => (enabled === undefined ? undefined : onOff(enabled)),
     says: (_, changes) => saidOf(changes),
     ...repricerWrite("Not saved"),
   });

@@ -37,7 +37,6 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const [action, setAction] = useState<BulkAction>("assign_strategy");
   const bulk = useRepricerWrite({
     send: repricerApi.bulk,
-    switches: ({ action }) => (action === "enable" ? "on" : action === "disable" ? "off" : undefined),
     onSuccess: ({ ok, failed }) =>
       failed === 0
         ? toast.success(`Updated ${ok} listings.`)

@@ -67,6 +67,7 @@ function SavedViews({
   const rename = useRepricerWrite({
     send: ({ id, name }: Pick<RepricerView, "id" | "name">) =>
       sendEdit(
+        id,
         { edited: { ...viewOf(id), name }, before: viewOf(id) },
         readListed(repricerApi.views, id, (view) => view),
         ({ is_default, config }) => repricerApi.updateView(id, { name, is_default, config }),

@@ -43,7 +43,6 @@ function AutomationCard({
   const { canWrite } = useRepricerRole();
   const turn = useRepricerWrite({
     send: repricerApi.setAutomation,
-    switches: (on) => (on ? "on" : "off"),
     says: (automation, on) =>
       on
         ? automationState(automation).sentence

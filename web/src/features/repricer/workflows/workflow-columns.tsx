@@ -19,11 +19,11 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
   const turn = useRepricerWrite({
     send: (enabled: boolean) =>
       sendWhole(
+        id,
         // A deleted one is sent as it was shown, and the service says that it is gone.
         async () => (await readListed(repricerApi.workflows, id, workflowBody)()) ?? workflowBody(workflow),
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),
-    switches: (on) => (on ? "on" : "off"),
     says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
     fails: "Not changed",
   });

@@ -46,7 +46,6 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
   const [send] = useState(() => workflowSaver(id));
   const save = useRepricerWrite({
     send,
-    switches: ({ edited }) => (edited.enabled === false ? undefined : "whole"),
     says: (_, { edited: { name } }) => `Saved “${name}”.`,
     fails: "Not saved",
   });

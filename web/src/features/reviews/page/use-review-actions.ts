@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { toast } from "sonner";
+import { stopUnless } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type {
   ReviewActionResult,
@@ -8,7 +9,7 @@ import type {
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
 import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
@@ -28,19 +29,20 @@ interface NewCampaign {
 }
 
 /** Makes the campaign turned off and then turns it on: one whose answer is lost must not write to buyers. */
-const createCampaign = ({ settings, turnsOn }: NewCampaign) =>
-  inSteps(async (next) => {
-    const { id } = await endpoints.createReviewCampaign({ ...settings, active: false });
-    if (!turnsOn) return { isAsWanted: true };
-    const activation = next(() => endpoints.activateReviewCampaign(id));
-    return activation.then(
-      () => ({ isAsWanted: true }),
-      () => ({ isAsWanted: false }),
-    );
-  });
+async function createCampaign({ settings, turnsOn }: NewCampaign) {
+  const isCurrent = rememberSession();
+  const { id } = await endpoints.createReviewCampaign({ ...settings, active: false });
+  stopUnless(isCurrent);
+  if (!turnsOn) return { isAsWanted: true };
+  return endpoints.activateReviewCampaign(id).then(
+    () => ({ isAsWanted: true }),
+    () => ({ isAsWanted: false }),
+  );
+}
 
 const updateCampaign = ({ id, ...edit }: Edit<ReviewCampaignSettings> & { id: string }) =>
   sendEdit(
+    id,
     edit,
     readListed(endpoints.reviewCampaigns, id, (campaign) => toCampaignInput(campaignToForm(campaign))),
     (settings) => endpoints.updateReviewCampaign(id, settings),
@@ -96,7 +98,6 @@ export function useReviewActions() {
     }),
     createCampaign: useWrite({
       ...write("Couldn't save the campaign"),
-      switches: ({ turnsOn }) => (turnsOn ? "whole" : undefined),
       send: createCampaign,
       says: ({ isAsWanted }) => (isAsWanted ? "Campaign saved" : undefined),
       onSuccess({ isAsWanted }) {
@@ -114,13 +115,11 @@ export function useReviewActions() {
     activate: useWrite({
       ...write("Couldn't turn the campaign on"),
       send: endpoints.activateReviewCampaign,
-      switches: () => "on",
       says: "Campaign on: the next scheduled run sends requests for due orders",
     }),
     pause: useWrite({
       ...write("Couldn't pause the campaign"),
       send: endpoints.pauseReviewCampaign,
-      switches: () => "off",
       says: "Campaign paused: it sends nothing more",
     }),
     remove: useWrite({

@@ -21,6 +21,7 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
   useLeaveGuard(!isSame(value, { ...STOREFRONT_PREF_DEFAULTS, ...seller.prefs }), UNSAVED);
   const save = useWrite({
     send: sendWhole(
+      seller.id,
       async (): Promise<StorefrontPrefs> => ({
         ...STOREFRONT_PREF_DEFAULTS,
         ...(await endpoints.trackedSeller(seller.id)).seller.prefs,

@@ -28,7 +28,6 @@ function WatchSwitch({ seller }: OfSeller) {
   const canEdit = useCanEdit();
   const change = useWrite({
     send: (isOn: boolean) => endpoints.updateTrackedSeller(seller.id, watchPatch(isOn)),
-    switches: (isOn) => (isOn ? "on" : "off"),
     refreshes: after.trackedSeller,
     says: (_, isOn) => (isOn ? "Tracking resumed" : "Tracking paused"),
     fails: "Couldn't change tracking",
@@ -70,6 +69,7 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
         () =>
           own
             ? sendEdit(
+                id,
                 { edited: { tags: own }, before: { tags: splitTags(unedited.tags) } },
                 async () => ({ tags: (await readSeller()).tags ?? [] }),
                 (tags) => endpoints.updateTrackedSeller(id, { ...patch, ...tags }),

@@ -7,7 +7,6 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 export function useBulkSellerAction(onDone?: () => void) {
   const { run, runAsync, pending } = useWrite({
     send: (request: SellerBulkRequest) => endpoints.bulkSellers({ tags: [], ...request }),
-    switches: ({ action }) => (action === "resume" ? "on" : action === "pause" ? "off" : undefined),
     refreshes: after.trackedSeller,
     says: ({ updated, removed }, { action }) =>
       action === "remove"

@@ -3,7 +3,6 @@ import { type ReactNode, useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DeletionPreview } from "#core/api/records/account.ts";
-import { inSteps } from "#core/api/write-line.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { giveUpUnsavedWork } from "#core/session/leaving.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
@@ -114,12 +113,11 @@ export function DeleteAccountSection() {
   const [isAsking, setAsking] = useState(false);
   const deletion = useWrite({
     ...DELETION,
-    send: (shown?: DeletionPreview) =>
-      inSteps(async (next) => {
-        const { data } = await preview.refetch({ throwOnError: true });
-        if (!isSame(data, shown)) throw CHANGED;
-        return next(endpoints.deleteMe);
-      }),
+    async send(shown?: DeletionPreview) {
+      const { data } = await preview.refetch({ throwOnError: true });
+      if (!isSame(data, shown)) throw CHANGED;
+      return endpoints.deleteMe();
+    },
     fails: (error) => (error === CHANGED ? CHANGED.message : failureText(error, DELETION.fails)),
     onSuccess() {
       toast.success("Your account was deleted", FAREWELL);

@@ -49,7 +49,7 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const defaults = useShipmentDefaults().data;
   const takeUsual = useWrite(useAddressWrite(plan.id));
   const saveDefault = useWrite({
-    send: sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults),
+    send: sendWhole("/shipments/defaults", shipmentsApi.defaults, shipmentsApi.saveDefaults),
     ...SAVES_DEFAULTS,
   });
   const [isOpen, setOpen] = useState(false);

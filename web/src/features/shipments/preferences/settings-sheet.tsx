@@ -31,8 +31,12 @@ import {
   useShipmentDefaults,
 } from "./use-shipment-settings.ts";
 
-const changeDefaults = sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults);
-const changeLabels = sendWhole(shipmentsApi.labelSettings, shipmentsApi.saveLabelSettings);
+const changeDefaults = sendWhole("/shipments/defaults", shipmentsApi.defaults, shipmentsApi.saveDefaults);
+const changeLabels = sendWhole(
+  "/shipments/label-settings",
+  shipmentsApi.labelSettings,
+  shipmentsApi.saveLabelSettings,
+);
 
 /** Each opening starts anew from the stored records. */
 export const ShipmentSettingsSheet = ({ open, onClose }: { open: boolean; onClose(): void }) =>

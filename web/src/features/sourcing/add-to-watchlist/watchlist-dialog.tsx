@@ -2,10 +2,11 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
+import { stopUnless } from "#core/api/api-error.ts";
 import { after, endpoints, planeOf } from "#core/api/endpoints.ts";
 import { watchlistsQuery } from "#core/api/queries.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
@@ -73,12 +74,12 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
     record: asin,
     schema,
     defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: proposed, note: "" },
-    send({ list, name, target, note }) {
+    async send({ list, name, target, note }) {
+      const isCurrent = rememberSession();
       const item = { asin, source, target_buy_cost: parseCostInput(target), note: note || null };
-      return inSteps(async (next) => {
-        const id = list === NEW_LIST ? await makeList(name) : list;
-        return next(() => endpoints.addWatchItem(id, item, plane));
-      });
+      const id = list === NEW_LIST ? await makeList(name) : list;
+      stopUnless(isCurrent);
+      return endpoints.addWatchItem(id, item, plane);
     },
     refreshes: after.watchlist,
     says: `${asin} added to watchlist`,

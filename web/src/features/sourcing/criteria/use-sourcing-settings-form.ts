@@ -41,6 +41,7 @@ export function useSourcingSettingsForm(
     defaults: useMemo(() => sourcingSettingsToForm(followed), [followed]),
     send: (values, unedited) =>
       sendEdit(
+        "/settings/sourcing",
         {
           edited: sourcingSettingsFromForm(values),
           before: sourcingSettingsFromForm(unedited),

@@ -1,10 +1,10 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
+import { stopUnless } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { savedItemsQuery } from "#core/api/queries.ts";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
-import { inSteps } from "#core/api/write-line.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
@@ -80,26 +80,30 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
   const matches = matchSavedItems(saved.data, item, existingKeys);
 
   /** Gives what to say about it. */
-  const carryOut = ({ kind, folder, newName }: SaveAction) =>
-    inSteps(async (next): Promise<() => void> => {
-      if (kind === "remove") {
-        for (const { id } of matches) await next(() => endpoints.deleteSaved(id, plane));
-        return () => toast.success("Removed from Saved Research");
+  async function carryOut({ kind, folder, newName }: SaveAction): Promise<() => void> {
+    const isCurrent = rememberSession();
+    if (kind === "remove") {
+      for (const { id } of matches) {
+        stopUnless(isCurrent);
+        await endpoints.deleteSaved(id, plane);
       }
-      const target = newName
-        ? await createFolder(newName)
-        : { id: folder, name: folderNameOf(folder, folders.data) };
-      const [match, ...others] = matches;
-      if (kind === "move" && match && others.length === 0) {
-        await next(() => endpoints.updateSaved(match.id, { workspace_id: target.id }, plane));
-        return () => toast.success(`Moved to ${target.name}`, openFolder(target.id, plane, match));
-      }
-      const open = openFolder(target.id, plane);
-      const { created_at } = await next(() => endpoints.saveItem({ ...item, workspace_id: target.id }));
-      return wasAlreadySaved(created_at)
-        ? () => toast.info(`Already saved in ${target.name}: updated`, open)
-        : () => toast.success(`Saved to ${target.name}`, open);
-    });
+      return () => toast.success("Removed from Saved Research");
+    }
+    const target = newName
+      ? await createFolder(newName)
+      : { id: folder, name: folderNameOf(folder, folders.data) };
+    stopUnless(isCurrent);
+    const [match, ...others] = matches;
+    if (kind === "move" && match && others.length === 0) {
+      await endpoints.updateSaved(match.id, { workspace_id: target.id }, plane);
+      return () => toast.success(`Moved to ${target.name}`, openFolder(target.id, plane, match));
+    }
+    const open = openFolder(target.id, plane);
+    const { created_at } = await endpoints.saveItem({ ...item, workspace_id: target.id });
+    return wasAlreadySaved(created_at)
+      ? () => toast.info(`Already saved in ${target.name}: updated`, open)
+      : () => toast.success(`Saved to ${target.name}`, open);
+  }
 
   const write = useWrite({
     send: carryOut,

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
-import { ApiError } from "#core/api/api-error.ts";
+import { ApiError, stopUnless } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
-import { inSteps } from "#core/api/write-line.ts";
+import { rememberSession } from "#core/session/session-store.ts";
 import { isSame } from "#ui/form/values.ts";
 import { failsUnder } from "../../page/failure-toast.ts";
 import { useOfferWatchWrite } from "../use-offer-watch.ts";
@@ -21,7 +21,6 @@ const REFUSALS_SHOWN = 3;
 export const useSaveOfferWatch = () =>
   useOfferWatchWrite({
     send: sendChanges,
-    switches: ({ edited }) => (edited.settings.enabled ? "whole" : undefined),
     onSuccess(refusals, { creating }) {
       const title = `Seller activity alert ${creating ? "created" : "saved"}`;
       if (refusals.length === 0) toast.success(title);
@@ -32,36 +31,40 @@ export const useSaveOfferWatch = () =>
   });
 
 /** Lays one person's changes over what the service holds now, and gives the texts of what it didn't take. */
-const sendChanges = ({ edited, bases, canConfigure, creating }: Save) =>
-  inSteps(async (next): Promise<string[]> => {
-    if (bases.every((base) => isSame(base, edited))) return [];
-    const [sellers, settings, products] = await Promise.all([
-      endpoints.competitors(),
-      endpoints.competitorSettings(),
-      endpoints.monitoredAsins(),
-    ]);
-    const held = loadedValue({ sellers, settings, products });
-    if (!creating && held.sellers.length === 0)
-      throw new ApiError("not_found", 404, "Someone else deleted this alert, so nothing was saved.");
-    const wanted = withAllChanges(held, bases, edited);
-    const plan = offerWatchSavePlan(held, wanted, canConfigure);
-    const refusals: string[] = [];
+async function sendChanges({ edited, bases, canConfigure, creating }: Save): Promise<string[]> {
+  const isCurrent = rememberSession();
+  if (bases.every((base) => isSame(base, edited))) return [];
+  const [sellers, settings, products] = await Promise.all([
+    endpoints.competitors(),
+    endpoints.competitorSettings(),
+    endpoints.monitoredAsins(),
+  ]);
+  const held = loadedValue({ sellers, settings, products });
+  if (!creating && held.sellers.length === 0)
+    throw new ApiError("not_found", 404, "Someone else deleted this alert, so nothing was saved.");
+  const wanted = withAllChanges(held, bases, edited);
+  const plan = offerWatchSavePlan(held, wanted, canConfigure);
+  const refusals: string[] = [];
 
-    const { settings: ownSettings, sellersOn, sellersOff, productsAdd, productsRemove } = plan;
-    if (ownSettings) await next(() => endpoints.putCompetitorSettings(ownSettings));
-    if (sellersOn.length > 0) {
-      const { skipped } = await next(() => endpoints.offerWatchBulk(offerWatchBulkBody(sellersOn, true)));
-      refusals.push(...skipped.map(({ seller_id, reason }) => `${seller_id}: ${reason}`));
-    }
-    if (sellersOff.length > 0)
-      await next(() => endpoints.offerWatchBulk(offerWatchBulkBody(sellersOff, false)));
-    if (productsAdd.length > 0) {
-      const { skipped_over_limit: over, invalid } = await next(() =>
-        endpoints.addMonitoredAsins(productsAdd),
-      );
-      if (over.length > 0) refusals.push(`${over.length} products over the limit`);
-      if (invalid.length > 0) refusals.push(`${invalid.length} not ASINs`);
-    }
-    for (const asin of productsRemove) await next(() => endpoints.removeMonitoredAsin(asin));
-    return refusals;
-  });
+  const { settings: ownSettings, sellersOn, sellersOff, productsAdd, productsRemove } = plan;
+  stopUnless(isCurrent);
+  if (ownSettings) await endpoints.putCompetitorSettings(ownSettings);
+  stopUnless(isCurrent);
+  if (sellersOn.length > 0) {
+    const { skipped } = await endpoints.offerWatchBulk(offerWatchBulkBody(sellersOn, true));
+    refusals.push(...skipped.map(({ seller_id, reason }) => `${seller_id}: ${reason}`));
+  }
+  stopUnless(isCurrent);
+  if (sellersOff.length > 0) await endpoints.offerWatchBulk(offerWatchBulkBody(sellersOff, false));
+  stopUnless(isCurrent);
+  if (productsAdd.length > 0) {
+    const { skipped_over_limit: over, invalid } = await endpoints.addMonitoredAsins(productsAdd);
+    if (over.length > 0) refusals.push(`${over.length} products over the limit`);
+    if (invalid.length > 0) refusals.push(`${invalid.length} not ASINs`);
+  }
+  for (const asin of productsRemove) {
+    stopUnless(isCurrent);
+    await endpoints.removeMonitoredAsin(asin);
+  }
+  return refusals;
+}

@@ -31,7 +31,6 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
   const [removed, setRemoved] = useState<OfferWatchSeller | null>(null);
   const update = useOfferWatchWrite({
     send: ({ id, ...changes }: Update) => endpoints.updateCompetitor(id, changes),
-    switches: ({ status }) => status && (status === "active" ? "on" : "off"),
     says: (seller) => `${seller.status === "paused" ? "Paused" : "Saved"} ${offerWatchSellerName(seller)}`,
   });
   const removal = useOfferWatchWrite({

@@ -79,6 +79,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
   // All three are sent, and the repricer may have changed the price since this listing was read.
   const send = (input: Parameters<typeof changePrice.send>[0]) =>
     sendWhole(
+      listing.id,
       async () => storedValues(await listingsApi.listing(listing.id)),
       (whole) => changePrice.send({ ...input, ...bodyOf(whole) }),
     )(typed);

@@ -1,0 +1,108 @@
+/**
+ * Saves of one record go out one after another, in the order in which they were made. Saves of other records don't wait
+ * for them. `client.ts` sends every request that changes something through `inOrder`.
+ */
+import { ApiError } from "./api-error.ts";
+
+interface Save {
+  /** The ids of what it changes, or a path where there is no id. */
+  records: readonly string[];
+  since: number;
+  /** Before that, it would be lost with the window. */
+  isSent?: boolean;
+  /** Resolves to whether the service took it. */
+  ended: Promise<boolean>;
+  end(isSaved: boolean): void;
+}
+
+/** The saves under way, oldest first. */
+let saves: readonly Save[] = [];
+const watchers = new Set<() => void>();
+
+function setSaves(next: readonly Save[]): void {
+  saves = next;
+  for (const notify of watchers) notify();
+}
+
+function addSave(records: readonly string[]): Save {
+  const { promise: ended, resolve } = Promise.withResolvers<boolean>();
+  const save: Save = {
+    records,
+    since: Date.now(),
+    ended,
+    end(isSaved) {
+      setSaves(saves.filter((other) => other !== save));
+      resolve(isSaved);
+    },
+  };
+  setSaves([...saves, save]);
+  return save;
+}
+
+/** For each record that `readThenWrite` is about to write: its save, which already has its turn. */
+const writing = new Map<string, Save>();
+
+/** Sends a save once the earlier ones of its records have ended. With `needsEarlier`, it fails if one of those did. */
+export async function inOrder<Answer>(
+  records: readonly string[],
+  send: (save: Save) => Promise<Answer>,
+  needsEarlier = false,
+): Promise<Answer> {
+  const own = records.find((record) => writing.has(record));
+  if (own !== undefined) {
+    const save = writing.get(own)!;
+    writing.delete(own);
+    return send(save);
+  }
+
+  const earlier = saves.filter((save) => save.records.some((record) => records.includes(record)));
+  const save = addSave(records);
+  try {
+    const areSaved =
+      earlier.length === 0 || (await Promise.all(earlier.map((it) => it.ended))).every(Boolean);
+    if (needsEarlier && !areSaved)
+      throw new ApiError(
+        "conflict",
+        409,
+        "An earlier change here couldn't be saved, so nothing was sent. Check it, then press again.",
+      );
+    const answer = await send(save);
+    save.end(true);
+    return answer;
+  } catch (error) {
+    save.end(false);
+    throw error;
+  }
+}
+
+/** Reads a record and sends it back changed, with no other save of it in between. `write` sends one request. */
+export const readThenWrite = <Stored, Answer>(
+  record: string,
+  read: () => Promise<Stored>,
+  write: (stored: Stored) => Promise<Answer>,
+): Promise<Answer> =>
+  inOrder([record], async (save) => {
+    const stored = await read();
+    writing.set(record, save);
+    try {
+      return await write(stored);
+    } finally {
+      writing.delete(record);
+    }
+  });
+
+/** The ends of all saves under way. */
+export const savesUnderWay = (): Promise<boolean>[] => saves.map(({ ended }) => ended);
+
+/** Whether a save still waits or reads, and so would be lost with the window. */
+export const hasUnsent = (): boolean => saves.some(({ isSent }) => !isSent);
+
+/** When the oldest save under way began. */
+export const savingSince = (): number | undefined => saves[0]?.since;
+
+export function watchSaves(notify: () => void): () => void {
+  watchers.add(notify);
+  return () => void watchers.delete(notify);
+}
+
+export const forgetSaves = (): void => setSaves([]);
