@@ -9,12 +9,12 @@ export function useUnsentLeadEdits(): void {
   const unsent = useUnsent("leads");
   useEffect(() => {
     if (!unsent) return;
-    async function send() {
-      const keys = unsent!.ids();
+    const send = async () => {
+      const keys = unsent.ids();
       if (keys.length === 0) return;
       const { sendEdits } = await import("./leads/inspector/kept-edits.ts");
-      await Promise.allSettled(keys.map((key) => sendEdits(unsent!, cache, key)));
-    }
+      await Promise.allSettled(keys.map((key) => sendEdits(unsent, cache, key)));
+    };
     void send();
     const timer = setInterval(send, ASK_AGAIN_MS);
     return () => clearInterval(timer);

@@ -21,13 +21,14 @@ import {
 } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 
-const FIELDS = LEAD_FORM_SCHEMA.partial();
+/** Stored ones may break the form's rules. */
+const LISTS = z.object({ tags: z.array(z.string()), notes: z.string() }).partial();
 const KEPT = z.object({
   id: z.string(),
   plane: z.enum(["amazon", "keepa"]),
-  typed: FIELDS,
-  /** What the edits began from, then each save without an answer: it may have arrived. */
-  begun: z.array(FIELDS),
+  typed: LEAD_FORM_SCHEMA.partial(),
+  /** What the edits of these began from, then each save without an answer: it may have arrived. */
+  begun: z.array(LISTS),
 });
 
 type Kept = z.infer<typeof KEPT>;
@@ -68,17 +69,16 @@ function forgetSent(unsent: Unsent, key: string, sent: SomeFields): void {
   });
 }
 
-const linesOf = (notes = "") => notes.split("\n");
+const linesOf = (notes: string) => notes.split("\n");
 
 /** The edited tags and notes, with what a colleague has added to them. */
-function joinLists({ typed, begun }: Kept, stored: LeadFormValues) {
-  const lists = { tags: stored.tags, lines: linesOf(stored.notes) };
+function joinLists({ typed, begun }: Kept, { tags, notes }: LeadFormValues) {
   for (const before of begun) {
-    if (typed.tags) lists.tags = keepListEdits(typed.tags, before.tags ?? [], lists.tags, tagKey);
-    if (typed.notes !== undefined)
-      lists.lines = keepListEdits(linesOf(typed.notes), linesOf(before.notes), lists.lines);
+    if (typed.tags && before.tags) tags = keepListEdits(typed.tags, before.tags, tags, tagKey);
+    if (typed.notes !== undefined && before.notes !== undefined)
+      notes = keepListEdits(linesOf(typed.notes), linesOf(before.notes), linesOf(notes)).join("\n");
   }
-  return { tags: lists.tags, notes: lists.lines.join("\n") };
+  return { tags, notes };
 }
 
 /** Sends what waits of a lead's edits once its earlier saves have ended. Answers nothing if they took it all. */
@@ -88,13 +88,15 @@ export function sendEdits(unsent: Unsent, cache: QueryClient, key: string) {
   return queueLeadTask(key, async () => {
     stopUnless(isCurrent);
     const kept = keptEdits(unsent, key);
-    if (!kept) return undefined;
+    if (!kept) return forgetEdits(unsent, key);
     const { id, plane, typed } = kept;
+    let mayHaveLists = false;
     try {
       const values = { ...typed } as LeadFormValues;
       if (typed.tags || typed.notes !== undefined) {
         Object.assign(values, joinLists(kept, leadFormDefaults(await endpoints.lead(id, plane))));
         stopUnless(isCurrent);
+        mayHaveLists = true;
       }
       const patch = leadPatch(values, typedFields(kept));
       const saved = onPlane(plane)(await endpoints.autosaveLead(id, patch, plane));
@@ -112,7 +114,7 @@ export function sendEdits(unsent: Unsent, cache: QueryClient, key: string) {
         forgetSent(unsent, key, typed);
         tellFailure(error, words, { id: failureToast });
       } else if (now) {
-        keep(unsent, key, { ...now, begun: [...now.begun, typed] });
+        if (mayHaveLists) keep(unsent, key, { ...now, begun: [...now.begun, typed] });
         tellWaiting("leads", words);
       }
       throw error;

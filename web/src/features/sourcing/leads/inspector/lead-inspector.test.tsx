@@ -294,6 +294,17 @@ test("a failed save is told and sent again with the next edit; an analysis waits
   screen.getByText("All changes saved");
 });
 
+test("an edit is saved though another field's stored value breaks a rule of the form", async () => {
+  const page = await openLead();
+  const tags = Array.from({ length: 10 }, (_, i) => `${i}`.repeat(60));
+  await page.ask(`PATCH /leads/${page.id}/fields`, { tags });
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
+  await page.fill(COST, "7");
+  await page.pass(400);
+  expect(page.saves()).toEqual([{ acquisition_cost: "7" }]);
+});
+
 test("an analysis that ran without the typed cost says so", async () => {
   const page = await openLead();
   await page.fill(COST, "12,5");
