@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { useUnsent } from "#core/session/unsent.ts";
-import { tellUnsavedBoxes } from "./boxes/unsaved-boxes.ts";
+import { tellUnsavedBoxes } from "./boxes/box-messages.ts";
 import { planHref } from "./parts/links.ts";
 
 /** At the start, tells of boxes that an outage has kept on this computer. Their shipment sends them once it is open. */

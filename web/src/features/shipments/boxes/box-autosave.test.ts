@@ -74,7 +74,7 @@ test("what was typed after a save that was cut off follows it, on the boxes whic
   const { store, answer, saves, sent, shown } = open();
   const wire = (weight: string) => [{ ...boxesToWire(store.get().boxes)[0]!, weight }];
   const cutOff = { boxes: wire("2"), revision: 4, key: "first" };
-  store.resume({ boxes: wire("3"), boxes_revision: 4, sent: cutOff });
+  store.resume({ boxes: wire("3"), boxes_revision: 4, base: null, sent: cutOff });
   await answer({ error: "No answer", failure: "lost" });
   expect([saves.length, shown()]).toEqual([1, "3 failed"]);
   store.retry();
@@ -216,14 +216,6 @@ test("two packers who also copy and remove boxes lose no unit, and are seldom as
     }
   }
   expect(conflicts).toBeLessThan(60);
-});
-
-test("boxes that an earlier version kept aren't merged: nobody knows what they were based on", async () => {
-  const { store, answer, shown } = open();
-  store.resume({ boxes: [{ weight: "2", contents: {} }], boxes_revision: 5 });
-  const now = { boxes_revision: 6, boxes: [...planAt(6).boxes, { weight: "7", contents: {} }] };
-  await answer({ error: "Changed", failure: "conflict", revision: 6, now });
-  expect(shown()).toBe("2 conflict");
 });
 
 test("the refusal of a save that was discarded meanwhile is ignored", async () => {

@@ -38,8 +38,8 @@ export interface KeptBoxes {
   boxes: WireBox[];
   boxes_revision: number;
   /** The boxes of that revision, where they are known. */
-  base?: WireBox[] | null;
-  sent?: Omit<BoxSave, "isRepeat"> | null;
+  base: WireBox[] | null;
+  sent: Omit<BoxSave, "isRepeat"> | null;
 }
 
 export type BoxSaveResult = { plan: SavedBoxes } | BoxSaveFailure;

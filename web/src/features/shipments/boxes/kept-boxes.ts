@@ -21,8 +21,8 @@ const BOXES = z.array(
 const KEPT = z.object({
   boxes_revision: z.number(),
   boxes: BOXES,
-  base: BOXES.nullish(),
-  sent: z.object({ boxes: BOXES, revision: z.number(), key: z.string() }).nullish(),
+  base: BOXES.nullable(),
+  sent: z.object({ boxes: BOXES, revision: z.number(), key: z.string() }).nullable(),
 });
 
 /** Keeps the boxes on this computer while the service may not have them, and forgets them once it has. */

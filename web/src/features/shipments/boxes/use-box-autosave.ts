@@ -2,17 +2,15 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react
 import { toast } from "sonner";
 import { isRecord, isRefused } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
-import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
-import { capitalize, countOf } from "#ui/format.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { boxPlaces, unitsBySku, unitsIn } from "../box.ts";
 import { planHref } from "../parts/links.ts";
 import { shipmentErrorMessage } from "../parts/shipment-error.ts";
 import { usePlanEntry } from "../parts/use-plan-entry.ts";
@@ -22,10 +20,9 @@ import {
   type BoxSaveFailure,
   type BoxSaveResult,
   type BoxSaveStatus,
-  type NewNumbers,
 } from "./box-autosave.ts";
+import { tellDropped, tellMoved, tellUnsavedBoxes, unsavedBoxesToast } from "./box-messages.ts";
 import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
-import { tellUnsavedBoxes, unsavedBoxesToast } from "./unsaved-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
 
@@ -38,43 +35,7 @@ function failedSave(failure: unknown): BoxSaveFailure {
     : { error, failure: "refused" };
 }
 
-/** Whoever packs looks at cartons, not at the screen, and may be at the next shipment by then. */
-const UNTIL_SEEN = { duration: Infinity };
-
 type PlanEntry = ReturnType<typeof usePlanEntry>;
-
-/** What the message about each plan says, by SKU. */
-const told = createStore<Readonly<Record<string, ReadonlyMap<string, string>>>>({});
-
-/** A product that is removed leaves the boxes here, but not the cartons. */
-function tellDropped(boxes: readonly Pick<WireBox, "contents">[], { id, name, items }: ShipmentPlan): void {
-  const dropped = [...unitsBySku(boxes)].filter(
-    ([sku]) => !items.some(({ seller_sku }) => seller_sku === sku),
-  );
-  if (dropped.length === 0) return;
-  const message = `dropped:${id}`;
-  // In one message, also what is told a little later: of several only the newest can be read.
-  const standing = toast.getToasts().some((it) => it.id === message) ? told.get()[id] : undefined;
-  const all = new Map(standing);
-  for (const [sku, units] of dropped) {
-    const places = boxes.flatMap((box, index) => (unitsIn(box, sku) > 0 ? index + 1 : []));
-    all.set(sku, `Take ${countOf(units, "unit")} of ${sku} out of ${boxPlaces(places)}.`);
-  }
-  told.set({ ...told.get(), [id]: all });
-  toast.warning(`${[...all.keys()].join(", ")} ${all.size === 1 ? "is" : "are"} no longer in “${name}”`, {
-    id: message,
-    description: [...all.values()].join(" "),
-    ...UNTIL_SEEN,
-  });
-}
-
-function tellMoved({ name }: ShipmentPlan, { from, to }: NewNumbers): void {
-  const verb = from.length === 1 ? "is" : "are";
-  toast.info(`${capitalize(boxPlaces(from))} of “${name}” ${verb} now ${boxPlaces(to)}.`, {
-    description: "A colleague has added boxes or removed some.",
-    ...UNTIL_SEEN,
-  });
-}
 
 /** Nothing more is saved until the person acts. */
 export const isStuck = (status: BoxSaveStatus) => status === "failed" || status === "conflict";

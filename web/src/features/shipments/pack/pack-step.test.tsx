@@ -319,21 +319,12 @@ test("what waits is saved in the plan's own workspace when that is left", async 
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
-test.each([
-  ["", (kept: string) => kept],
-  [
-    ", also as earlier versions kept them",
-    (kept: string) =>
-      JSON.stringify(JSON.parse(kept), (name, value) => (name === "sent" ? undefined : value)),
-  ],
-])("boxes that an outage held back are taken up at the next visit%s", async (_, asKept) => {
+test("boxes that an outage held back are taken up at the next visit", async () => {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503 });
   await page.retype("Weight of box 1", "6");
   await page.go("/shipments");
   page.control.clearFaults();
-  const key = Object.keys(localStorage).find((name) => name.includes("unsent"))!;
-  localStorage.setItem(key, asKept(localStorage.getItem(key)!));
   await page.go(`${page.path}?step=pack`);
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
   expect(Object.keys(localStorage).join()).not.toContain("unsent");

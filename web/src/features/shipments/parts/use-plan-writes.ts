@@ -15,9 +15,6 @@ import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith, shipmentErrorMessage } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 
-/** A message about costs takes a while to read. */
-const toRead = (description: string) => ({ description, duration: 15_000 });
-
 /** The options of a write that answers with the plan. */
 export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
   id: string,
@@ -99,7 +96,8 @@ function useCostLotsWrite<Answer extends CostLotsAnswer>(
     refreshes: after.stock,
     onSuccess(answer) {
       const skipped = answer.skipped?.join(" · ");
-      toast.success(says(answer), skipped ? toRead(skipped) : undefined);
+      // The reasons take a while to read.
+      toast.success(says(answer), skipped ? { description: skipped, duration: 15_000 } : undefined);
     },
   });
 }
