@@ -9,21 +9,13 @@ export type AuditAction = `${string}.${string}`;
 
 export type AuditNote = Partial<Pick<AuditLogEntry, "target" | "details">>;
 
-const MOST_EVENTS = 50_000;
-/** A state is written whole at each save, so most events are put away, many at a time. */
-const MOST_AT_HAND = 5000;
+const MOST_EVENTS = 20_000;
 
 /** The actions that the routes have declared. */
 export const declaredActions = new Set<string>();
 
-const newest = stateOf("kernel.audit", (_: Workspace): AuditLogEntry[] => []);
-const older = stateOf("kernel.audit-older", (_: Workspace): AuditLogEntry[] => []);
-
 /** What was done in a workspace, the oldest first. */
-export const auditEvents = (workspace: Workspace): AuditLogEntry[] => [
-  ...older(workspace),
-  ...newest(workspace),
-];
+export const auditEvents = stateOf("kernel.audit", (_: Workspace): AuditLogEntry[] => []);
 
 /** A route's event is recorded for it; this is for what happens without one. */
 export function recordEvent(
@@ -31,12 +23,9 @@ export function recordEvent(
   action: AuditAction,
   { target = null, details = null }: AuditNote = {},
 ): void {
-  const events = newest(workspace);
+  const events = auditEvents(workspace);
   events.push({ id: randomUUID(), created_at: iso(now), actor: user.email, action, target, details });
-  if (events.length <= MOST_AT_HAND) return;
-  const all = older(workspace);
-  all.push(...events.splice(0, MOST_AT_HAND / 2));
-  all.splice(0, all.length - (MOST_EVENTS - MOST_AT_HAND));
+  if (events.length > MOST_EVENTS) events.shift();
 }
 
 const NAMING_FIELDS = ["name", "label", "sku", "asin", "email", "title"];

@@ -70,15 +70,16 @@ function checkDates({ expires_on, remind_on }: Approval): void {
 const remindsOn = ({ remind_on, expires_on }: Approval, day: string) =>
   remind_on === day || (expires_on && dayText(parseDay(expires_on) - 7)) === day;
 
-/** The day of which each record last reminded. */
-const reminded = stateOf("eligibility.reminded", (_: Workspace) => new Map<string, string>());
+const EVERY = 6 * HOUR;
 
-routine("eligibility.remind", { every: 6 * HOUR, most: 1600 }, (workspace, at) => {
-  const today = dayText(calendarOf(workspace).dayAt(at));
+routine("eligibility.remind", { every: EVERY, most: 1600 }, (workspace, at) => {
+  const { dayAt } = calendarOf(workspace);
+  // Once a day.
+  if (dayAt(at - EVERY) === dayAt(at)) return;
+  const today = dayText(dayAt(at));
   for (const approval of approvals(workspace)) {
     const { id, scope_value, expires_on } = approval;
-    if (!remindsOn(approval, today) || reminded(workspace).get(id) === today) continue;
-    reminded(workspace).set(id, today);
+    if (!remindsOn(approval, today)) continue;
     notify(workspace, {
       plane: "amazon",
       category: "restrictions",
