@@ -36,7 +36,7 @@ export function NotificationBell() {
         {unread > 0 && (
           <span
             aria-hidden="true"
-            className="absolute -top-0.5 -right-1 min-w-4 rounded-pill bg-accent px-1 text-center font-semibold text-[0.625rem] text-on-accent leading-4"
+            className="absolute top-0 -right-0.5 min-w-4 rounded-pill bg-accent px-1 text-center font-semibold text-[0.625rem] text-on-accent leading-4"
           >
             {unread > 99 ? "99+" : unread}
           </span>

@@ -5,7 +5,8 @@ export const LABEL_STYLE = "text-meta font-semibold uppercase tracking-[0.05em] 
 export const GROUP_TITLE = "font-semibold text-ink text-subhead";
 
 /** A figure that stands on its own. */
-export const FIGURE_STYLE = "font-title font-semibold lining-nums tracking-tight text-ink";
+export const FIGURE_STYLE =
+  "font-title font-semibold lining-nums tracking-[-0.015em] text-ink aura:tracking-normal";
 
 /** The opening movement of what floats above the page. */
 export const POP_IN =

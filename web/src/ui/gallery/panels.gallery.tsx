@@ -24,7 +24,7 @@ const Costs = () => (
 );
 
 const Demo = () => (
-  <div className="grid gap-section">
+  <div className="grid gap-page">
     <PanelGrid cols={2} align="rows">
       <Panel
         title="Unit economics"

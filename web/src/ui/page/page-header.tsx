@@ -73,7 +73,7 @@ export function PageHeader({
       data-variant={variant}
       className={mergeClasses(
         "grid min-w-0 gap-3 aura:gap-4",
-        tabs ? "mb-4" : "mb-page",
+        tabs ? "mb-3" : "mb-page",
         variant === "hero" && "min-h-16",
         className,
       )}
@@ -94,7 +94,7 @@ export function PageHeader({
             {isBackLink(back) ? <BackLink href={back.href}>{back.label}</BackLink> : back}
             <div
               className={mergeClasses(
-                "flex min-w-0 flex-wrap content-center items-baseline gap-x-3 gap-y-1",
+                "flex min-w-0 flex-wrap content-center items-center gap-x-3 gap-y-1",
                 !isEntity && "min-h-ctl",
               )}
             >
@@ -137,7 +137,10 @@ export function PageHeader({
           </div>
         </div>
         {(actions || primaryAction || secondaryActions) && (
-          <div data-slot="page-actions" className="flex flex-wrap items-center gap-2">
+          <div
+            data-slot="page-actions"
+            className="flex flex-wrap items-center gap-2 ends-in-text:-mr-3 aura:ends-in-text:-mr-3.5"
+          >
             {secondaryActions && (
               <div data-slot="page-actions-secondary" className="flex flex-wrap items-center gap-2">
                 {secondaryActions}

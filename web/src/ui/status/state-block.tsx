@@ -29,7 +29,7 @@ export function StateBlock({ title, children, actions, tone = "neutral", role, c
         "grid justify-items-start gap-1 text-left text-copy",
         // Where a table would reach a panel's edges, it keeps in line with the title.
         "[[data-flush]>&]:mx-panel [[data-flush]>&]:mb-panel",
-        open ? "max-w-[560px] py-2" : tintedBox(BOX_TONE[tone]),
+        open ? "max-w-[560px]" : tintedBox(BOX_TONE[tone]),
         className,
       )}
     >

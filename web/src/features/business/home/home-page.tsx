@@ -30,7 +30,7 @@ export function HomePage() {
   const screen =
     mode === "setup" || mode === "connecting" ? <HomeOnboarding mode={mode} /> : <HomeDashboard />;
   return (
-    <div className="grid gap-section">
+    <div className="grid gap-page">
       <LayoutChooserGate />
       {mayBeAsked ? <RowsSkeleton /> : screen}
     </div>
