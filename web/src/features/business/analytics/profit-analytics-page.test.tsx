@@ -87,10 +87,11 @@ test.each([
 test("the keyboard reads the trend, and a day that isn't posted has no figures", async () => {
   const page = await openPage("/profit-analytics");
   const chart = page.main.getByRole("group", { name: /^Revenue and net profit per day, 30 points/ });
-  const after = (key: string) => [
-    fireEvent.keyDown(chart, { key }),
+  const after = (key: string, modifiers = {}) => [
+    fireEvent.keyDown(chart, { key, ...modifiers }),
     page.main.getByTestId("trend-readout").textContent,
   ];
+  expect(after("ArrowLeft", { altKey: true }), "Back").toEqual([true, ""]);
   expect(after("ArrowLeft")).toEqual([
     false,
     "Mar 11: revenue Unknown, net profit Unknown, margin Unknown, unknown units",

@@ -48,11 +48,16 @@ test("a cost that can't be read stays with the reason, and one with its currency
   await page.user.type(cost, "{Control>}a{/Control}8,50{Enter}");
   screen.getByRole("textbox", { name: /^Buy cost per unit/, description: "Enter an amount like 12.50" });
   expect(page.sent("PATCH */items/*")).toEqual([]);
-  await page.user.type(cost, "{Control>}a{/Control}9.5278346371812{Enter}");
+  await page.user.type(cost, "{Control>}a{/Control}278346371812{Enter}");
   expect(page.sent("PATCH */items/*"), "the next scan").toEqual([]);
-  await page.user.type(cost, "{Control>}a{/Control}$7.50{Enter}");
-  await page.settled();
-  expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([{ unit_cost: "7.50" }]);
+  for (const readable of ["$7.50", "8.333333333333333"]) {
+    await page.user.type(cost, `{Control>}a{/Control}${readable}{Enter}`);
+    await page.settled();
+  }
+  expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([
+    { unit_cost: "7.50" },
+    { unit_cost: "8.333333333333333" },
+  ]);
 });
 
 test("an edit that arrived without an answer can be taken back while the plan can't be read", async () => {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
+import { hasModifier } from "#ui/keyboard/page-keys.ts";
 
 export const CHART_KEYS_HINT = "Use the left and right arrow keys to read each point.";
 
@@ -17,7 +18,7 @@ export function useChartKeyboardReading(count: number) {
       ...(index !== null && { Escape: null }),
     };
     const target = targets[event.key];
-    if (count === 0 || target === undefined) return;
+    if (count === 0 || target === undefined || hasModifier(event)) return;
     event.preventDefault();
     choose(target);
   }
