@@ -1,3 +1,6 @@
+/** Whether a name was changed. An empty one is none. */
+export const isNewName = (typed: string, name: string) => typed.trim() !== "" && typed.trim() !== name;
+
 export const blankToNull = (text: string) => text.trim() || null;
 
 /** Wider than `isAsin`: the ten-digit number of a book passes too. */

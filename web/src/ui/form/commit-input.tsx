@@ -13,7 +13,7 @@ interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   /** Whether the text reads as what the field holds. */
   isReadable?(text: string): boolean;
   /** What to type instead of a text that isn't readable, or of half a date. */
-  request: string | ((text: string) => string);
+  request?: string | ((text: string) => string);
   /** Sends the text, or answers nothing where there is nothing to send. Rejects when it is refused. */
   onCommit(text: string): Promise<unknown> | false;
 }
@@ -24,8 +24,7 @@ interface Typed {
 }
 
 /**
- * A field of a record that saves itself, at Enter and when it is left, and not after Escape; for a name alone take
- * `RenameInput`. What was typed stands until the answer is there; then it follows the record. What couldn't be saved or
+ * A field of a record that saves itself, at Enter and when it is left, and not after Escape. What was typed stands until the answer is there; then it follows the record. What couldn't be saved or
  * read stays, marked, until it is sent again, edited, or the record's value changes. Leaving the page asks about it.
  */
 export function CommitInput({ value, isReadable, request, onCommit, ...attributes }: CommitInputProps) {
@@ -83,8 +82,11 @@ export function CommitInput({ value, isReadable, request, onCommit, ...attribute
         onChange={({ target }) => setTyped({ text: target.value, state: "editing" })}
         // A date that is half typed reads as empty, and may never have told of a change.
         onBlur={({ target }) => commit(target.validity.badInput)}
-        onKeyDown={({ key, currentTarget }) => {
-          if (key !== "Enter") return;
+        onKeyDown={(event) => {
+          const { key, currentTarget, nativeEvent } = event;
+          if (key !== "Enter" || nativeEvent.isComposing) return;
+          // A form around it isn't submitted.
+          event.preventDefault();
           // What is scanned next isn't meant for this field. A date is corrected part by part, and what can't be read now.
           if (currentTarget.type === "date" || isUnreadable) void commit(currentTarget.validity.badInput);
           else currentTarget.blur();

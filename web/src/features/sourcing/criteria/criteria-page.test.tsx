@@ -91,6 +91,9 @@ test("Enter in a sheet's fields works on that sheet, and never saves the setting
   const page = await openPage("/settings/sheets");
   await press(page, "Add a formula column");
   await page.user.type(field("Sheet name"), " 2 {Enter}");
+  await page.settled();
+  // An empty name is none.
+  await page.user.clear(field("Sheet name"));
   await press(page, "Configure new Google Sheet");
   await page.user.keyboard("Q4 buys{Enter}");
   await page.settled();

@@ -7,8 +7,9 @@ import {
   useSheetsTargets,
 } from "#features/integrations/sheets-targets-data.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { RenameInput } from "#ui/controls/rename-input.tsx";
+import { isNewName } from "#ui/controls/typed-text.ts";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { CommitInput } from "#ui/form/commit-input.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { ErrorState } from "#ui/status/states.tsx";
 import { NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
@@ -57,12 +58,14 @@ function SheetsTargetRow({ target, removal }: SheetsTargetRowProps) {
   const sent = useAge(target.last_synced_at);
   return (
     <li className="grid grid-cols-[minmax(0,1fr)_auto_auto_auto] items-center gap-x-2 gap-y-1">
-      <RenameInput
-        aria-label="Sheet name"
-        name={name}
-        disabled={isOthers}
-        onRename={(name) => update.run({ name })}
-      />
+      <div>
+        <CommitInput
+          aria-label="Sheet name"
+          value={name}
+          disabled={isOthers}
+          onCommit={(text) => isNewName(text, name) && update.runAsync({ name: text.trim() })}
+        />
+      </div>
       <fieldset disabled={!mine} className="disabled:pointer-events-none disabled:opacity-50">
         <SegmentedFilter
           label={`Who can use ${name}`}

@@ -1,7 +1,8 @@
 import { Tags, Trash2 } from "lucide-react";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { RenameInput } from "#ui/controls/rename-input.tsx";
+import { isNewName } from "#ui/controls/typed-text.ts";
+import { CommitInput } from "#ui/form/commit-input.tsx";
 import {
   Dialog,
   DialogContent,
@@ -63,12 +64,14 @@ function LeadTagRow({ tag }: { tag: LeadTag }) {
   return (
     <li className="grid grid-cols-[8rem_minmax(0,1fr)_auto_auto] items-center gap-3">
       <LeadTagChip name={name} color={leadTagColor(color, name)} />
-      <RenameInput
-        aria-label={`Rename ${name}`}
-        maxLength={TAG_NAME_LENGTH}
-        name={name}
-        onRename={(name) => update.run({ name })}
-      />
+      <div>
+        <CommitInput
+          aria-label={`Rename ${name}`}
+          maxLength={TAG_NAME_LENGTH}
+          value={name}
+          onCommit={(text) => isNewName(text, name) && update.runAsync({ name: text.trim() })}
+        />
+      </div>
       <TagColorPicker
         value={paletteColorOf(color, name)?.value}
         onChange={(color) => update.run({ color })}

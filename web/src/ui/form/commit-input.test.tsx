@@ -1,0 +1,48 @@
+import { screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { expect, test, vi } from "vitest";
+import { openPart } from "#testing/open-page.tsx";
+import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
+import { CommitInput } from "./commit-input.tsx";
+
+const field = () => screen.getByRole<HTMLInputElement>("textbox");
+
+test("Escape drops what was typed, and only the next one closes the dialog around it", async () => {
+  const onCommit = vi.fn(async () => {});
+  const onOpenChange = vi.fn();
+  await openPart(
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent>
+        <DialogTitle>Tags</DialogTitle>
+        <CommitInput value="Reorder" onCommit={onCommit} />
+      </DialogContent>
+    </Dialog>,
+  );
+  await userEvent.type(field(), "{Control>}a{/Control}W{Escape}");
+  expect([field().value, onOpenChange.mock.calls]).toEqual(["Reorder", []]);
+  await userEvent.keyboard("{Escape}");
+  expect(onOpenChange).toHaveBeenCalledWith(false);
+  await userEvent.tab();
+  expect(onCommit).not.toHaveBeenCalled();
+});
+
+test("what was typed is also sent when its field goes or the window closes with the focus in it", async () => {
+  const onCommit = vi.fn(() => new Promise(() => {}));
+  const page = await openPart(<CommitInput value="Q4" onCommit={onCommit} />);
+  await userEvent.type(field(), " toys");
+  window.dispatchEvent(new Event("pagehide"));
+  await userEvent.type(field(), "!");
+  page.close();
+  expect(onCommit.mock.calls).toEqual([["Q4 toys"], ["Q4 toys!"]]);
+});
+
+test("what couldn't be saved stays in its field, and Enter sends it again", async () => {
+  const onCommit = vi.fn<() => Promise<unknown>>().mockRejectedValueOnce(new Error("no"));
+  onCommit.mockResolvedValue(undefined);
+  const page = await openPart(<CommitInput value="Q4" onCommit={onCommit} />);
+  await userEvent.type(field(), " toys{Enter}");
+  await page.settled();
+  expect([field().value, field().getAttribute("aria-invalid")]).toEqual(["Q4 toys", "true"]);
+  await userEvent.type(field(), "{Enter}");
+  expect(onCommit.mock.calls).toEqual([["Q4 toys"], ["Q4 toys"]]);
+});
