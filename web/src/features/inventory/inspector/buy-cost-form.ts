@@ -1,7 +1,6 @@
 import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { dayFromNow } from "#ui/filter/date-range.ts";
 import { toMoneyText } from "#ui/form/number-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { optionalText, typedMoney } from "./typed-numbers.ts";
@@ -42,13 +41,10 @@ export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
   other: toMoneyText(row.other_cost),
 });
 
-/** A buy cost counts from its date in UTC, which may still be the day before. */
-const latestDayThatCounts = () => [dayFromNow(), new Date().toISOString().slice(0, 10)].sort()[0]!;
-
 export const newBuyCost = (row: InventoryRow): z.input<ReturnType<typeof buyCostSchema>> => ({
   units: "",
   unit_cost: "",
-  acquired_on: latestDayThatCounts(),
+  acquired_on: new Date().toISOString().slice(0, 10),
   supplier: row.source_name ?? "",
   extra_costs: defaultExtraCosts(row),
 });
@@ -61,5 +57,5 @@ export function landedCost(
   const amountOf = (text: string) => toNumberOrNull(typedMoney(currency).safeParse(text).data);
   const extras = sumOf(Object.values(extra_costs), (text) => amountOf(text) ?? 0);
   const unit = amountOf(unit_cost);
-  return { unit, extras, landed: unit === null ? null : unit + extras };
+  return { extras, landed: unit === null ? null : unit + extras };
 }

@@ -1,9 +1,7 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useId, useState } from "react";
-import { slipText } from "#features/listings/use-low-price-confirm.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
-import { dayFromNow } from "#ui/filter/date-range.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -11,7 +9,6 @@ import { editsOf } from "#ui/form/values.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useCurrency, useMoneyFormatter } from "#ui/money/money-currency.tsx";
-import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { useSkuCostLots } from "../data/use-inventory.ts";
@@ -25,100 +22,55 @@ import {
 } from "./buy-cost-form.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
 
-export function SkuBuyCostsTab({ onImport, ...tab }: FormTabProps & { onImport: () => void }) {
-  // Whoever corrects a cost removes it and adds it anew: from another day on, earlier sales would lack it.
-  const [removedDay, setRemovedDay] = useState<string>();
-  return (
-    <>
-      <SkuSection
-        title="Add a buy cost"
-        aside={
-          <Button variant="plain" size="sm" className="-mr-2.5" onClick={onImport}>
-            <Upload aria-hidden="true" />
-            Import buy costs
-          </Button>
-        }
-      >
-        <AddBuyCostForm {...tab} removedDay={removedDay} />
-      </SkuSection>
-      <SkuSection title="Buy costs" aside="Newest first">
-        <BuyCostList {...tab} onRemove={setRemovedDay} />
-      </SkuSection>
-      <Disclosure summary="Default extra costs per unit">
-        <DefaultCostsForm {...tab} />
-      </Disclosure>
-    </>
-  );
-}
+export const SkuBuyCostsTab = ({ onImport, ...tab }: FormTabProps & { onImport: () => void }) => (
+  <>
+    <SkuSection
+      title="Add a buy cost"
+      aside={
+        <Button variant="plain" size="sm" className="-mr-2.5" onClick={onImport}>
+          <Upload aria-hidden="true" />
+          Import buy costs
+        </Button>
+      }
+    >
+      <AddBuyCostForm {...tab} />
+    </SkuSection>
+    <SkuSection title="Buy costs" aside="Newest first">
+      <BuyCostList {...tab} />
+    </SkuSection>
+    <Disclosure summary="Default extra costs per unit">
+      <DefaultCostsForm {...tab} />
+    </Disclosure>
+  </>
+);
 
-function AddBuyCostForm({
-  row,
-  mutations: { addLot },
-  inFooter,
-  removedDay,
-}: FormTabProps & { removedDay?: string }) {
+function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) {
   const formId = useId();
   const currency = useCurrency();
   const schema = buyCostSchema(currency);
   const money = useMoneyFormatter();
-  const lots = useSkuCostLots(row.seller_sku).data;
-  const newest = lots && (lots[0]?.unit_cost ?? null);
-  const [asked, setAsked] = useState<number | null>(null);
+  // Defaults that are saved below come with the next opening.
+  const [defaults] = useState(() => newBuyCost(row));
   const form = useForm({
     unsaved: "this SKU",
     record: row.seller_sku,
     schema,
-    defaults: newBuyCost(row),
+    defaults,
     checks: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
-    maySend() {
-      if (unit === asked || !slip) return true;
-      setAsked(unit);
-      return false;
-    },
     fails: false,
     // The day, the supplier and the extra costs stay for the next purchase.
     empties: (lot) => ({ ...lot, units: "", unit_cost: "" }),
   });
   const values = form.watch();
-  const { unit, extras, landed } = landedCost(values, currency);
-  const slip =
-    slipText(unit, "newest buy cost", newest, currency) ||
-    ((unit ?? 0) / 4 > (toNumberOrNull(newest) ?? Infinity) &&
-      `The newest buy cost is ${money(newest)}, less than a quarter of that. Check the decimal point.`);
+  const { extras, landed } = landedCost(values, currency);
 
   return (
     <Form id={formId} form={form} className="grid gap-4">
       <div className="grid grid-cols-3 gap-3">
         <NumberField form={form} name="units" label="Units" inputMode="numeric" />
         <NumberField form={form} name="unit_cost" label="Unit cost" />
-        <DateField
-          form={form}
-          name="acquired_on"
-          label="Bought on"
-          hint={
-            values.acquired_on > dayFromNow() ? (
-              "The cost counts only from this day on. Check the year."
-            ) : removedDay && removedDay !== values.acquired_on ? (
-              <>
-                In the removed one{" "}
-                <span className="whitespace-nowrap">
-                  {formatDate(removedDay)} ·{" "}
-                  <Button
-                    type="button"
-                    variant="link"
-                    className="text-label aura:text-label"
-                    onClick={() => form.setValue("acquired_on", removedDay, { shouldDirty: true })}
-                  >
-                    use
-                  </Button>
-                </span>
-              </>
-            ) : (
-              "Earlier sales stay without this cost."
-            )
-          }
-        />
+        <DateField form={form} name="acquired_on" label="Bought on" />
       </div>
       <Disclosure
         summary={
@@ -150,24 +102,11 @@ function AddBuyCostForm({
           Add buy cost
         </SubmitButton>,
       )}
-      {asked !== null && (
-        <ConfirmDialog
-          title={`Add a buy cost of ${money(asked)}?`}
-          description={slip}
-          confirmLabel={`Add ${money(asked)}`}
-          onConfirm={form.submit}
-          onClose={() => setAsked(null)}
-        />
-      )}
     </Form>
   );
 }
 
-function BuyCostList({
-  row,
-  mutations: { deleteLot },
-  onRemove,
-}: FormTabProps & { onRemove: (day: string) => void }) {
+function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
   const money = useMoneyFormatter();
   const { data: lots, error, refetch } = useSkuCostLots(row.seller_sku);
   if (!lots && error) return <ErrorState thing="the buy costs" error={error} onRetry={refetch} />;
@@ -202,10 +141,7 @@ function BuyCostList({
             aria-label={`Remove the ${formatDate(lot.acquired_on)} buy cost`}
             disabled={deleteLot.pending}
             // The second click of a double click would meet the line that has moved up.
-            onClick={({ detail }) => {
-              if (detail > 1) return;
-              deleteLot.run(lot.id, { onSuccess: () => onRemove(lot.acquired_on) });
-            }}
+            onClick={({ detail }) => detail < 2 && deleteLot.run(lot.id)}
           >
             <Trash2 aria-hidden="true" />
           </Button>

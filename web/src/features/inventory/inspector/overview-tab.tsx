@@ -12,18 +12,13 @@ import { None, type OfRow } from "../table/cells.tsx";
 import { DaysLeftBar } from "../table/days-left-bar.tsx";
 import { SkuFacts, SkuSection } from "./sku-section.tsx";
 
-/** Unless buying again costs less than the last time. */
-const losesOnReorder = ({ profit_per_unit, projected_roi_pct }: InventoryRow) =>
-  Number(profit_per_unit) < 0 && !(Number(projected_roi_pct) > 0);
-
-function reorderSentence(row: InventoryRow, money: ReturnType<typeof useMoneyFormatter>): string {
+function reorderSentence(row: InventoryRow): string {
   if (row.reorder_qty === null || row.status === "deleted") return stockStatusOf(row).description;
   if (row.reorder_qty <= 0) return "Enough stock and inbound units for your lead time and target cover.";
   const reorder = `Reorder ${formatInteger(row.reorder_qty)} units`;
-  const loss = losesOnReorder(row) ? ` Each one loses ${money(-Number(row.profit_per_unit))}.` : "";
   return row.reorder_now
-    ? `${reorder} now: days left are inside your reorder window (${row.lead_days} lead + ${row.alert_days} alert days).${loss}`
-    : `${reorder} to keep ${row.target_days} days of cover after a ${row.lead_days}-day lead time.${loss}`;
+    ? `${reorder} now: days left are inside your reorder window (${row.lead_days} lead + ${row.alert_days} alert days).`
+    : `${reorder} to keep ${row.target_days} days of cover after a ${row.lead_days}-day lead time.`;
 }
 
 const moneySources = (row: InventoryRow) =>
@@ -55,7 +50,7 @@ export function SkuOverviewTab({ row }: OfRow) {
     <>
       <div className="grid gap-3">
         <DaysLeftBar row={row} size="lg" />
-        <p className="text-ink-2">{reorderSentence(row, money)}</p>
+        <p className="text-ink-2">{reorderSentence(row)}</p>
       </div>
       <SkuSection title="Stock">
         <SkuFacts

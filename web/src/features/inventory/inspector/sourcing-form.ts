@@ -54,18 +54,3 @@ export function sourcingValues(
     notes: toFormText(row.notes),
   };
 }
-
-/**
- * The days for which the SKU follows the workspace. They are said even if nobody edited them: its own days may only
- * happen to equal the workspace's now. A colleague's new ones stay.
- */
-export const followedDays = (
-  settings: z.output<ReturnType<typeof sourcingSchema>>,
-  stored: InventoryRow | undefined,
-  plan: RestockPlanSettings | undefined,
-): Partial<Record<RestockDayKey, null>> =>
-  Object.fromEntries(
-    (["lead_days", "target_days", "alert_days"] as const)
-      .filter((key) => settings[key] === null && stored && stored[key] === plan?.[key])
-      .map((key) => [key, null]),
-  );

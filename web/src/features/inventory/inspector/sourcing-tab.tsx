@@ -1,9 +1,6 @@
 import { ExternalLink } from "lucide-react";
 import { useId, useState } from "react";
-import { stopUnless } from "#core/api/api-error.ts";
-import { endpoints } from "#core/api/endpoints.ts";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { rememberSession } from "#core/session/session-store.ts";
 import { leadLink } from "#features/sourcing/lead-saved.ts";
 import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { Button } from "#ui/controls/button.tsx";
@@ -12,7 +9,6 @@ import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { useNewerNotes } from "#ui/form/newer-notes.tsx";
 import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
@@ -22,7 +18,7 @@ import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { useProductNotes } from "#ui/product/product-notes.tsx";
 import { discountSummary, NO_PROJECTED_ROI, projectedRoiTone } from "../data/words.ts";
 import { type FormTabProps, SkuSection } from "./sku-section.tsx";
-import { followedDays, sourcingSchema, sourcingValues } from "./sourcing-form.ts";
+import { sourcingSchema, sourcingValues } from "./sourcing-form.ts";
 
 const DAY_FIELDS = [
   ["lead_days", "Lead days"],
@@ -65,27 +61,17 @@ export function SkuSourcingTab({
     schema,
     defaults,
     checks: "change",
-    async send(settings, unedited) {
-      const { seller_sku } = row;
-      const isCurrent = rememberSession();
-      const { rows, preferences } = await endpoints.inventoryOverview();
-      stopUnless(isCurrent);
-      const stored = rows?.find((other) => other.seller_sku === seller_sku);
-      return newerNotes.send(
-        settings,
-        unedited,
-        async () => stored?.notes,
-        () =>
-          saveSettings.runAsync({
-            seller_sku,
-            ...editsOf(settings, schema.safeParse(unedited).data),
-            ...followedDays(settings, stored, preferences),
-          }),
-      );
+    send(settings, unedited) {
+      const { lead_days, target_days, alert_days } = settings;
+      return saveSettings.runAsync({
+        seller_sku: row.seller_sku,
+        ...editsOf(settings, schema.safeParse(unedited).data),
+        // Empty days follow the workspace from now on, also if the SKU's own happened to equal its days.
+        ...{ lead_days, target_days, alert_days },
+      });
     },
     fails: "Couldn't save",
   });
-  const newerNotes = useNewerNotes(form.watch("notes"));
   const productNotes = useProductNotes(row.asin);
   const isValid = schema.safeParse(form.watch()).success;
   const savedLink = row.source_url?.match(/^https:\/\/.+/i)?.[0];
@@ -175,14 +161,7 @@ export function SkuSourcingTab({
           <p className="mt-0.5 mb-3 text-ink-3 text-label">
             Leave the day fields empty to use your workspace defaults.
           </p>
-          <TextareaField
-            form={form}
-            name="notes"
-            label="Notes"
-            optional
-            rows={2}
-            hint={newerNotes.hint || productNotes}
-          />
+          <TextareaField form={form} name="notes" label="Notes" optional rows={2} hint={productNotes} />
         </SkuSection>
         {inFooter(
           <SubmitButton form={form} formId={formId} disabled={!isValid || saveSettings.pending}>

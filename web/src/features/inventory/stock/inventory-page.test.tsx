@@ -45,25 +45,6 @@ test("only the row itself opens the drawer", async () => {
   within(screen.getByRole("dialog")).getByText(/reorder window|Enough stock/);
 });
 
-test.each([
-  [null, /^Reorder .* Each one loses \$/],
-  ["0.01", /^Reorder [^.]*\.$/],
-])("an order at a loss says so, unless buying again at %s earns", async (source_price, sentence) => {
-  let sku = "";
-  const page = await openInventory("", {
-    async before({ ask }) {
-      const { rows } = await ask<Required<InventoryOverview>>("/inventory/overview");
-      const { seller_sku } = rows.find((row) => !row.hidden && row.reorder_now && row.price !== null)!;
-      sku = seller_sku;
-      const lot = { seller_sku, units: 1, unit_cost: "999", acquired_on: "2026-03-01" };
-      await ask("POST /finance/cost-lots", lot);
-      await ask("PUT /inventory/sku-settings", { seller_sku, source_price });
-    },
-  });
-  await page.user.click(page.main.getByRole("button", { name: new RegExp(`^Show details for.*${sku}`) }));
-  within(screen.getByRole("dialog")).getByText(sentence);
-});
-
 test("Escape asks before what was typed for a SKU goes", async () => {
   const page = await openInventory(`?sku=${SKU}`);
   await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
@@ -74,19 +55,18 @@ test("Escape asks before what was typed for a SKU goes", async () => {
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("a SKU saved with empty day fields follows the workspace, but keeps a colleague's new days", async () => {
+test("a SKU saved with empty day fields follows the workspace", async () => {
   const page = await openPage("/settings/about");
   const overview = () => page.ask<Required<InventoryOverview>>("/inventory/overview");
   const { preferences: plan } = await overview();
   const save = (body: object) => page.ask("PUT /inventory/sku-settings", { seller_sku: SKU, ...body });
-  await save({ lead_days: plan.lead_days, target_days: plan.target_days });
+  await save({ lead_days: plan.lead_days });
   await page.go(`/inventory?sku=${SKU}`);
   await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
-  await save({ target_days: 77 });
   await page.press("Save sourcing");
   await page.ask("PUT /inventory/preferences", { ...plan, lead_days: 40 });
   const row = (await overview()).rows.find(({ seller_sku }) => seller_sku === SKU);
-  expect(row).toMatchObject({ lead_days: 40, target_days: 77 });
+  expect(row).toMatchObject({ lead_days: 40 });
 });
 
 test("checked rows stay checked when hiding is refused, and go when it is accepted", async () => {
@@ -138,49 +118,15 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   within(screen.getByRole("tabpanel")).getByText("$206.40");
 });
 
-test.each([
-  ["with a slipped decimal point", "$1.08", 200, /\$10\.85, more than four times as much/],
-  ["without its decimal point", "$1,085.00", 200, /\$10\.85, less than a quarter of that/],
-  ["beside others that can't be read", "$1.08", 500, /^The newest buy cost couldn't be read/],
-])("a buy cost %s is asked about first", async (_, typed, status, reason) => {
-  const page = await openInventory(`?sku=${SKU}&tab=costs`, {
-    async before({ ask, control }) {
-      await ask("POST /finance/cost-lots", {
-        seller_sku: SKU,
-        units: 6,
-        unit_cost: "10.85",
-        acquired_on: "2026-03-01",
-      });
-      if (status === 500) control.fault({ path: "/finance/cost-lots", method: "GET", status });
-    },
-  });
-  await page.user.type(screen.getByLabelText("Units"), "6");
-  await page.user.type(screen.getByLabelText("Unit cost"), typed);
-  await page.press("Add buy cost");
-  expect(page.sent("POST /finance/cost-lots")).toEqual([]);
-  screen.getByText(reason);
-  await page.press(`Add ${typed}`);
-  expect(page.sent("POST /finance/cost-lots")).toHaveLength(1);
-  expect(screen.queryByRole("alertdialog")).toBeNull();
-});
-
-test("a buy cost that is removed offers its day to the one that corrects it", async () => {
-  const wrong = { seller_sku: SKU, units: 6, unit_cost: "85", acquired_on: "2026-01-05" };
-  const page = await openInventory(`?sku=${SKU}&tab=costs`, {
-    before: ({ ask }) => ask("POST /finance/cost-lots", wrong),
-  });
-  const day = () => screen.getByLabelText<HTMLInputElement>("Bought on").value;
-  await page.press("Remove the Jan 5, 2026 buy cost");
-  expect(day()).toBe("2026-03-11");
-  await page.press("use");
-  expect(day()).toBe("2026-01-05");
-});
-
-test("the next buy cost takes the default extra costs that were just saved below it", async () => {
+test("saved default extra costs leave the buy cost above them as it is", async () => {
   const page = await openInventory(`?sku=${SKU}&tab=costs`);
-  await page.user.type(screen.getByLabelText("Units"), "6");
   await page.user.type(screen.getAllByLabelText("Prep")[1]!, "0.80");
   await page.press("Save defaults");
+  await page.user.type(screen.getByLabelText("Unit cost"), "8");
+  screen.getByText("Landed cost $8.00 per unit");
+  await page.user.clear(screen.getByLabelText("Unit cost"));
+  await page.go("/leads");
+  await page.go(`/inventory?sku=${SKU}&tab=costs`);
   await page.user.type(screen.getByLabelText("Unit cost"), "8");
   screen.getByText("Landed cost $8.80 per unit");
 });
