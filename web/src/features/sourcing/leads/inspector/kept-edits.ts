@@ -4,6 +4,7 @@ import { toast } from "sonner";
 import { z } from "zod";
 import { isAbort, stopUnless } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
+import { readThenWrite } from "#core/api/save-queue.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import type { Unsent } from "#core/session/unsent.ts";
@@ -19,7 +20,6 @@ import {
   leadFormDefaults,
   leadPatch,
 } from "./lead-form-values.ts";
-import { queueLeadTask } from "./lead-queue.ts";
 
 /** Stored ones may break the form's rules. */
 const LISTS = z.object({ tags: z.array(z.string()), notes: z.string() }).partial();
@@ -81,43 +81,54 @@ function joinLists({ typed, begun }: Kept, { tags, notes }: LeadFormValues) {
   return { tags, notes };
 }
 
-/** Sends what waits of a lead's edits once its earlier saves have ended. Answers nothing if they took it all. */
-export function sendEdits(unsent: Unsent, cache: QueryClient, key: string) {
+/** Sends what waits of a lead's edits, after its earlier saves. Answers nothing if those took it all. */
+export async function sendEdits(unsent: Unsent, cache: QueryClient, key: string) {
+  const first = keptEdits(unsent, key);
+  if (!first) return forgetEdits(unsent, key);
+  const { id, plane } = first;
   const isCurrent = rememberSession();
   const failureToast = `lead-edits:${key}`;
-  return queueLeadTask(key, async () => {
+  let { typed } = first;
+  let areListsSent = false;
+
+  async function prepare() {
     stopUnless(isCurrent);
     const kept = keptEdits(unsent, key);
-    if (!kept) return forgetEdits(unsent, key);
-    const { id, plane, typed } = kept;
-    let mayHaveLists = false;
-    try {
-      const values = { ...typed } as LeadFormValues;
-      if (typed.tags || typed.notes !== undefined) {
-        Object.assign(values, joinLists(kept, leadFormDefaults(await endpoints.lead(id, plane))));
-        stopUnless(isCurrent);
-        mayHaveLists = true;
-      }
-      const patch = leadPatch(values, typedFields(kept));
-      const saved = onPlane(plane)(await endpoints.autosaveLead(id, patch, plane));
-      forgetSent(unsent, key, typed);
+    if (!kept) return undefined;
+    typed = kept.typed;
+    const values = { ...typed } as LeadFormValues;
+    if (typed.tags || typed.notes !== undefined) {
+      Object.assign(values, joinLists(kept, leadFormDefaults(await endpoints.lead(id, plane))));
       stopUnless(isCurrent);
-      toast.dismiss(failureToast);
-      storeAnswer(cache, qk.lead(id, plane), saved);
-      void refresh(cache, [...after.lead, qk.product(saved.asin)]);
-      return { typed, saved };
-    } catch (error) {
-      if (isAbort(error)) throw error;
-      const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
-      const now = keptEdits(unsent, key);
-      if (!mayPass(error)) {
-        forgetSent(unsent, key, typed);
-        tellFailure(error, words, { id: failureToast });
-      } else if (now) {
-        if (mayHaveLists) keep(unsent, key, { ...now, begun: [...now.begun, typed] });
-        tellWaiting("leads", words);
-      }
-      throw error;
+      areListsSent = true;
     }
-  });
+    return leadPatch(values, typedFields(kept));
+  }
+
+  try {
+    const saved = await readThenWrite(
+      id,
+      prepare,
+      async (patch) => patch && onPlane(plane)(await endpoints.autosaveLead(id, patch, plane)),
+    );
+    if (!saved) return undefined;
+    forgetSent(unsent, key, typed);
+    stopUnless(isCurrent);
+    toast.dismiss(failureToast);
+    storeAnswer(cache, qk.lead(id, plane), saved);
+    void refresh(cache, [...after.lead, qk.product(saved.asin)]);
+    return { typed, saved };
+  } catch (error) {
+    if (isAbort(error)) throw error;
+    const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
+    if (mayPass(error)) {
+      const kept = keptEdits(unsent, key);
+      if (kept && areListsSent) keep(unsent, key, { ...kept, begun: [...kept.begun, typed] });
+      if (kept) tellWaiting("leads", words);
+    } else {
+      forgetSent(unsent, key, typed);
+      tellFailure(error, words, { id: failureToast });
+    }
+    throw error;
+  }
 }
