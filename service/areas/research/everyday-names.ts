@@ -113,34 +113,10 @@ Textbook: school college study
 Field Guide: nature animals plants
 `;
 
-/** By category: what people look for there and nobody sells. They are shown the rest of it, as any shop would. */
-const MISSED = `
-Home & Kitchen: air fryer blender toaster microwave oven mixer vacuum cleaner curtain rug carpet mirror clock fan heater humidifier picture frame wall art christmas lights decoration furniture chair table sofa couch mattress blanket plates bowls spoon fork glasses iron hanger shower mat shelf rack basket dishwasher can opener pan lamp bulb pillow coaster wine glass rice cooker
-Toys & Games: doll action figure toy car train robot slime playdough balloon kite drone water gun costume bricks set rc remote control trampoline scooter yo-yo magic cube dinosaur
-Health & Household: toilet paper towel trash bag garbage tissues batteries razor mask thermometer scale protein powder shampoo painkiller diet massage gun broom mop sponge gummy fish oil collagen probiotic eye drops heating pad hand sanitizer
-Beauty & Personal Care: lipstick mascara eyeliner nail polish makeup brush razor shaver trimmer beard comb deodorant tweezers wig hair gel spray dye sunscreen concealer foundation eyelashes
-Office Products: office chair stapler printer paper envelope calculator whiteboard ink toner eraser scissors glue calendar folder clip tape post-it sticky notes desk chair shredder
-Pet Supplies: collar leash bed crate cage litter scratching post hamster rabbit grooming brush harness aquarium
-Sports & Outdoors: helmet ball basketball football soccer tennis golf fishing rod jump rope bicycle scooter skateboard swim goggles sleeping bag kayak cooler treadmill boxing sunglasses running shoes sneakers jersey bike trampoline tent dumbbell pickleball paddle hockey ski
-Tools & Home Improvement: hammer saw wrench pliers ladder paint nails screws extension cord toolbox lock flashlight faucet smoke detector sandpaper drill bit light switch tape glue doorbell lock toilet seat
-Grocery & Gourmet Food: chocolate candy cookies cereal pasta rice water soda juice spices sauce bread cheese wine beer chewing gum popcorn protein granola bar snack cake flour peanut butter energy drink
-Baby Products: stroller car seat crib wipes formula pacifier monitor high chair clothes carrier
-Electronics: tv television laptop computer tablet phone camera monitor mouse hdmi usb cable flash drive hard drive router printer smart watch radio projector charger airpods cable keyboard drone gps walkie talkie earplugs
-Clothing, Shoes & Jewelry: t-shirt tshirt shirt dress jeans pants jacket coat hoodie sweater sweatshirt shoes sneakers boots sandals slippers underwear bra leggings shorts belt wallet watch ring earrings bracelet sunglasses umbrella gloves scarf tie swimsuit pajamas backpack ladies suit cap belt slippers costume
-Books: novel fiction thriller romance bestseller biography comic manga history magazine dictionary coloring
-Handmade Products: birthday wedding gift for mom dad women men
-Musical Instruments: guitar piano ukulele violin flute drum amplifier harmonica
-`;
+const BY_KIND = NAMES.trim()
+  .split("\n")
+  .map((line) => line.split(": ") as [kind: string, names: string]);
 
-const tableOf = (lines: string) =>
-  lines
-    .trim()
-    .split("\n")
-    .map((line) => line.split(": ") as [of: string, names: string]);
-const BY_KIND = tableOf(NAMES);
-
-/** What the catalogue calls such a product, and what people do. */
+/** What people call such a product, in lower case. */
 export const everydayNames = ({ title }: Pick<Product, "title">) =>
-  BY_KIND.find(([kind]) => title.includes(kind));
-
-export const MISSED_IN = new Map(tableOf(MISSED));
+  BY_KIND.find(([kind]) => title.includes(kind))?.[1].toLowerCase() ?? "";

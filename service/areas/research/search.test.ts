@@ -48,18 +48,11 @@ test.for([
   ["coffee beans", "Bean Coffee"],
   ["toys for dogs", "Dog Chew Toy"],
   ["water bott", "Water Bottle"],
-  ["headphones", "Earbuds", "Wireless Earbuds"],
-  ["men's headset", "Earbuds", "Wireless Earbuds"],
-  ["umbrella", "", "Clothing, Shoes & Jewelry"],
-  ["ater bottle", "Bottle", "bottle"],
+  ["headphones", "Earbuds"],
   ["water (bottle", null],
   ["xyzzy", null],
-] as const)(
-  "keywords find products, and the answer names what it looked for instead: %j",
-  async ([words, title, instead]) => {
-    const { items, normalized } = (await search(words)).body;
-    expect(normalized).toBe(instead ?? words);
-    if (title === null) expect(items).toEqual([]);
-    else expect(items[0]?.title).toContain(title);
-  },
-);
+] as const)("keywords find products, also under their everyday names: %j", async ([words, title]) => {
+  const { items } = (await search(words)).body;
+  if (title === null) expect(items).toEqual([]);
+  else expect(items[0]?.title).toContain(title);
+});

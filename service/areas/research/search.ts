@@ -8,7 +8,7 @@ import { bareCode, checkDigit } from "#service/world/products.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { MOST_FOUND } from "#ui/product/found-products.ts";
 import { catalogItem, provenanceOf } from "./catalog.ts";
-import { everydayNames, MISSED_IN } from "./everyday-names.ts";
+import { everydayNames } from "./everyday-names.ts";
 
 const search = z.object({
   q: z.string().trim().min(2).max(200),
@@ -51,7 +51,6 @@ interface Texts {
   own: string;
   /** With what people call such a product. */
   everyday: string;
-  kind?: string;
 }
 
 const texts = new WeakMap<Product, Texts>();
@@ -62,8 +61,7 @@ function textsOf(product: Product): Texts {
   if (known) return known;
   const { title, category, subcategory, asin, upc, ean } = product;
   const own = [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase();
-  const [kind, names = ""] = everydayNames(product) ?? [];
-  const made = { own, everyday: `${own} ${names.toLowerCase()}`, kind };
+  const made = { own, everyday: `${own} ${everydayNames(product)}` };
   texts.set(product, made);
   return made;
 }
@@ -86,43 +84,16 @@ function formOf(word: string, isWhole: boolean): RegExp {
   return new RegExp(`(?<![a-z\\d])(${escaped(word)}${isWhole ? "(e?s)?(?![a-z])" : ""}${one})`);
 }
 
-interface Found {
-  products: Product[];
-  /** What was looked for in place of the words. */
-  instead?: string;
+/** The products that hold every word, else those that people call so, else those with words that begin like these. */
+function keywordSearch(world: World, words: readonly string[]): Product[] {
+  const [whole, begun] = [true, false].map((isWhole) => words.map((word) => formOf(word, isWhole)));
+  const holding = (forms: RegExp[] = [], name: keyof Texts) =>
+    world.products.filter((product) => forms.every((form) => form.test(textsOf(product)[name])));
+  const own = holding(whole, "own");
+  if (own.length > 0) return own;
+  const called = holding(whole, "everyday");
+  return called.length > 0 ? called : holding(begun, "own");
 }
-
-/** What nobody sells under these words is looked for under other names, then without the first word. */
-function keywordSearch(world: World, words: readonly string[]): Found {
-  if (words.length === 0) return { products: [] };
-  const [isWhole, isBegun] = [true, false].map((whole) => {
-    const forms = words.map((word) => formOf(word, whole));
-    return (text: string) => forms.every((form) => form.test(text));
-  }) as [(text: string) => boolean, (text: string) => boolean];
-  const holding = (holds: (texts: Texts) => boolean) =>
-    world.products.filter((product) => holds(textsOf(product)));
-
-  const exact = holding(({ own }) => isWhole(own));
-  if (exact.length > 0) return { products: exact };
-
-  const named = holding(({ everyday }) => isWhole(everyday));
-  const kinds = new Set(named.map((product) => textsOf(product).kind));
-  if (named.length > 0)
-    return { products: named, ...(kinds.size <= MOST_KINDS && { instead: [...kinds].join(", ") }) };
-
-  const [category] =
-    [...MISSED_IN].find(([name, missed]) => isWhole(`${name} ${missed}`.toLowerCase())) ?? [];
-  const near = world.products.filter((product) => product.category.name === category);
-  if (near.length > 0) return { products: near, instead: category };
-
-  const begun = holding(({ own }) => isBegun(own));
-  if (begun.length > 0) return { products: begun };
-  const rest = words.slice(1);
-  return { instead: rest.join(" "), ...keywordSearch(world, rest) };
-}
-
-/** More are no other name for one thing, but what a wide word such as "kids" stands for. */
-const MOST_KINDS = 3;
 
 function wordsOf(text: string): string[] {
   const words = text.toLowerCase().split(/\s+/);
@@ -130,24 +101,23 @@ function wordsOf(text: string): string[] {
   return telling.length > 0 ? telling : words;
 }
 
-function find(world: World, { normalized, detected_type }: Identified): Found {
+function find(world: World, { normalized, detected_type }: Identified): Product[] {
   if (detected_type === "KEYWORD") return keywordSearch(world, wordsOf(normalized));
   const code = bareCode(normalized);
   const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].some((it) => bareCode(it) === code);
-  return { products: world.search(code).filter(isWhole) };
+  return world.search(code).filter(isWhole);
 }
 
 function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
   const { world } = workspace;
   const readings = readingsOf(request).map((reading) => ({ ...reading, found: find(world, reading) }));
-  const { normalized, detected_type, found } =
-    readings.find((it) => it.found.products.length > 0) ?? readings[0]!;
-  const products = found.products
+  const { normalized, detected_type, found } = readings.find((it) => it.found.length > 0) ?? readings[0]!;
+  const products = found
     .map((product) => ({ product, rank: world.market(product).rank }))
     .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
   return {
     query: request.q,
-    normalized: (found.products.length > 0 && found.instead) || normalized,
+    normalized,
     detected_type,
     source: provenanceOf(workspace, workspace.clock.now()).source,
     // A catalog search ends after its first page.
