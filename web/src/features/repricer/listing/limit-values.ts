@@ -61,7 +61,7 @@ export const targetOf = ({ min_kind, min_value, max_kind, max_value }: LimitValu
   max_value,
 });
 
-export const ruleOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues): LimitRule => ({
+const ruleOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues): LimitRule => ({
   min_kind,
   min_value: min_value || null,
   max_kind,
@@ -70,8 +70,8 @@ export const ruleOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues
 });
 
 /** The limits follow the target, which was calculated from the typed costs. */
-export const targetBody = (values: LimitValues, limit_rule: LimitRule): RepricerListingChanges => ({
-  limit_rule,
+export const targetBody = (values: LimitValues): RepricerListingChanges => ({
+  limit_rule: ruleOf(values),
   min_price: null,
   max_price: null,
   ...costsBody(values),

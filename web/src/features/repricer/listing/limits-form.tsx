@@ -24,7 +24,6 @@ import {
   type LimitValues,
   limitsQuestion,
   limitValuesOf,
-  ruleOf,
   saveBody,
   targetBody,
   targetOf,
@@ -77,7 +76,7 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
     fails: "Not saved",
   });
   const setRule = useRepricerWrite({
-    send: (edit: Edit<LimitValues>) => sendLimits(edit, (values) => targetBody(values, ruleOf(edit.edited))),
+    send: (edit: Edit<LimitValues>) => sendLimits(edit, targetBody),
     says: "Min and max now follow the profit target.",
     fails: "Not saved",
   });
