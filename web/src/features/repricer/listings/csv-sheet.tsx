@@ -20,8 +20,8 @@ import {
 } from "#ui/overlay/sheet.tsx";
 import { TextControl } from "../parts/controls.tsx";
 import { RepricerErrorAlert, SendingNote } from "../parts/notices.tsx";
+import { readChosenFile } from "../parts/read-chosen-file.ts";
 import { useRepricerPreview, useRepricerWrite } from "../parts/requests.ts";
-import { useFileText } from "../parts/use-file-text.ts";
 import { CHANNELS } from "../parts/vocabulary.ts";
 import { Tally } from "./bulk-edit.tsx";
 import { RepricerCsvPreviewTable } from "./csv-preview-table.tsx";
@@ -61,10 +61,6 @@ function CsvEdit({
     send: repricerApi.csvApply,
     says: ({ result }) => `Updated ${result.ok} listings.`,
     fails: "Bulk edit failed",
-  });
-  const readFile = useFileText((text) => {
-    setCsv(text);
-    check.ask({ csv: text, channel });
   });
   const checked = check.shown;
   const result = apply.answer?.result;
@@ -119,7 +115,12 @@ function CsvEdit({
               label="Drop the CSV here or browse"
               accept=".csv,text/csv"
               maxBytes={MOST_BYTES}
-              onFile={readFile}
+              onFile={(file) =>
+                readChosenFile(file, (text) => {
+                  setCsv(text);
+                  check.ask({ csv: text, channel });
+                })
+              }
             />
             <TextControl
               label="Or paste it"

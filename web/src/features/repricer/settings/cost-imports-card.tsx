@@ -13,8 +13,8 @@ import { RepricerStatusBadge } from "../parts/badges.tsx";
 import { SelectControl } from "../parts/controls.tsx";
 import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
 import { useCostImports } from "../parts/queries.ts";
+import { readChosenFile } from "../parts/read-chosen-file.ts";
 import { useRepricerPreview, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { useFileText } from "../parts/use-file-text.ts";
 import { entryOf } from "../parts/vocabulary.ts";
 import { COST_IMPORT_FIELDS, importOutcomeText, readCsvHeader } from "./cost-import.ts";
 import { ImportPreview } from "./import-preview.tsx";
@@ -51,7 +51,6 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
     setChosen(next);
     preview.ask({ source, file: next.file, mapping: next.mapping });
   }
-  const readFile = useFileText((text, file) => choose({ file, header: readCsvHeader(text), mapping: {} }));
   const { shown } = preview;
   // An earlier preview stays in sight until the next has come, but only what was previewed may be imported.
   const isCurrent = shown?.input.file === chosen?.file && shown?.input.mapping === chosen?.mapping;
@@ -81,7 +80,9 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
         label="Drop the export (CSV) here or browse"
         accept=".csv,text/csv"
         maxBytes={MOST_BYTES}
-        onFile={readFile}
+        onFile={(file) =>
+          readChosenFile(file, (text) => choose({ file, header: readCsvHeader(text), mapping: {} }))
+        }
       />
       {chosen && chosen.header.length > 0 && (
         <>
