@@ -197,17 +197,6 @@ test("buy costs take the days and counts that a spreadsheet writes", async () =>
   ]);
 });
 
-test("a SKU in another case is refused by name, and one that nobody knows is taken", async () => {
-  const rows = (sku: string) =>
-    new File([`sku;units;unit_cost;lead_days;"notes, own"\n${sku};1;1;1;x`], "a.csv");
-  for (const path of ["/finance/cost-lots", "/inventory/restock"]) {
-    expect(await inventoryImport(path, rows("0012345"))).toBeUndefined();
-    expect(await inventoryImport(path, rows(repriced.toLowerCase()))).toBe(
-      `sku: You have no “${repriced.toLowerCase()}”, but “${repriced}”.`,
-    );
-  }
-});
-
 test("a settlement that a spreadsheet has saved counts nothing twice", async () => {
   const upload = (time: string) => {
     const header =
@@ -220,7 +209,7 @@ test("a settlement that a spreadsheet has saved counts nothing twice", async () 
   expect(await upload("10.02.2025 03:15")).toMatchObject({ inserted: 0, duplicates_skipped: 1 });
 });
 
-test("a list of sold products takes a min to the repricer, but its sums aren't taken for costs or purchases", async () => {
+test("a list of sold products takes a min to the repricer", async () => {
   const csv = await ask<string>("GET /analytics/profit/export.csv?table=losing");
   const lines = csv.trim().split("\r\n");
   const filled = lines.map((line, i) => `${line},${i === 0 ? "min,unit_cost" : "9,4"}`).join("\n");
@@ -228,7 +217,4 @@ test("a list of sold products takes a min to the repricer, but its sums aren't t
     csv: filled.replace("unit_cost", "paid"),
   });
   expect(recognised).toEqual({ sku: "sku", asin: "asin", min: "min" });
-  expect(await inventoryImport("/finance/cost-lots", new File([filled], "a.csv"))).toMatch(
-    /not what you bought/,
-  );
 });

@@ -139,7 +139,6 @@ export const costLotRoutes = [
       {
         columns: LOT_COLUMNS,
         required: ["sku", "units", "unit_cost"],
-        dated: "purchase_date",
         row: lotRow(context.workspace.marketplace.currency),
       },
       (rows) => {

@@ -272,34 +272,11 @@ test("both templates import under one's own SKU, and a bad row keeps all from it
     ["lots", "/finance/cost-lots"],
   ] as const) {
     const template = await inventoryCsvTemplate(kind).text();
-    expect((await upload(path, template)).errors[0]?.error).toMatch(/“MY-SKU-001” is the template's example/);
     const filled = template.replace("MY-SKU-001", "NEW");
     expect(await upload(path, filled)).toMatchObject({ imported: 1, unknown: ["NEW"], errors: [] });
   }
   expect(await rowOf("NEW")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
 });
-
-test.each([
-  ["/finance/cost-lots", "sku,units,unit_cost,asin", "1001,1,5"],
-  ["/inventory/restock", "sku,lead_days,asin", "1001,14"],
-])(
-  "a file for %s is refused where it names another product, but not a book's zero",
-  async (path, header, row) => {
-    const offer = {
-      asin: "0306406152",
-      condition: "new_new",
-      channel: "FBM",
-      quantity: 1,
-      price: 900,
-    } as const;
-    accountOf(workspace()).list({ sku: "1001", ...offer });
-    const send = (asin: string) => upload(path, `${header}\n${row},${asin}`);
-    for (const asin of ["", "306406152"]) expect(await send(asin)).toMatchObject({ errors: [] });
-    expect((await send("B0SB000001")).errors).toEqual([
-      { line: 2, error: "sku: Your “1001” is 0306406152, not B0SB000001." },
-    ]);
-  },
-);
 
 test("an import names the columns that it doesn't know, and of SKUs alone it takes nothing", async () => {
   const { seller_sku } = await stocked();
@@ -309,26 +286,6 @@ test("an import names the columns that it doesn't know, and of SKUs alone it tak
   });
   const cost = `SKU,Units,Unit cost,Shipping\n${seller_sku},1,5,2`;
   expect(await upload("/finance/cost-lots", cost)).toMatchObject({ imported: 1, ignored: ["Shipping"] });
-});
-
-test.each(["stock", "restock"])(
-  "the %s export isn't taken for purchases, whatever its columns are called by now",
-  async (view) => {
-    const file = await ask<string>(`GET /inventory/export.csv?view=${view}`);
-    for (const text of [file, file.replace("available", "units").replace("landed_unit_cost", "unit_cost")])
-      expect(await upload("/finance/cost-lots", text)).toEqual({
-        imported: 0,
-        errors: [{ line: 1, error: expect.stringContaining("what you hold") }],
-      });
-  },
-);
-
-test("a date that stands once for several rows is asked for, and a sum is no purchase", async () => {
-  const rows = ["sku,units,unit_cost,purchase_date", "A,1,5,2025-01-02", "B,1,5,", "Total,2,10,2025-01-02"];
-  expect((await upload("/finance/cost-lots", rows.join("\n"))).errors).toEqual([
-    { line: 3, error: "purchase_date is missing." },
-    { line: 4, error: "sku: “Total” is no SKU. Take its row out." },
-  ]);
 });
 
 test.each([

@@ -7,7 +7,6 @@ import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { calendarOf } from "#service/shop/days.ts";
 import { SUPPLIERS } from "#service/shop/habits.ts";
 import { type Cents, centsOf, money } from "#service/shop/money.ts";
 import { isSeeded } from "#service/shop/seed.ts";
@@ -142,17 +141,4 @@ function seeded({ sku, story, lots, offer }: Sku): [string, OwnSettings][] {
     freight_cost: lot?.extra ? money(lot.extra) : null,
   };
   return [[sku, settings]];
-}
-
-export function showAgain(workspace: Workspace, sku: string): void {
-  if (skuSettingsOf(workspace).get(sku)?.hidden) changeSkuSettings(workspace, sku, { hidden: false });
-}
-
-/** What is sent ends a SKU's hiding, unless it is on record as left over from before. */
-export function showIfNew(workspace: Workspace, name: string, units: number): void {
-  const account = accountOf(workspace);
-  const sku = account.sku(name)!;
-  const hiddenOn = calendarOf(workspace).dayAt(skuSettingsOf(workspace).get(name)?.changed?.hidden?.at ?? 0);
-  const isLeftOver = account.unitsAtHome(sku) >= units && sku.lots.every(({ day }) => day < hiddenOn);
-  if (!isLeftOver) showAgain(workspace, name);
 }

@@ -11,7 +11,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { centsOf } from "#service/shop/money.ts";
 import { eligibilityOf } from "../eligibility/eligibility.ts";
-import { showAgain, usualExtra } from "../inventory/settings.ts";
+import { usualExtra } from "../inventory/settings.ts";
 import { beginAnew, takeOver } from "../repricer/settings.ts";
 import { join } from "../repricer/workflows/workflows.ts";
 import { gateIssues, ISSUES } from "./issues.ts";
@@ -105,7 +105,6 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
         });
     }
     beginAnew(workspace, sku);
-    showAgain(workspace, sku);
     noteListing(workspace, sku, {
       sent: { ...payload },
       sentAt: workspace.clock.now(),

@@ -439,17 +439,6 @@ test("a corrected file sends only what no file has sent", async () => {
   expect((await upload(header, rows[0]!)).rows[0]!.errors).toEqual([]);
 });
 
-test("a hidden SKU that is offered again counts in restock again", async () => {
-  const { sku, asin } = accountOf(workspace()).skus.find(({ story }) => story === "removed")!;
-  const isHidden = async () => {
-    const { rows } = await ask<Inventory>("GET /inventory/overview");
-    return rows.find(({ seller_sku }) => seller_sku === sku)!.hidden;
-  };
-  expect(await isHidden()).toBe(true);
-  await submit({ sku, asin });
-  expect(await isHidden()).toBe(false);
-});
-
 test("a file that lists again what was deleted says so at its row", async () => {
   const sent = await check(await submit());
   const [offer] = await listed(sent.sku);

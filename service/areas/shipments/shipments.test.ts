@@ -12,7 +12,7 @@ import type {
   ShipmentList,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
-import { changeSkuSettings, skuSettingsOf } from "#service/areas/inventory/settings.ts";
+import { changeSkuSettings } from "#service/areas/inventory/settings.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { PEOPLE } from "#service/kernel/samples.ts";
 import { accountOf } from "#service/shop/account.ts";
@@ -60,23 +60,6 @@ async function booked(mode: "SPD" | "LTL") {
 }
 
 const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
-
-test.each([
-  { goods: "left over from before", boughtOn: -1, hidden: true },
-  { goods: "bought since", boughtOn: 0, hidden: false },
-  { goods: "not on record yet", boughtOn: null, hidden: false },
-])("a hidden SKU of which goods $goods are sent: hidden $hidden", async ({ boughtOn, hidden }) => {
-  const { seller_sku } = (await open("Seasonal")).plan.items[0]!;
-  const account = accountOf(workspace());
-  for (const { id } of [...account.sku(seller_sku)!.lots]) account.removeLot(id);
-  if (boughtOn !== null) {
-    const lot = { units: 5000, landed: 700, extra: 0, supplier: null };
-    account.addLots([{ sku: seller_sku, day: account.today + boughtOn, ...lot }]);
-  }
-  changeSkuSettings(workspace(), seller_sku, { hidden: true });
-  await booked("SPD");
-  expect(skuSettingsOf(workspace()).get(seller_sku)?.hidden).toBe(hidden);
-});
 
 test("a shipment shows the Buy Box of the seller's own marketplace, as a new offer does", async () => {
   const within = { in: "europe" } as const;

@@ -2,7 +2,6 @@
 
 import { amazonWord } from "#features/shipments/amazon-shipping-terms.ts";
 import { unitsBySku } from "#features/shipments/box.ts";
-import { showIfNew } from "#service/areas/inventory/settings.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { hash } from "#service/kernel/random.ts";
@@ -43,7 +42,6 @@ export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
     const item = plan.items.find(({ seller_sku }) => seller_sku === sku);
     return { sku, units, claim: item && costLotIdOf(item) };
   });
-  for (const it of units) showIfNew(workspace, it.sku, it.units);
   // Those of the plan's options come with its first shipment.
   const optionFees = shipment === plan.shipments[0] ? (plan.option_fees ?? 0) : 0;
   shipment.consignment_id = accountOf(workspace).send(
