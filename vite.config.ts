@@ -79,6 +79,7 @@ export default defineConfig({
     target: "chrome140",
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
+    license: { fileName: "licenses.md" },
     rolldownOptions: {
       output: { codeSplitting: { groups: [{ name: "index", tags: ["$initial"] }, ...START_FILES] } },
     },

@@ -7,6 +7,9 @@ import { findTool, giveUp, hasTool, installTools } from "./system.ts";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 
+export const BROWSER_MISSING =
+  "Zanquill needs Chromium, Google Chrome or Microsoft Edge: install one of them and start again.";
+
 const MAC = ["Google Chrome", "Chromium", "Microsoft Edge"];
 const WINDOWS = ["Google\\Chrome\\Application\\chrome.exe", "Chromium\\Application\\chrome.exe"];
 /** Every Windows has it, so it comes last. */
@@ -37,10 +40,12 @@ export const isSnap = (file: string) =>
 /** Where the fetched browser is: to ask its installer takes a second. */
 const FETCHED = join(import.meta.dirname, "../../.cache/browser");
 
+export const installedBrowser = (): string | undefined =>
+  browserPlaces(process.platform, process.env, homedir()).find((file) => existsSync(file)) ??
+  NAMES.map((name) => findTool(name, (file) => !isSnap(file))).find(Boolean);
+
 function find(): string | undefined {
-  const installed =
-    browserPlaces(process.platform, process.env, homedir()).find((file) => existsSync(file)) ??
-    NAMES.map((name) => findTool(name, (file) => !isSnap(file))).find(Boolean);
+  const installed = installedBrowser();
   if (installed || !existsSync(FETCHED)) return installed;
   const fetched = readFileSync(FETCHED, "utf8");
   return existsSync(fetched) ? fetched : undefined;
@@ -74,11 +79,7 @@ export function ensureBrowser(): string {
     // Every Windows has one.
     (process.platform !== "win32" && fetchBrowser());
   if (!browser || !existsSync(browser))
-    giveUp(
-      process.env.ZQ_BROWSER
-        ? `ZQ_BROWSER names ${browser}, which doesn't exist.`
-        : "Zanquill needs Chromium, Google Chrome or Microsoft Edge: install one of them and start again.",
-    );
+    giveUp(process.env.ZQ_BROWSER ? `ZQ_BROWSER names ${browser}, which doesn't exist.` : BROWSER_MISSING);
   process.env.ZQ_BROWSER = browser;
   return browser;
 }

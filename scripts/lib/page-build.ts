@@ -82,10 +82,12 @@ export async function galleryServer() {
 }
 
 /** The folder of the built page; for a service at another address a copy that names it. */
-export function pageFor(service: string | undefined, copy: string): string {
-  const built = `${root}/dist/page`;
-  if (!service || service === SERVICE.origin) return built;
-  cpSync(built, copy, { recursive: true });
+export const pageFor = (service: string | undefined, copy: string): string =>
+  !service || service === SERVICE.origin ? `${root}/dist/page` : copyPage(service, copy);
+
+/** Copies the built page, for a service at this address. */
+export function copyPage(service: string, copy: string): string {
+  cpSync(`${root}/dist/page`, copy, { recursive: true });
   for (const script of globSync(`${copy}/assets/*.js`)) {
     const text = readFileSync(script, "utf8");
     if (text.includes(SERVICE.origin)) writeFileSync(script, text.replaceAll(SERVICE.origin, service));

@@ -132,5 +132,9 @@ export function developmentBuild(apiOrigin = process.env.ZQ_API_ORIGIN): BuildVa
   return { ...DEVELOPMENT_BUILD, apiBaseUrl: apiOrigin };
 }
 
-/** What this build is; a release puts its own values here. */
-export const buildConfig = validateBuildConfig(developmentBuild());
+/** The values of a package's channel, which are written into its bundle. */
+declare const ZQ_BUILD: BuildValues;
+
+export const buildConfig = validateBuildConfig(
+  typeof ZQ_BUILD === "undefined" ? developmentBuild() : ZQ_BUILD,
+);

@@ -14,6 +14,8 @@ export interface AppOptions {
   packaged: boolean;
   /** The program that was started, and the rest of its command line. */
   execPath: string;
+  /** What `execPath` runs, where that is only a Node.js. A link of ours starts both. */
+  script?: string;
   argv: readonly string[];
   resources: string;
   /** In place of the system's folder for the user's data. */
@@ -41,6 +43,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   /** Runs when everything else has ended, unless `quit` was given something else for that moment. */
   lastAct: (() => void) | null = null;
   about = { name: "", version: "", copyright: "", website: "" };
+  #command: ProtocolCommand;
   #paths: { userData: string; temp: string; resources: string };
   #quitting = false;
   #ending = false;
@@ -55,6 +58,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     this.defaultApp = !options.packaged;
     this.execPath = options.execPath;
     this.argv = options.argv;
+    this.#command = { executable: options.execPath, args: options.script ? [options.script] : [] };
     this.#paths = {
       userData: options.userData ?? userDataFolder(options.name),
       temp: tmpdir(),
@@ -87,7 +91,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   isDefaultProtocolClient = (scheme: string) => schemeRegistry.isOurs(scheme);
 
   setAsDefaultProtocolClient = (scheme: string, command?: ProtocolCommand) =>
-    schemeRegistry.register(scheme, this.name, command ?? { executable: this.execPath, args: [] });
+    schemeRegistry.register(scheme, this.name, command ?? this.#command);
 
   removeAsDefaultProtocolClient = (scheme: string) => schemeRegistry.remove(scheme);
 

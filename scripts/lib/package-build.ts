@@ -1,0 +1,68 @@
+import { chmodSync, copyFileSync, cpSync, existsSync, globSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { type BuildValues, DEVELOPMENT_BUILD, STAGING_BUILD } from "#main/build-config.ts";
+import { buildPage, copyPage } from "./page-build.ts";
+import { giveUp } from "./system.ts";
+
+const root = join(import.meta.dirname, "../..");
+const modules = join(root, "node_modules");
+const isWindows = process.platform === "win32";
+
+/** Production has no values yet. */
+export const CHANNELS: Partial<Record<string, BuildValues>> = {
+  development: DEVELOPMENT_BUILD,
+  staging: STAGING_BUILD,
+};
+
+const NODE = isWindows ? "node.exe" : "node";
+const LAUNCHER = isWindows
+  ? { name: "Zanquill.cmd", text: `@"%~dp0${NODE}" "%~dp0host.mjs" %*\r\n` }
+  : {
+      name: "zanquill",
+      text: `#!/bin/sh\nhere=$(dirname "$(readlink -f "$0")")\nexec "$here/${NODE}" "$here/host.mjs" "$@"\n`,
+    };
+
+/** Bundles the host into one file, with the values of its channel. */
+async function bundleHost(folder: string, values: BuildValues) {
+  const { build } = await import("vite");
+  await build({
+    configFile: false,
+    root,
+    logLevel: "error",
+    publicDir: false,
+    define: { ZQ_BUILD: JSON.stringify(values) },
+    ssr: { noExternal: true, external: ["@napi-rs/keyring"] },
+    build: {
+      ssr: join(root, "scripts/packaged-host.ts"),
+      outDir: folder,
+      emptyOutDir: true,
+      target: "node24",
+      license: { fileName: "licenses/host.md" },
+      rolldownOptions: { output: { entryFileNames: "host.mjs", codeSplitting: false } },
+    },
+  });
+}
+
+/** Fills a folder with a package for this kind of system. Returns the file that starts it. */
+export async function packageTo(folder: string, values: BuildValues): Promise<string> {
+  // The Node.js that runs this may be the system's own, which needs the system's libraries.
+  const node = join(modules, "node/bin", NODE);
+  if (!existsSync(node)) giveUp('The npm package "node" is missing. Run npm install, with scripts allowed.');
+
+  await buildPage();
+  await bundleHost(folder, values);
+  copyPage(values.apiBaseUrl, join(folder, "page"));
+  copyFileSync(node, join(folder, NODE));
+  // Its binary is a package of its own, named after the system.
+  for (const keyring of globSync("@napi-rs/keyring*", { cwd: modules }))
+    cpSync(join(modules, keyring), join(folder, "node_modules", keyring), { recursive: true });
+
+  const licenses = ["@fontsource-variable/*/LICENSE", "node/node_modules/node-*/LICENSE"];
+  for (const file of globSync(licenses, { cwd: modules }))
+    copyFileSync(join(modules, file), join(folder, "licenses", `${basename(dirname(file))}.txt`));
+
+  const launcher = join(folder, LAUNCHER.name);
+  writeFileSync(launcher, LAUNCHER.text);
+  chmodSync(launcher, 0o755);
+  return launcher;
+}

@@ -1,0 +1,45 @@
+import { execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { delimiter, dirname, join } from "node:path";
+import { expect, test } from "vitest";
+import { DEVELOPMENT_BUILD } from "#main/build-config.ts";
+import { startService } from "#service/server.ts";
+import { ensureBrowser } from "../../scripts/lib/browser.ts";
+import { packageTo } from "../../scripts/lib/package-build.ts";
+import { connect } from "./launch.ts";
+
+test("a package starts without the sources, on a computer without Node.js", async () => {
+  const place = mkdtempSync(join(tmpdir(), "zq-package-"));
+  const service = await startService({ port: 0 });
+  const values = { ...DEVELOPMENT_BUILD, apiBaseUrl: service.origin };
+  const launcher = await packageTo(join(place, "app"), values);
+  // It is a module with a binary for this system, which the bundle leaves out.
+  execFileSync(join(place, "app/node"), ["-e", 'require("@napi-rs/keyring")'], { cwd: dirname(launcher) });
+
+  const tools = join(place, "tools");
+  mkdirSync(tools);
+  writeFileSync(join(tools, "chromium"), `#!/bin/sh\nexec "${ensureBrowser()}" --headless=new "$@"\n`, {
+    mode: 0o755,
+  });
+  // It registers its links in the home folder.
+  const env = {
+    HOME: join(place, "home"),
+    PATH: [tools, "/usr/bin", "/bin"].join(delimiter),
+    ZQ_DEBUGGABLE: "1",
+  };
+  const host = spawn(launcher, { cwd: place, env, stdio: "inherit" });
+  const ended = once(host, "exit");
+  try {
+    const { page } = await connect(join(place, "home/.config/Zanquill development"));
+    await page.getByRole("button", { name: "Continue in demo mode" }).click();
+    await page.getByRole("heading", { name: "Choose your layout" }).waitFor();
+    expect(existsSync(join(place, "home/.local/share/applications/zanquill-dev.desktop"))).toBe(true);
+  } finally {
+    host.kill();
+    await ended;
+    await service.close();
+    rmSync(place, { recursive: true, force: true, maxRetries: 5 });
+  }
+});
