@@ -221,15 +221,6 @@ test("a format's number goes past any amount of taken SKUs", () => {
   expect(drawSku(format, SAMPLE_VALUES, taken, 0)).toBe("S1101");
 });
 
-test("an import that stops half way dates only what it read", async () => {
-  const datesOf = async () =>
-    new Set((await ask<ListingList>("GET /listings?limit=500")).items.map(({ synced_at }) => synced_at));
-  const before = await datesOf();
-  control.flip({ "listings.import": "stops" });
-  const { finished_at } = await ask<ListingImport>("POST /listings/import");
-  expect(await datesOf()).toEqual(new Set([...before, finished_at]));
-});
-
 test("a throttled offer names its submission, which has failed", async () => {
   control.flip({ amazon: "throttled" });
   const { status, body } = await call("POST /listings/offers", { ...OFFER, mode: "submit" });

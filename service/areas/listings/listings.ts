@@ -27,19 +27,11 @@ interface Notes {
   /** Not read back from Amazon yet: a change, or an offer of which nobody knows whether Amazon has it. */
   awaits?: "offer" | "change";
   checkedAt?: number;
-  /** By an import that stopped before its end. */
-  importedAt?: number;
 }
 
 interface Stored {
   notes: Map<string, Notes>;
-  lastImport: {
-    at: number;
-    items: number;
-    message: string | null;
-    /** When one before it last got to the end. */
-    completeAt?: number;
-  } | null;
+  lastImport: { at: number; items: number; message: string | null } | null;
 }
 
 const hasOffer = (sku: Sku): sku is ListedSku => sku.offer !== null;
@@ -57,9 +49,6 @@ const storedOf = stateOf("listings.stored", (workspace: Workspace): Stored => {
 });
 
 export const importedAt = (workspace: Workspace) => storedOf(workspace).lastImport?.at ?? null;
-
-const completeAtOf = ({ lastImport }: Stored) =>
-  (lastImport?.message ? lastImport.completeAt : lastImport?.at) ?? 0;
 
 export function noteListing(workspace: Workspace, sku: string, changes: Notes): void {
   const { notes } = storedOf(workspace);
@@ -123,8 +112,8 @@ function issuesOf(sku: ListedSku, notes: Notes): ListingIssue[] {
 
 function entryOf(sku: ListedSku, stored: Stored): ListingEntry {
   const notes = stored.notes.get(sku.sku) ?? {};
-  const { importedAt = 0, checkedAt = 0, sentAt = 0 } = notes;
-  const readAt = Math.max(completeAtOf(stored), importedAt, checkedAt);
+  const { checkedAt = 0, sentAt = 0 } = notes;
+  const readAt = Math.max(stored.lastImport?.at ?? 0, checkedAt);
   return {
     sku,
     notes,
@@ -242,7 +231,6 @@ export function importListings(workspace: Workspace, now: number): ListingImport
   };
   for (const { notes } of [...read, ...gone]) delete notes.awaits;
   const message = isComplete ? null : STOPPED;
-  if (!isComplete) for (const { sku } of read) noteListing(workspace, sku.sku, { importedAt: now });
-  stored.lastImport = { at: now, items: read.length, message, completeAt: completeAtOf(stored) };
+  stored.lastImport = { at: now, items: read.length, message };
   return { ...counts, items: read.length, complete: isComplete, message, finished_at: iso(now) };
 }

@@ -64,17 +64,6 @@ const seeded = derivedOf((workspace: Workspace) => {
   return Map.groupBy(past, ({ asin }) => asin);
 });
 
-const repeated = new WeakMap<Observation, Observation[]>();
-
-/** The sample's people go on as they did: but for an analysis, each look comes again once the span has passed. */
-function withRepeats(look: Observation, now: number): Observation[] {
-  if (look.source === "analysis" || now < look.at + SEEDED_SPAN) return [look];
-  const all = repeated.get(look) ?? [look];
-  while (all.at(-1)!.at + SEEDED_SPAN <= now) all.push({ ...look, at: all.at(-1)!.at + SEEDED_SPAN });
-  repeated.set(look, all);
-  return all;
-}
-
 /** When a product was analysed in the seeded past. */
 export const seededAnalysisTimes = (workspace: Workspace, asin: string): number[] =>
   (seeded(workspace).get(asin) ?? []).flatMap(({ source, at }) => (source === "analysis" ? at : []));
@@ -82,14 +71,10 @@ export const seededAnalysisTimes = (workspace: Workspace, asin: string): number[
 export function observationsOf(workspace: Workspace) {
   const { world } = workspace;
   const since = keptSince(workspace);
-  const now = workspace.clock.now();
 
   /** The oldest first. */
   const of = (asin: string, source?: ObservationSource): Observation[] =>
-    [
-      ...(seeded(workspace).get(asin) ?? []).flatMap((look) => withRepeats(look, now)),
-      ...(added(workspace).byAsin.get(asin) ?? []),
-    ]
+    [...(seeded(workspace).get(asin) ?? []), ...(added(workspace).byAsin.get(asin) ?? [])]
       .filter((it) => it.at >= since && (source === undefined || it.source === source))
       .sort((a, b) => a.at - b.at);
 
