@@ -6,7 +6,7 @@ import { SEED, type Service, type ServiceOptions, writeState } from "./service.t
 import type { Written } from "./store.ts";
 
 /** Raise it with every change to the shape of stored data, or to the world's products, which that data names. */
-const VERSION = 5;
+const VERSION = 6;
 
 interface Content {
   /** The version, and the world in which the state was made. */
