@@ -202,6 +202,8 @@ test("a double click removes one product, leaves a switch on, and doesn't close 
   const before = await bins.count();
   await doubleClick(bins.first());
   await expect.poll(() => bins.count()).toBe(before - 1);
+  // It names the cartons that the product has to come out of, and stays until then.
+  await page.getByRole("button", { name: "Close toast" }).click();
 
   await page.getByRole("link", { name: "Leads", exact: true }).first().click();
   await page.getByRole("button", { name: "View options" }).click();
