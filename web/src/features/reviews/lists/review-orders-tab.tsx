@@ -84,7 +84,7 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
           </p>
         }
       >
-        <Table aria-label="Stored orders" resizableColumns={false} stickyHeader>
+        <Table density="regular" aria-label="Stored orders" resizableColumns={false} stickyHeader>
           <OrderListHeader>
             <TableHead>Status</TableHead>
             <TableHead priority="low" data-folded="">

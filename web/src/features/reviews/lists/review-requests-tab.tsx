@@ -89,7 +89,7 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
           )
         }
       >
-        <Table aria-label="Review requests" resizableColumns={false} stickyHeader>
+        <Table density="regular" aria-label="Review requests" resizableColumns={false} stickyHeader>
           <OrderListHeader>
             <TableHead priority="medium" data-folded="">
               Campaign

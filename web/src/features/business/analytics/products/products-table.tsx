@@ -59,7 +59,7 @@ export function ProductProfitTable({
         </>
       }
     >
-      <Table stickyHeader aria-label="Profit per product">
+      <Table density="regular" stickyHeader aria-label="Profit per product">
         <TableHeader>
           <TableRow>
             <TableHead className="w-full in-data-snug:min-w-40 min-w-112">Product</TableHead>

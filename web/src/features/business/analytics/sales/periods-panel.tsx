@@ -28,7 +28,7 @@ const MANNER = byLayout<PeriodsManner>(
     noRevenue: "Unknown",
     partialMark: ({ net_profit }) =>
       net_profit == null && (
-        <Badge variant="caution" title={OVERSTATED} className="ml-2">
+        <Badge variant="caution" title={OVERSTATED} className="ml-auto block w-fit">
           partial
         </Badge>
       ),
@@ -39,7 +39,7 @@ const MANNER = byLayout<PeriodsManner>(
     noRevenue: "",
     partialMark: ({ cogs_complete }) =>
       !cogs_complete && (
-        <StatusText tone="warn" title={OVERSTATED} className="ml-2 text-meta">
+        <StatusText tone="warn" title={OVERSTATED} className="block text-meta">
           Partial
         </StatusText>
       ),
@@ -52,7 +52,7 @@ const MANNER = byLayout<PeriodsManner>(
 
 export const PeriodsPanel = ({ answer: { periods, provenance } }: { answer: ProfitSales }) => (
   <Panel flush title={TITLE} titleId="pa-sales-periods" description={MANNER.description}>
-    <Table resizableColumns={false} aria-label={TITLE}>
+    <Table density="regular" resizableColumns={false} aria-label={TITLE}>
       <TableHeader>
         <TableRow>
           <TableHead>Period</TableHead>
@@ -91,7 +91,7 @@ function FigureCells({ period, currency }: { period: ProfitSalesPeriod; currency
       <TableCell numeric>{formatCurrency(period.revenue, currency) ?? MANNER.noRevenue}</TableCell>
       <TableCell numeric>{formatInteger(period.units)}</TableCell>
       <TableCell numeric>{formatInteger(period.orders)}</TableCell>
-      <TableCell numeric className={isBelowZero(profit) ? "text-negative" : undefined}>
+      <TableCell numeric className={isBelowZero(profit) ? "py-1 text-negative" : "py-1"}>
         {formatCurrency(profit, currency) ?? "Unknown"}
         {MANNER.partialMark(period)}
       </TableCell>
