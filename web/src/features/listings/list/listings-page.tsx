@@ -66,7 +66,7 @@ export function ListingsPage() {
           <>
             {canDraft && (
               <Button
-                variant="amazon"
+                variant="ghost"
                 disabled={importing.pending || isDemo}
                 loading={importing.pending}
                 title={isDemo ? DEMO_WORKSPACE_NOTICE : undefined}
@@ -76,7 +76,7 @@ export function ListingsPage() {
                 {importing.pending ? "Importing… this can take a while" : "Import my listings"}
               </Button>
             )}
-            <LinkButton href="/listings/bulk">
+            <LinkButton href="/listings/bulk" variant="ghost">
               <Upload aria-hidden="true" />
               Bulk upload
             </LinkButton>

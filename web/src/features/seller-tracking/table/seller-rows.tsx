@@ -41,7 +41,8 @@ interface SellerRowsProps extends Sorting {
 /** The widest column gives way first, and the one that says the same for nearly all. */
 const WHERE_ROOM = "@max-5xl/table:hidden";
 
-const TIME = "text-ink-2 leading-tight @max-[68rem]/table:in-data-snug:whitespace-normal";
+const TIME =
+  "text-ink-2 leading-tight @max-[68rem]/table:in-data-snug:min-w-20 @max-[68rem]/table:in-data-snug:whitespace-normal";
 
 const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratings yet" />;
 

@@ -17,6 +17,7 @@ export function TrackSellerButton({ row }: { row: KeepaSellerProfile }) {
   ) : (
     <Button
       type="button"
+      variant="plain"
       size="xs"
       aria-label={`Track ${nameOf(row)}`}
       loading={track.pending}

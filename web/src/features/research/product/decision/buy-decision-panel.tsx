@@ -74,7 +74,12 @@ export function BuyDecisionPanel({
 
       <div className="grid gap-x-8 gap-y-5 border-rule border-t p-panel @xl:grid-cols-2 @5xl:grid-cols-[minmax(0,4fr)_minmax(0,5fr)_minmax(0,5fr)]">
         <MaxCostBlock analysis={analysis} cost={cost.value} className={outdated} />
-        <DecisionFields analysis={analysis} product={product} cost={cost} className="@5xl:order-last" />
+        <DecisionFields
+          analysis={analysis}
+          product={product}
+          cost={cost}
+          className="self-start @5xl:order-last"
+        />
         <UnitFigures
           analysis={analysis}
           reason={reason}
