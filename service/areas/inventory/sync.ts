@@ -2,14 +2,11 @@
 
 import { HOUR, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
-import { random } from "#service/kernel/random.ts";
 import { post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { isSeeded } from "#service/shop/seed.ts";
-import { isListed } from "#service/shop/sku.ts";
 
 const REPORT_TAKES = 80 * SECOND;
 
@@ -49,30 +46,6 @@ const sync = job("inventory.sync", 2 * SECOND, ({ workspace, now }) => {
   return { listings: "pending" };
 });
 
-/** The report brings what was recounted in Seller Central meanwhile: a few FBM offers that no person here has made. */
-function takeListingsReport(workspace: Workspace, due: number): void {
-  const account = accountOf(workspace);
-  const dice = random(`listings report ${due}`);
-  const offers = account.skus
-    .filter(isListed)
-    .filter((it) => isSeeded(it) && it.channel === "FBM" && !it.story && it.available > 1);
-  for (const { sku, asin, condition, offer, available } of dice.sample(offers, 3)) {
-    const { price, min, max, map } = offer;
-    if (!asin) continue;
-    account.list({
-      sku,
-      asin,
-      condition,
-      channel: "FBM",
-      quantity: available - 1,
-      price,
-      min,
-      max,
-      map,
-    });
-  }
-}
-
 export const READS_AMAZON = { right: "inventory.sync", needs: ["real", "checked"] } as const;
 
 export const syncRoutes = [
@@ -87,7 +60,6 @@ export const syncRoutes = [
     const { report } = synced;
     if (!report) return { status: "none" };
     if (now < report.due) return { status: "pending" };
-    if (report.outcome === "ready") takeListingsReport(workspace, report.due);
     synced.listings = report.outcome;
     synced.report = null;
     return { status: report.outcome };
