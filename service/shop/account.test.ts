@@ -466,20 +466,6 @@ test("a new offer sells its share of what its product sells", () => {
   expect(100_000 - sku.available).toBeLessThan(share * 3);
 });
 
-test("a first lot that was gone in days has the pace of those days", () => {
-  const { account, workspace, pass } = open();
-  const { asin } = workspace.world.products
-    .filter((it) => account.skusOf(it.asin).length === 0)
-    .sort((a, b) => workspace.world.market(b).monthlySales - workspace.world.market(a).monthlySales)[0]!;
-  const offer = { sku: "NEW", asin, channel: "FBM", condition: "new_new", price: 500 } as const;
-  account.list({ ...offer, quantity: 10 });
-  pass(30);
-  expect(account.pace(account.sku("NEW")!)).toMatchObject({
-    units30: 10,
-    perDay: expect.toSatisfy((it) => it > 2),
-  });
-});
-
 test("sales from reports make no pace of the few days since the SKU was listed", () => {
   const { account, workspace, pass } = open();
   const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;

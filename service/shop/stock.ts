@@ -1,5 +1,5 @@
 import { sumOf } from "#ui/arithmetic.ts";
-import type { Books, Shown } from "./books.ts";
+import type { Books } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
 import type { Lot, Sku } from "./sku.ts";
@@ -87,80 +87,23 @@ export interface Pace {
   feesPerUnit: Cents | null;
 }
 
-const RATES = [
-  { name: "units3", days: 3, weight: 0.1 },
-  { name: "units7", days: 7, weight: 0.2 },
-  { name: "units30", days: 30, weight: 0.4 },
-  { name: "units90", days: 90, weight: 0.3 },
-] as const;
-
-/** A single order stands for at least so many days: it makes no pace. */
-const LEAST_DAYS = 14;
-
-/**
- * Of the newest 90 days on which buyers could have had it, looked for in half a year: their number, that of those
- * without a gap up to now, and the first. With less, the pace of what has run out rises while the shelf stands empty.
- * Without an offer nobody can tell.
- */
-function daysOnOffer({ offer }: Sku, { days, prices }: Shown, through: Day) {
-  const found = { onOffer: 0, unbroken: 0, since: through };
-  let place = days.length - 1;
-  for (let day = through; day > through - 180 && found.onOffer < 90; day--) {
-    while (place > 0 && days[place]! > day) place--;
-    if (offer && !(days[place]! <= day && prices[place]! > 0)) continue;
-    if (found.unbroken === through - day) found.unbroken++;
-    found.onOffer++;
-    found.since = day;
-  }
-  return found;
-}
-
-type Sold = Record<
-  (typeof RATES)[number]["name"] | "onOffer" | "unbroken" | "units" | "orders" | "soldDays",
-  number
->;
-
-/**
- * A rate with a day without stock gives way to that of all the days on offer, and so does each while the shelf is empty:
- * the last sales before that are more than usual.
- */
-function paceOf({ offer, available }: Sku, sold: Sold): number {
-  const isOut = offer !== null && available === 0;
-  // Sales from reports may be from before the offer.
-  const usual = sold.units / Math.max(sold.onOffer, sold.soldDays, LEAST_DAYS / sold.orders);
-  return sumOf(
-    RATES,
-    ({ name, days, weight }) => weight * (sold.unbroken >= days && !isOut ? sold[name] / days : usual),
-  );
-}
-
 /** By the SKU's index. */
-export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
-  const first = through - 89;
-  const counts = skus.map((sku, index) => {
-    const { since, ...days } = daysOnOffer(sku, shown[index]!, through);
-    return {
-      ...days,
-      since: Math.min(first, since),
-      units: 0,
-      orders: 0,
-      soldDays: 0,
-      lastSold: 0,
-      units3: 0,
-      units7: 0,
-      units30: 0,
-      units90: 0,
-      price: 0,
-      fees: 0,
-      posted: 0,
-    };
-  });
-  ledger.each(through - 179, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
+export function pacesOf({ skus, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
+  const counts = skus.map(() => ({
+    units3: 0,
+    units7: 0,
+    units30: 0,
+    units90: 0,
+    price: 0,
+    fees: 0,
+    posted: 0,
+  }));
+  ledger.each(through - 89, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
     const count = counts[sku];
     // The label of an order that the seller sends.
     const isPostage = kind === "other" && order > 0;
-    if (!count || day < count.since || !(isPostage || kind === "sale")) return;
-    if (day <= postedThrough && day >= first) {
+    if (!count || !(isPostage || kind === "sale")) return;
+    if (day <= postedThrough) {
       count.fees -= referral + fulfilment + (isPostage ? amount : 0);
       count.posted += units;
     }
@@ -169,23 +112,15 @@ export function pacesOf({ skus, shown, ledger, knownThrough: through }: Books, p
     if (age < 3) count.units3 += units;
     if (age < 7) count.units7 += units;
     if (age < 30) count.units30 += units;
-    if (age < 90) count.units90 += units;
-    count.units += units;
-    count.orders++;
-    if (day !== count.lastSold) count.soldDays++;
-    count.lastSold = day;
+    count.units90 += units;
     count.price = Math.round(amount / units);
   });
-  return counts.map((sold, index) => {
-    const { units3, units7, units30, units90, price, fees, posted } = sold;
-    const sku = skus[index]!;
-    const perDay = units90 ? paceOf(sku, sold) : null;
+  return counts.map(({ price, fees, posted, ...units }) => {
+    const { units3, units7, units30, units90 } = units;
+    const perDay = (0.1 * units3) / 3 + (0.2 * units7) / 7 + (0.4 * units30) / 30 + (0.3 * units90) / 90;
     return {
-      units3,
-      units7,
-      units30,
-      units90,
-      perDay,
+      ...units,
+      perDay: perDay || null,
       lastPrice: units90 ? price : null,
       feesPerUnit: posted ? Math.round(fees / posted) : null,
     };

@@ -85,58 +85,6 @@ test("stock that sells once in a quarter lasts as long as it does, not as its ro
   expect(slow.filter(({ days_left, available }) => days_left! > available! * 300)).toEqual([]);
 });
 
-test("days without an offer don't slow the pace, and the first days don't make one", async () => {
-  const account = accountOf(workspace());
-  const [best] = (await overview()).rows.sort((a, b) => b.units_90d - a.units_90d);
-  const sku = account.sku(best!.seller_sku)!;
-  account.remove(sku);
-  account.list({
-    sku: "NEW",
-    asin: sku.asin!,
-    condition: "new_new",
-    channel: "FBM",
-    price: 999,
-    quantity: 0,
-  });
-  control.advance(30 * DAY);
-  expect((await rowOf(sku.sku)).daily_rate).toBeGreaterThan(best!.daily_rate! * 0.8);
-
-  const sale = { day: account.today - 1, kind: "sale", order: "902-1234567-7654321", units: 3 } as const;
-  account.importLines(["NEW", "UNLISTED"].map((sku) => ({ ...sale, key: sku, sku, amount: 2997 })));
-  expect((await rowOf("NEW")).daily_rate).toBeCloseTo(3 / 14, 3);
-
-  // Nobody can tell whether that was out of stock.
-  expect((await rowOf("UNLISTED")).daily_rate).toBeCloseTo(0.1 + 0.6 / 7 + 1.2 / 30 + 0.9 / 90, 3);
-});
-
-test("the sales that emptied a shelf make no pace, neither while it is empty nor once there are new goods", () => {
-  const account = () => accountOf(workspace());
-  const asin = account().skus.find((sku) => sku.asin)!.asin!;
-  // Nobody buys it at this price but those below.
-  const offer = { sku: "SLOW", asin, condition: "new_new", channel: "FBM", price: 9_999_999 } as const;
-  function pass(days: number, quantity: number) {
-    account().list({ ...offer, quantity });
-    control.advance(days * DAY);
-    return account().pace(account().sku("SLOW")!).perDay;
-  }
-  pass(100, 9);
-  const sold = [80, 50, 20, 3, 2, 1].map((ago, i) => {
-    const order = `902-1234567-765432${i}`;
-    return {
-      day: account().today - ago,
-      kind: "sale",
-      order,
-      key: order,
-      sku: "SLOW",
-      units: 1,
-      amount: 999,
-    } as const;
-  });
-  account().importLines(sold);
-  const paces = [pass(0, 0), pass(30, 0), pass(40, 0), pass(1, 9)];
-  expect(paces.map((pace) => pace!.toFixed(2))).toEqual(Array(4).fill((6 / 90).toFixed(2)));
-});
-
 test("what was deleted at Amazon is neither to be reordered nor missed", async () => {
   const active = async () => {
     const { metrics } = await ask<BusinessOverview>("GET /business/overview");

@@ -23,7 +23,7 @@ import { stockSyncedAt, syncedOf, syncRoutes } from "./sync.ts";
 
 const NOTES = [
   "Value at cost covers available, reserved and inbound units. The oldest units sell first, so those you hold are valued from your newest cost lot backwards.",
-  "The sales pace counts orders (Orders API), also those that Amazon hasn't paid yet: 10% of the 3-day rate, 20% of the 7-day, 40% of the 30-day and 30% of the 90-day rate. A rate with days on which buyers couldn't have it gives way to the 90-day one, which leaves those days out; while it is out of stock, all do.",
+  "The sales pace counts orders (Orders API), also those that Amazon hasn't paid yet: 10% of the 3-day rate, 20% of the 7-day, 40% of the 30-day and 30% of the 90-day rate.",
   "Fees per unit are the average of the last 90 days of settlements (Finances API), with the postage of what you send yourself.",
   "Hidden SKUs are left out of every total and of the restock plan.",
 ];
