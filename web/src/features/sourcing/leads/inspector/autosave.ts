@@ -50,7 +50,8 @@ export function createAutosave(lead: PlaneLead, { values, show, unsent, send, on
   function follow(next: LeadFormValues) {
     const edited = editedFields();
     const differing = differingFields(next, values());
-    for (const name of LEAD_FIELDS.filter((name) => !edited.includes(name))) {
+    for (const name of LEAD_FIELDS) {
+      if (edited.includes(name) && differing.includes(name)) continue;
       begun = { ...begun, [name]: next[name] };
       if (differing.includes(name)) show(name, next);
     }
