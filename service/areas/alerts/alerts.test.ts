@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import type {
   AlertRule,
   MonitoredProduct,
-  OfferChangeKind,
   OfferWatchCheckResult,
   OfferWatchSettings,
 } from "#core/api/records/alerts.ts";
@@ -203,24 +202,6 @@ test("checks keep to the daily budget, and notifications to the daily cap", asyn
   expect(await ask<OfferWatchCheckResult>("POST /competitors/check")).toMatchObject({ status: "skipped" });
   expect(await ask("GET /competitors/status")).toMatchObject({ checks_last_24h: 5 });
   expect([before > 0, await told()]).toEqual([true, before]);
-});
-
-test("of the changes that wait, those of kinds and sellers taken out meanwhile are never told", async () => {
-  const watch = offerWatchOf(workspace());
-  const [gone, kept] = watch.sellers.map(({ id }) => id) as [string, string];
-  const waiting = (kind: OfferChangeKind, followedId: string | null) =>
-    ({ id: kind, kind, followedId, asin: "B0SB000001", at: 0, details: {}, alert: "waiting" }) as const;
-  watch.changes = [
-    waiting("new", gone),
-    waiting("price", kept),
-    waiting("removed", kept),
-    waiting("offer_count", null),
-  ];
-  watch.sellers[0]!.known_asin_enabled = false;
-  watch.settings.alert_price = false;
-  await ask("POST /competitors/check");
-  const found = offerWatchOf(workspace()).changes.filter(({ at }) => at === 0);
-  expect(found.map(({ alert }) => alert)).toEqual(["unwanted", "unwanted", "sent", "sent"]);
 });
 
 test.each([

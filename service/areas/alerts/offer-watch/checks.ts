@@ -55,12 +55,8 @@ export function statusOf(member: Context): OfferWatchStatus {
 const checkJob = job("alerts.check-offers", 3 * SECOND, ({ workspace, now }, id: string) => {
   const watch = offerWatchOf(workspace);
   const run = watch.runs.find((it) => it.id === id)!;
-  const reason = obstacle(workspace);
-  if (reason) return skip(run, reason);
   const asins = confirmed(workspace).map(({ asin }) => asin);
-  return hasSellers(workspace)
-    ? finishRun(workspace, watch, run, asins, now)
-    : skip(run, "Nothing was left to check.");
+  return finishRun(workspace, watch, run, asins, now);
 });
 
 /** Gives nothing when there is nobody to look for. */
@@ -70,9 +66,8 @@ export function checkNow(member: Context) {
   const running = runsOf(member).find(({ status }) => status === "running");
   const run = running ?? startRun(offerWatchOf(workspace), "manual", now);
   const reason = workspace.mode === "demo" ? "A Demo Workspace doesn't ask Amazon." : obstacle(workspace);
-  if (reason && !running) return skip(run, reason);
-  // Without a connection the job ends its run by itself.
-  return checkJob({ ...member, needs: [] }, run.id, { key: run.id });
+  if (reason) return skip(run, reason);
+  return checkJob(member, run.id, { key: run.id });
 }
 
 routine("alerts.watch-offers", { every: 6 * HOUR, most: 8 }, (workspace, at) => {

@@ -108,9 +108,6 @@ const isWanted = (
 /** One notification for all changes that wait, unless the day has had its share. Gives Discord's failure. */
 function tell(workspace: Workspace, watch: OfferWatch, at: number): string | null {
   watch.alertTimes = watch.alertTimes.filter((time) => time > at - DAY);
-  // The settings may have changed while they waited.
-  for (const change of watch.changes)
-    if (change.alert === "waiting" && !isWanted(watch, change)) change.alert = "unwanted";
   const waiting = [...KINDS.keys()].flatMap((kind) =>
     watch.changes.filter((change) => change.kind === kind && change.alert === "waiting"),
   );
