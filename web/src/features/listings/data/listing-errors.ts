@@ -1,19 +1,7 @@
-import { ApiError, detailOf, isApiError, needsConnection, textOf } from "#core/api/api-error.ts";
+import { detailOf, isApiError, needsConnection, textOf } from "#core/api/api-error.ts";
 import { tellFailure } from "#ui/status/failure-toasts.ts";
 
 export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
-
-const DRAFT_DELETED = "draft_deleted";
-
-export const draftDeleted = () =>
-  new ApiError(
-    "not_found",
-    404,
-    "This draft was deleted by somebody else. What you typed is still here: saving, validating or submitting makes a new draft.",
-    { detail: { code: DRAFT_DELETED } },
-  );
-
-export const isDraftDeleted = (error: unknown) => detailOf(error).code === DRAFT_DELETED;
 
 export function listingErrorMessage(error: unknown, fallback = "Something went wrong"): string {
   if (!isApiError(error)) return error instanceof Error ? error.message : fallback;

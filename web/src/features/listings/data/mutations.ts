@@ -3,7 +3,6 @@ import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type {
   ListingBatch,
   OfferPayload,
-  OfferRequest,
   PriceChange,
   SkuTemplate,
   SkuTemplateFields,
@@ -11,7 +10,7 @@ import type {
 import { type Edit, saveListed } from "#ui/form/read-then-write.ts";
 import { useWrite, type Write, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
-import { draftDeleted, isNotStored, toastListingError } from "./listing-errors.ts";
+import { toastListingError } from "./listing-errors.ts";
 
 type Definition<Input, Answer> = Pick<WriteOptions<Input, Answer>, "send" | "stores" | "refreshes">;
 
@@ -57,26 +56,11 @@ const saveTemplate = ({ id, ...edit }: Edit<SkuTemplateFields> & { id?: string }
     update: listingsApi.updateTemplate,
   })(edit);
 
-/** A step of a saved draft. A 404 tells that it is gone, or only the SKU format that it names. */
-async function onDraft<Answer>(id: string | null, sent: Promise<Answer>): Promise<Answer> {
-  try {
-    return await sent;
-  } catch (error) {
-    if (!id || !isNotStored(error)) throw error;
-    const isDeleted = await listingsApi.submission(id).then(() => false, isNotStored);
-    throw isDeleted ? draftDeleted() : error;
-  }
-}
-
 /** Each is sent once, and all but the search refresh everything of the listings afterwards. */
 export const listingsMutations = {
-  offer: asOffer((body: OfferRequest) => onDraft(body.draft_id, listingsApi.offer(body)), {
-    onlyAsks: ({ mode }) => mode === "validate",
-  }),
+  offer: asOffer(listingsApi.offer, { onlyAsks: ({ mode }) => mode === "validate" }),
   saveDraft: write(listingsApi.saveDraft),
-  updateDraft: write(({ id, body }: { id: string; body: OfferPayload }) =>
-    onDraft(id, listingsApi.updateDraft(id, body)),
-  ),
+  updateDraft: write(({ id, body }: { id: string; body: OfferPayload }) => listingsApi.updateDraft(id, body)),
   deleteDraft: write(listingsApi.deleteDraft),
   submitDraft: asOffer(listingsApi.submitDraft),
   validateDraft: asOffer(listingsApi.validateDraft, { onlyAsks: () => true }),

@@ -1,22 +1,14 @@
-import { detailOf, isRefused, textOf } from "#core/api/api-error.ts";
+import { detailOf } from "#core/api/api-error.ts";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
-import { isDraftDeleted } from "../data/listing-errors.ts";
+import { isNotStored } from "../data/listing-errors.ts";
 import { isAccepted } from "../parts/statuses.ts";
-import { ANSWER_LOST, moneyText } from "../parts/words.ts";
+import { ANSWER_LOST } from "../parts/words.ts";
 
 export type OfferMode = "draft" | "validate" | "submit";
 
 interface OfferAnswer {
   mode: OfferMode;
   sub: ListingSubmission;
-  /** What Amazon has in place of what is typed here. */
-  differs?: string;
-}
-
-/** A submit that may have reached Amazon, and of which not even the id came back. */
-export interface LostSubmit {
-  body: OfferPayload;
-  sentAt: number;
 }
 
 interface Lifecycle {
@@ -26,7 +18,6 @@ interface Lifecycle {
   asin: string | null;
   /** The submission whose outcome is unknown. Only a check clears it. */
   unknownId: string | null;
-  lost: LostSubmit | null;
   /** The SKU that the service reserved for this form. */
   ownSku: string | null;
   result: OfferAnswer | null;
@@ -40,7 +31,6 @@ export const NEW_OFFER: Lifecycle = {
   draftId: null,
   asin: null,
   unknownId: null,
-  lost: null,
   ownSku: null,
   result: null,
   error: null,
@@ -52,10 +42,8 @@ export type Step =
   | { type: "started"; mode: OfferMode; asin: string }
   | { type: "checking" }
   | { type: "answered"; answer: OfferAnswer; sent: OfferPayload }
-  | { type: "checked"; sub: ListingSubmission; differs?: string }
+  | { type: "checked"; sub: ListingSubmission }
   | { type: "failed"; error: unknown }
-  | { type: "lost"; lost: LostSubmit }
-  | { type: "traced"; sub: ListingSubmission }
   | { type: "resumed"; state: Lifecycle }
   | { type: "ended" };
 
@@ -75,16 +63,15 @@ export function nextStep(state: Lifecycle, step: Step): Lifecycle {
         ownSku: sub.sku,
         draftId: ["processing", "completed", "unknown"].includes(sub.status) ? null : sub.id,
         unknownId: state.unknownId ?? (sub.status === "unknown" ? sub.id : null),
-        lost: mode === "submit" ? null : state.lost,
         saved: ["draft", "failed", "needs_attention"].includes(sub.status) ? step.sent : state.saved,
         validated: mode === "validate" ? step.sent : state.validated,
       };
     }
     case "checked": {
-      const { sub, differs } = step;
+      const { sub } = step;
       return {
         ...state,
-        result: { mode: "submit", sub, differs },
+        result: { mode: "submit", sub },
         unknownId: sub.status === "unknown" ? sub.id : null,
         asin: sub.asin,
         draftId: sub.status === "failed" || sub.status === "draft" || isRejected(sub) ? sub.id : null,
@@ -92,17 +79,14 @@ export function nextStep(state: Lifecycle, step: Step): Lifecycle {
     }
     case "failed": {
       const { error } = step;
-      if (isDraftDeleted(error)) return { ...state, error, draftId: null, ownSku: null };
+      // Somebody has deleted the draft, so the next step makes a new one.
+      if (isNotStored(error)) return { ...state, error, draftId: null, ownSku: null };
       const id = failedSubmissionId(error);
       if (!id) return { ...state, error };
       return detailOf(error).code === "outcome_unknown"
         ? { ...state, error, unknownId: state.unknownId ?? id }
         : { ...state, error, draftId: id };
     }
-    case "lost":
-      return { ...state, lost: step.lost };
-    case "traced":
-      return { ...state, lost: null, draftId: null, unknownId: step.sub.id, ownSku: step.sub.sku };
     case "resumed":
       return step.state;
     case "ended":
@@ -116,9 +100,6 @@ function failedSubmissionId(error: unknown): string | null {
   const id = detailOf(error).submission_id;
   return typeof id === "string" ? id : null;
 }
-
-/** Anything but a plain refusal, or a failure that names its submission, leaves open what happened. */
-export const isAnswerLost = (error: unknown) => !failedSubmissionId(error) && !isRefused(error);
 
 export const isOfferAccepted = (result: OfferAnswer | null): result is OfferAnswer & { mode: "submit" } =>
   result?.mode === "submit" && isAccepted(result.sub);
@@ -136,10 +117,6 @@ export function answerMessage({ mode, sub }: OfferAnswer): Message {
     ? ["success", "Amazon validated the offer. Nothing changed at Amazon."]
     : ["error", "Amazon found problems with this offer. Nothing changed at Amazon."];
 }
-
-/** For an offer that a colleague has sent, or that was edited here after it was sent. */
-export const sentOtherwise = ({ sku, payload, currency }: ListingSubmission, usualCurrency?: string | null) =>
-  `${sku} was sent already, at ${moneyText(textOf(payload?.price), currency ?? usualCurrency)}. What you changed since wasn't sent.`;
 
 export function checkMessage(sub: ListingSubmission): Message | null {
   if (sub.status === "unknown") return null;

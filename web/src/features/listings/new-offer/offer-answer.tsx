@@ -190,11 +190,6 @@ export function OfferAnswerView({
 
   return (
     <div role="status" className="grid gap-3 text-copy text-ink-2">
-      {result.differs && (
-        <Callout variant="caution" role="note">
-          {result.differs}
-        </Callout>
-      )}
       <View
         answered={result.sub}
         sub={sub}

@@ -2,32 +2,27 @@ import { useEffect, useReducer, useRef, useState } from "react";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
 import { useCutOffWork } from "#ui/form/cut-off-work.ts";
 import { createPlaces } from "#ui/form/places.ts";
+import { isSame } from "#ui/form/values.ts";
+import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { tellOutcome, withdrawFailures } from "#ui/status/failure-toasts.ts";
-import { toastListingError } from "../data/listing-errors.ts";
+import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { readBuyBoxPrice } from "../data/queries.ts";
 import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";
 import { normalizeAsin } from "../offer-terms.ts";
-import { isAccepted } from "../parts/statuses.ts";
-import { ANSWER_LOST } from "../parts/words.ts";
 import { useLowPriceConfirm } from "../use-low-price-confirm.tsx";
 import { type FieldName, nextForm, startForm } from "./form-state.ts";
 import {
   answerMessage,
   checkMessage,
-  isAnswerLost,
   isOfferAccepted,
-  type LostSubmit,
   type Message,
   NEW_OFFER,
   nextStep,
   type OfferMode,
   type Step,
-  sentOtherwise,
 } from "./lifecycle.ts";
-import { isSameBody, traceSubmit } from "./trace-submit.ts";
 
 interface OfferStart {
   asin?: string;
@@ -58,7 +53,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     revealed === "all"
       ? errors
       : Object.fromEntries(revealed.flatMap((name) => (errors[name] ? [[name, errors[name]]] : [])));
-  const differsFrom = (other: OfferPayload | null) => other !== null && !isSameBody(body, other);
+  const differsFrom = (other: OfferPayload | null) => other !== null && !isSame(body, other);
   const dirty = differsFrom(state.saved);
   useUnsavedChanges(dirty, "Offer draft");
 
@@ -77,13 +72,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   useEffect(() => {
     isBusy.current = state.busy !== null;
   }, [state]);
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   function take(step: Step, work: () => Promise<unknown>): void {
     if (isBusy.current) return;
@@ -94,36 +83,9 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
       .finally(() => advance({ type: "ended" }));
   }
 
-  /** Whether the lost submit did reach the service. Its outcome is then unknown until it is checked. */
-  async function isTraced(lost: LostSubmit): Promise<boolean> {
-    const sub = await traceSubmit(lost);
-    if (sub) advance({ type: "traced", sub });
-    return sub !== undefined;
-  }
-
-  async function send(mode: OfferMode): Promise<ListingSubmission> {
-    if (mode === "draft")
-      return draftId ? updateDraft.runAsync({ id: draftId, body }) : saveDraft.runAsync(body);
-    const lost = { body, sentAt: Date.now() };
-    try {
-      return await offer.runAsync({ ...body, mode, draft_id: draftId });
-    } catch (error) {
-      if (mode === "submit" && isAnswerLost(error) && isShown.current) {
-        advance({ type: "lost", lost });
-        // When this read fails too, the next step makes it again.
-        await isTraced(lost).catch(() => {});
-      }
-      throw error;
-    }
-  }
-
-  function found(sub: ListingSubmission): void {
-    const differs =
-      isAccepted(sub) && !isSameBody(body, sub.payload) ? sentOtherwise(sub, currency) : undefined;
-    advance({ type: "checked", sub, differs });
-    // The lost submit's toast says to try again.
-    withdrawFailures([offer.error]);
-    say(differs ? ["warning", differs] : checkMessage(sub));
+  function send(mode: OfferMode): Promise<ListingSubmission> {
+    if (mode !== "draft") return offer.runAsync({ ...body, mode, draft_id: draftId });
+    return draftId ? updateDraft.runAsync({ id: draftId, body }) : saveDraft.runAsync(body);
   }
 
   function run(mode: OfferMode): void {
@@ -140,21 +102,21 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
 
   function start(mode: OfferMode): void {
     take({ type: "started", mode, asin: body.asin }, async () => {
-      if (state.lost && (await isTraced(state.lost).catch(tellAndStop))) return say(["warning", ANSWER_LOST]);
       const answer = { mode, sub: await send(mode) };
-      // A colleague has sent this draft meanwhile: a submit from here would make a second offer.
-      const isSentBefore = mode === "validate" || !isSameBody(body, answer.sub.payload);
-      if (isAccepted(answer.sub) && isSentBefore) return found(answer.sub);
       advance({ type: "answered", answer, sent: body });
       say(answerMessage(answer));
-      if (isOfferAccepted(answer) && isShown.current) onAccepted?.(answer.sub);
+      if (isOfferAccepted(answer) && isShown()) onAccepted?.(answer.sub);
     });
   }
 
   function check(): void {
     const { unknownId } = state;
     if (!unknownId) return;
-    take({ type: "checking" }, () => checkStatus.runAsync(unknownId).then(found));
+    take({ type: "checking" }, async () => {
+      const sub = await checkStatus.runAsync(unknownId);
+      advance({ type: "checked", sub });
+      say(checkMessage(sub));
+    });
   }
 
   return {
@@ -178,9 +140,4 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     check,
     checkStatus,
   };
-}
-
-function tellAndStop(error: unknown): never {
-  toastListingError(error);
-  throw error;
 }
