@@ -1,8 +1,8 @@
-import { fireEvent, screen } from "@testing-library/react";
+import { act, fireEvent, screen } from "@testing-library/react";
 import type { ReactNode } from "react";
 import { expect, test, vi } from "vitest";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
-import { type OpenPage, openPart } from "#testing/open-page.tsx";
+import { type OpenPage, openPage, openPart } from "#testing/open-page.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/overlay/dropdown-menu.tsx";
 import { BulkSaveToFolderButton } from "./bulk-save-to-folder.tsx";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "./save-to-folder.tsx";
@@ -169,4 +169,22 @@ test.each([
   await choose(page, "Spring");
   expect(onDone).toHaveBeenCalledOnce();
   expect(page.toasts()).toEqual([text]);
+});
+
+test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {
+  const page = await openPage("/settings/about");
+  await page.go(`/sellers/${page.control.service.world.sellers[1]!.id}`);
+  async function askForFolder() {
+    await page.user.click(page.main.getAllByRole("button", { name: "Save" })[0]!);
+    await page.user.click(screen.getByText("New folder…"));
+  }
+  await askForFolder();
+  await page.user.keyboard("Autumn");
+  page.control.fault({ path: "/*", status: 503 });
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
+  await page.user.click(screen.getByText("Create and save"));
+  await page.settled();
+  await askForFolder();
+  expect(screen.getByLabelText<HTMLInputElement>("New folder").value).toBe("Autumn");
 });

@@ -139,3 +139,36 @@ test("a viewer only reads", async () => {
   expect(screen.queryByText(/^(Track an approval|Edit|Delete|Add a document)$/)).toBeNull();
   expect(screen.getAllByRole<HTMLButtonElement>("checkbox").every((box) => box.disabled)).toBe(true);
 });
+
+test.each([
+  ["beside the list", [], []],
+  ["in the editor", ["Edit approval for Oru"], ["Save changes"]],
+])("a tick %s of approvals leaves a colleague's tick and their new step", async (_, opens, saves) => {
+  const steps = (...done: boolean[]) => done.map((done, place) => ({ label: `Step ${place}`, done }));
+  const page = await openPage("/ungating", {
+    workspace: "setup",
+    before: ({ ask }) =>
+      ask("POST /approvals", { scope: "brand", scope_value: "Oru", checklist: steps(false, false) }),
+  });
+  const read = async () => (await page.ask<ApprovalRecord[]>("GET /approvals"))[0]!;
+  for (const name of ["Oru", ...opens]) await page.press(name);
+  await page.ask(`PATCH /approvals/${(await read()).id}`, { checklist: steps(false, true, false) });
+  await page.user.click(screen.getAllByRole("checkbox")[0]!);
+  for (const name of saves) await page.press(name);
+  expect((await read()).checklist).toEqual(steps(true, true, false));
+});
+
+test("words that are new to us draw like any other", async () => {
+  const page = await openPage("/ungating", {
+    async before({ control, ask }) {
+      const [record] = await ask<object[]>("/approvals");
+      control.fault({
+        path: "/approvals",
+        status: 200,
+        body: [{ ...record, scope: "sub_brand", state: "x" }],
+      });
+    },
+  });
+  await page.user.click(page.main.getByText("Sub brand"));
+  await screen.findByText(/^Sub brand approval/);
+});

@@ -1,8 +1,9 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { CostLot, InventoryOverview } from "#core/api/records/inventory.ts";
 import { keepFewSkus } from "#testing/keep-few-skus.ts";
-import { type Opening, openPage } from "#testing/open-page.tsx";
+import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
+import { signInAgain } from "#testing/sign-in-again.ts";
 
 /** Only a buy cost is known of it. */
 const SKU = "TRADE-SHOW-SAMPLES";
@@ -230,4 +231,43 @@ test("a German seller's product opens at Amazon.de", async () => {
   await page.settled();
   await page.user.click(entry);
   expect(opened).toHaveBeenCalledWith(expect.stringMatching(/^https:\/\/www\.amazon\.de\/dp\//));
+});
+
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+
+async function fill(page: OpenPage, label: string, value: string) {
+  await page.user.clear(field(label));
+  await page.user.type(field(label), value);
+}
+
+test("a buy cost whose answer was lost is booked once, whatever was answered since, also after a new sign-in", async () => {
+  const page = await openPage("/settings/about");
+  const sku = await keepFewSkus(page);
+  await page.go(`/inventory?sku=${sku}&tab=costs`);
+  const lots = () => page.ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
+  const before = (await lots()).length;
+  const answer = page.hold("POST /finance/cost-lots");
+  for (const units of ["6", "7", "6"]) {
+    await fill(page, "Units", units);
+    await fill(page, "Unit cost", "8.50");
+    await page.press("Add buy cost");
+    if (page.sent("POST /finance/cost-lots").length > 1) continue;
+    await answer.lose();
+    await signInAgain(page);
+  }
+  expect((await lots()).length).toBe(before + 2);
+});
+
+test("a purchase is booked as its form showed it: a correction can't come too late", async () => {
+  const page = await openPage("/settings/about");
+  const sku = await keepFewSkus(page);
+  await page.go(`/inventory?sku=${sku}&tab=costs`);
+  await fill(page, "Units", "600");
+  await fill(page, "Unit cost", "85.00");
+  const booking = page.hold("POST /finance/cost-lots");
+  await page.press("Add buy cost");
+  await page.user.type(field("Unit cost"), "{Backspace}");
+  expect(field("Unit cost").value).toBe("85.00");
+  await booking.release();
+  expect(field("Unit cost").value).toBe("");
 });

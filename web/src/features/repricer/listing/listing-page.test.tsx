@@ -255,3 +255,21 @@ test("typed settings outlast a look at the competition", async () => {
   await press("Settings");
   expect(fields().map(({ value }) => value)).toEqual(["12", "12"]);
 });
+
+test.each([
+  ["goes out after the limits that were just saved", false],
+  ["isn't sent if they couldn't be saved, and says so", true],
+])("a price %s", async (_, fails) => {
+  const { page } = await openListing("Settings");
+  await page.user.clear(page.main.getByLabelText("Min price"));
+  await page.user.type(page.main.getByLabelText("Min price"), "43.39");
+  if (fails) page.control.fault({ path: "/repricer/listings/*", method: "PATCH", status: 500, times: 1 });
+  const save = page.hold("PATCH /repricer/listings/*");
+  await page.press("Save limits and costs");
+  await page.press("Replay & submit");
+  expect(page.sent("POST */replay/submit")).toEqual([]);
+  await save.release();
+  expect(page.sent("POST */replay/submit")).toHaveLength(fails ? 0 : 1);
+  if (fails)
+    expect(page.toasts()).toContainEqual(expect.stringMatching(/^An earlier change here couldn't be/));
+});

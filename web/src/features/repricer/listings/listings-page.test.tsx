@@ -187,3 +187,16 @@ test.each([
   await click(page, page.main.getByText("Bulk edit CSV"));
   expect(screen.getByText(/^Columns: sku/).textContent).toContain(words);
 });
+
+test("repricing that is turned off for many stays off, though it was being turned on a moment before", async () => {
+  const page = await openPage("/repricer");
+  await click(page, page.main.getByLabelText("Select every listing on this page"));
+  const turningOn = page.hold("POST /repricer/listings/bulk");
+  for (const action of ["Turn repricing on", "Turn repricing off"]) {
+    await page.user.selectOptions(screen.getByLabelText("Action"), action);
+    await page.press(/^Apply to/);
+  }
+  await turningOn.release();
+  const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard");
+  expect(items.filter(({ enabled }) => enabled)).toEqual([]);
+});

@@ -166,3 +166,14 @@ test("an hour that the clocks skip becomes the one in which it will run when the
   fireEvent.blur(field);
   expect(field.value).toBe("2027-03-14T03:30");
 });
+
+test("one workflow is turned on while another is turned off", async () => {
+  const page = await openPage("/repricer/workflows");
+  const stored = () => page.ask<Workflow[]>("GET /repricer/workflows");
+  const [on, , off] = (await stored()) as [Workflow, Workflow, Workflow];
+  const read = page.hold("GET /repricer/workflows");
+  for (const { name } of [off, on]) await page.user.click(page.main.getByLabelText(`${name} on`));
+  await read.release();
+  const isOn = async ({ id }: Workflow) => (await stored()).find((it) => it.id === id)?.enabled;
+  expect([await isOn(off), await isOn(on)]).toEqual([true, false]);
+});

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { SavedItem } from "#core/api/records/sourcing.ts";
 import { matchSavedItems } from "#features/sourcing/saved-items.ts";
 import { openPage } from "#testing/open-page.tsx";
+import { signInAgain } from "#testing/sign-in-again.ts";
 import { readSellerFinderQuery, sellerFinderLink } from "../seller-search.ts";
 import {
   hasSellerCriteria,
@@ -219,4 +220,14 @@ test("of several failed tries only the last is told, and none once a try works",
   await press(page, "Search");
   await page.pass(100);
   expect(page.toasts()).toEqual([]);
+});
+
+test("a search cut off by the session's end comes back with its filters open, since they count in the next paid one", async () => {
+  const page = await openPage("/sellers");
+  await press(page, "Filters");
+  const rating = () => screen.getByLabelText<HTMLInputElement>("Min rating %");
+  await page.user.type(rating(), "90");
+  await page.settled();
+  await signInAgain(page);
+  expect(rating().value).toBe("90");
 });

@@ -49,3 +49,10 @@ test("a failed read keeps the filters, and a retry brings the rows", async () =>
   await page.user.click(page.main.getByRole("button", { name: "Try again" }));
   await page.main.findByText(/^Showing 1–50 of/);
 });
+
+test("the audit log doesn't turn an owner away while their role can't be read", async () => {
+  const page = await open({
+    before: ({ control }) => control.fault({ path: "/me", status: 503 }),
+  });
+  page.main.getByText("Couldn't load the audit log");
+});

@@ -397,3 +397,27 @@ test("a double click that began on the stage before sends no boxes", async () =>
   await page.settled();
   expect(page.sent("POST */amazon/packing")).toEqual([]);
 });
+
+test("a shipment goes out after the removal of a product that was just pressed", async () => {
+  const page = await openPlan("Best sellers", "?step=products");
+  const removal = page.hold("DELETE */items/*");
+  await page.press(/^Remove/);
+  await page.press(/Placement, transport/);
+  await page.press("Send to Amazon");
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+  await removal.release();
+  expect(page.sent("POST */amazon/*")).toHaveLength(1);
+});
+
+test("a shipment isn't sent if the last choice couldn't be saved", async () => {
+  const page = await openPlan("Best sellers", "?step=products");
+  page.control.fault({ path: "/shipments/*", method: "PATCH", status: 500, times: 1 });
+  const choice = page.hold("PATCH */items/*");
+  await page.press(/^Prep: /);
+  await page.user.selectOptions(field(/^Prep owner/), "AMAZON");
+  await page.user.keyboard("{Escape}");
+  await page.press(/Placement, transport/);
+  await page.press("Send to Amazon");
+  await choice.release();
+  expect(page.sent("POST */amazon/*")).toEqual([]);
+});

@@ -1,7 +1,8 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { Supplier } from "#core/api/records/eligibility.ts";
-import type { LabelSettings } from "#core/api/records/shipments.ts";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { LabelSettings, ProductSearchHit } from "#core/api/records/shipments.ts";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 
@@ -161,4 +162,37 @@ test("a plan whose edit fails on the way to Amazon stays a draft", async () => {
   await page.press("Send to Amazon");
   await save.lose();
   expect(page.sent("POST */amazon/*")).toEqual([]);
+});
+
+test("of products added to a shipment one after another only those that failed are missing", async () => {
+  const page = await openPlan("Best sellers", "?step=products");
+  const hits = await page.ask<ProductSearchHit[]>(`GET /shipments/search?q=B0&plan_id=${page.plan.id}`);
+  const known = page.plan.items.map((item) => item.seller_sku);
+  const skus = hits.flatMap(({ seller_sku: sku }) => (sku && !known.includes(sku) ? [sku] : [])).slice(0, 3);
+  page.control.fault({ path: "/shipments/*", method: "POST", status: 500, times: 1 });
+  const first = page.hold("POST /shipments/*/items");
+  for (const sku of skus) {
+    await page.user.clear(field("Search your products"));
+    await page.user.type(field("Search your products"), sku);
+    await page.pass(300);
+    await page.user.type(field(`Units of ${sku}`), "{Enter}");
+    await page.settled();
+  }
+  await first.release();
+  const added = (await page.stored()).items.map((item) => item.seller_sku);
+  expect(skus.map((sku) => added.includes(sku))).toEqual([false, true, true]);
+});
+
+test("the search of a product that couldn't be added comes back, and gives way to the next scan", async () => {
+  const page = await openPlan("Weekend");
+  const { rows } = await page.ask<InventoryOverview>("GET /inventory/overview");
+  const sku = rows!.find(
+    ({ seller_sku, fnsku }) => fnsku && !page.plan.items.some((item) => item.seller_sku === seller_sku),
+  )!.seller_sku;
+  const search = field("Search your products");
+  await page.user.type(search, sku);
+  await page.pass(300);
+  page.control.fault({ path: "/*", status: 503 });
+  await page.press("Add");
+  expect([search.value, search.selectionStart, search.selectionEnd]).toEqual([sku, 0, sku.length]);
 });

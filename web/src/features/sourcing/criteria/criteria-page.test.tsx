@@ -137,3 +137,28 @@ test("settings that the record lacks show their defaults", async () => {
   const labels = [PROFIT, "Storage time (months)", "History window", "Reuse a check for (hours)"];
   expect(labels.map((label) => field(label).value)).toEqual(["4", "1", "90", "24"]);
 });
+
+test("after a lost answer, going back to the old value is an edit that is still to be saved", async () => {
+  const page = await openPage("/settings");
+  const old = field(PROFIT).value;
+  const save = page.hold(SAVE);
+  await page.user.type(field(PROFIT), "0");
+  await press(page, "Save changes");
+  await save.lose();
+  await page.user.type(field(PROFIT), "{Backspace}");
+  expect(field(PROFIT).value).toBe(old);
+  screen.getByText("You have unsaved changes.");
+});
+
+test("formula columns of the sheets that two people add at once are both kept", async () => {
+  const page = await openPage("/settings/sheets");
+  await page.press(/^Add a formula column/);
+  fireEvent.change(screen.getByLabelText("Formula 1 header"), { target: { value: "Mine" } });
+  fireEvent.change(screen.getByLabelText("Formula 1"), { target: { value: "=L{row}" } });
+  const theirs = { header: "Theirs", template: "=K{row}" };
+  const stored = await page.ask<SourcingSettings>("GET /settings/sourcing");
+  await page.ask("PUT /settings/sourcing", { ...stored, sheets_formulas: [theirs] });
+  await page.press(/^Save/);
+  const { sheets_formulas } = await page.ask<SourcingSettings>("GET /settings/sourcing");
+  expect(sheets_formulas).toEqual([theirs, { header: "Mine", template: "=L{row}" }]);
+});

@@ -1,6 +1,8 @@
 import { act, fireEvent, screen, within } from "@testing-library/react";
+import { toast } from "sonner";
 import { expect, test } from "vitest";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
+import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { openPage } from "#testing/open-page.tsx";
@@ -382,4 +384,44 @@ test("what was typed into a lead that a colleague deletes stays until it is clos
   await page.user.click(screen.getByText("Close"));
   await page.pass(10_000);
   expect(screen.queryByLabelText("Notes")).toBeNull();
+});
+
+test("a lead, tried again and again, tells once that it isn't saved", async () => {
+  const page = await openLead();
+  const type = async (text: string) => {
+    await page.user.tripleClick(field("Notes"));
+    await page.user.keyboard(`${text}{Enter}`);
+    await page.pass(400);
+  };
+  const down = () =>
+    page.control.fault({ path: "/*", method: "PATCH", status: 503, body: { detail: "Down" } });
+  down();
+  await type("71");
+  expect(page.toasts().join()).toContain("Down");
+  act(() => void toast.dismiss());
+  const tries = page.sent("PATCH *").length;
+  for (let i = 0; i < 3; i++) await page.pass(ASK_AGAIN_MS);
+  expect(page.sent("PATCH *").length).toBeGreaterThan(tries);
+  expect(page.toasts()).toEqual([]);
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  down();
+  await type("72");
+  expect(page.toasts().join()).toContain("Down");
+});
+
+test("a lead's edit that the session's end cut off is sent after the new sign-in", async () => {
+  const page = await openLead();
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 401 });
+  const save = page.hold("PATCH /leads/*/fields");
+  await page.user.type(field("Notes"), "Call Bob");
+  await page.pass(400);
+  expect(page.sent("PATCH *")).toHaveLength(1);
+  await signInAgain(page, async () => {
+    await save.release();
+    page.control.clearFaults();
+  });
+  await page.pass(ASK_AGAIN_MS);
+  expect(page.toasts()).toEqual([]);
+  expect((await page.stored()).notes).toBe("Call Bob");
 });

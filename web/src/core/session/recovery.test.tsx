@@ -1,19 +1,170 @@
-import { act, screen, waitFor } from "@testing-library/react";
-import { toast } from "sonner";
+import { act, fireEvent, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { qk } from "#core/api/query-keys.ts";
-import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { LeadListPage, Watchlist } from "#core/api/records/sourcing.ts";
-import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
-import { acceptHostState } from "#core/session/session-store.ts";
-import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { EXAMPLE } from "#service/world/products.ts";
+import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
-import { signInAgain } from "#testing/sign-in-again.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
+import { ASK_AGAIN_MS } from "./recovery.ts";
+
+const DRAFT = "Which lamps sell";
+
+const assistantField = () => document.querySelector<HTMLTextAreaElement>("#assistant-dock textarea")!;
+const failures = () => [...document.querySelectorAll("[role=alert]")].map((it) => it.textContent);
+
+/** Somebody with a stored search before them, who has begun to type in the page and beside it. */
+async function beginWork({ before, ...opening }: Opening = {}): Promise<OpenPage> {
+  const page = await openPage("/research?q=lamp", {
+    ...opening,
+    async before(backstage) {
+      await backstage.ask("POST /products/search", { q: "lamp", id_type: "AUTO" });
+      await before?.(backstage);
+    },
+  });
+  if (!assistantField()) await page.user.keyboard("{Control>}j{/Control}");
+  await page.settled();
+  fireEvent.change(assistantField(), { target: { value: DRAFT } });
+  fireEvent.change(page.main.getByDisplayValue("lamp"), { target: { value: "lamp shade" } });
+  return page;
+}
+
+function expectWorkToGoOn(page: OpenPage, cause: string) {
+  expect(failures(), cause).toEqual([]);
+  expect(assistantField().value, cause).toBe(DRAFT);
+  expect(page.main.queryByDisplayValue("lamp shade"), cause).not.toBeNull();
+  expect(page.main.queryByText(/results? for “lamp”/), cause).not.toBeNull();
+  expect(screen.queryAllByText("Harbor & Lane"), cause).not.toEqual([]);
+}
+
+const NO_RECEIPTS = ["{}", "[]", "null", "<html>"];
+const NONSENSE = [...NO_RECEIPTS, '{"odd":true}'];
+
+test.each(["sleek", "aura"] as const)(
+  "in %s any one request may be answered with nonsense: no text is lost, and all comes back",
+  async (layout) => {
+    const usual = await beginWork({ layout });
+    const paths = [...new Set(usual.sent("GET *").map(({ path }) => path))];
+    expect(paths).toEqual(expect.arrayContaining(["/me", "/products/search"]));
+    usual.close();
+
+    for (const [index, path] of paths.entries()) {
+      const body = NONSENSE[index % NONSENSE.length];
+      const page = await beginWork({
+        layout,
+        before: ({ control }) => control.fault({ path, status: 200, body }),
+      });
+      page.control.clearFaults();
+      await page.pass(ASK_AGAIN_MS);
+      expectWorkToGoOn(page, `${path} answered with ${body}`);
+      page.close();
+    }
+  },
+);
+
+test("three minutes without the service take nothing away, and what failed meanwhile comes back", async () => {
+  const page = await beginWork();
+  await page.ask("POST /products/search", { q: "mug", id_type: "AUTO" });
+  page.control.fault({ path: "/*", status: 503 });
+  await page.cache.invalidateQueries();
+  await page.pass(180_000);
+  expectWorkToGoOn(page, "during the outage");
+
+  await page.go("/research?q=mug");
+  const again = page.main.getByRole("button", { name: "Try again" });
+  await page.pass(ASK_AGAIN_MS);
+  expect(again.isConnected).toBe(true);
+
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  page.main.getByText(/results? for “mug”/);
+  expect(assistantField().value).toBe(DRAFT);
+});
+
+const FORMS = [
+  { address: "/leads", label: "Notes", text: "Ask for a case price" },
+  { address: "/settings", label: "Max offers", text: "37" },
+  { address: `/listings/new?asin=${EXAMPLE.asin}`, label: /^Price/, text: "21.37" },
+];
+
+async function typeIn({ address, label, text }: (typeof FORMS)[number]) {
+  const page = await openPage(address);
+  const lead = address === "/leads" && document.querySelector<HTMLElement>("tr[data-row-index]");
+  if (lead) await page.user.click(lead);
+  await page.settled();
+  const field = () => screen.getByLabelText<HTMLInputElement>(label);
+  return { page, field, type: () => fireEvent.change(field(), { target: { value: text } }) };
+}
+
+test.each(FORMS)(
+  "what is typed in $address outlasts wrong members in each answer read anew",
+  async (form) => {
+    const { page, field, type } = await typeIn(form);
+    const typedIn = field();
+    type();
+    for (const path of new Set(page.sent("GET *").map(({ path }) => path))) {
+      page.control.fault({ path, method: "GET", status: 200, body: { odd: true }, times: 1 });
+    }
+    await page.cache.invalidateQueries();
+    await page.pass(ASK_AGAIN_MS);
+    expect([typedIn.isConnected, typedIn.value, failures()]).toEqual([true, form.text, []]);
+  },
+);
+
+test.each(FORMS)("what is typed in $address outlasts three minutes without the service", async (form) => {
+  const { page, field, type } = await typeIn(form);
+  page.control.fault({ path: "/*", status: 503 });
+  type();
+  await page.cache.invalidateQueries();
+  await page.pass(180_000);
+  expect(field().value).toBe(form.text);
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  expect(field().value).toBe(form.text);
+});
+
+test.each([
+  ["/", "/business/analytics", "your sales and profit"],
+  ["/settings/sheets", "/sheets/targets", "your sheets"],
+  ["/settings/workspace", "/organization/invitations", "the invitations"],
+])("on %s a spoiled %s is named, and comes back by itself", async (address, path, thing) => {
+  const page = await openPage(address, {
+    before: ({ control }) => control.fault({ path, status: 200, body: { odd: true } }),
+  });
+  expect(failures()).toEqual([expect.stringContaining(`Couldn't load ${thing}`)]);
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  expect(failures()).toEqual([]);
+});
+
+test.each([
+  { address: "/brands/Nowhere", path: "/keepa/discover/status", says: "Couldn't load this brand" },
+  {
+    address: "/brands",
+    path: "/keepa/discover/status",
+    says: "Couldn't check which searches are available.",
+  },
+  { address: "/saved", path: "/workspaces", says: "Couldn't load your folders." },
+  { address: "/settings", path: "/settings/sourcing/templates", says: "Couldn't load the templates." },
+  { address: "/repricer", path: "/repricer/views", opens: /^Views/, says: /^Couldn't load them/ },
+  {
+    address: `/listings/new?asin=${EXAMPLE.asin}`,
+    path: "/listings/sku-templates",
+    says: /load your SKU formats/,
+  },
+  { address: "/settings/account", path: "/me/deletion-preview", says: /which workspaces would be deleted/ },
+])("on $address a failed $path doesn't read as none", async ({ address, path, opens, says }) => {
+  const page = await openPage(address, { before: ({ control }) => control.fault({ path, status: 503 }) });
+  if (opens) await page.user.click(page.main.getByRole("button", { name: opens }));
+  screen.getByText(says);
+  page.control.clearFaults();
+  await page.pass(ASK_AGAIN_MS);
+  expect(screen.queryByText(says)).toBeNull();
+});
 
 const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
 
-async function openLead() {
+async function _openLead() {
   const page = await openPage("/leads");
   act(() => document.querySelector<HTMLElement>("tr[data-row-index]")!.focus());
   await page.user.keyboard("{Enter}");
@@ -94,42 +245,6 @@ test.each([
   screen.getByRole("button", { name: "Delete rule Under $15" });
 });
 
-test("a failed save's toast goes when the next try has worked", async () => {
-  const page = await openPage("/watchlists");
-  fail(page);
-  await page.user.type(field("New watchlist name"), "Toys{Enter}");
-  await page.settled();
-  expect(page.toasts()).toContain("Down");
-  page.control.clearFaults();
-  await page.user.keyboard("{Enter}");
-  await page.pass(500);
-  expect(page.toasts()).not.toContain("Down");
-});
-
-test("a lead, tried again and again, tells once that it isn't saved", async () => {
-  const page = await openLead();
-  const type = async (text: string) => {
-    await page.user.tripleClick(field("Notes"));
-    await page.user.keyboard(`${text}{Enter}`);
-    await page.pass(400);
-  };
-  const down = () =>
-    page.control.fault({ path: "/*", method: "PATCH", status: 503, body: { detail: "Down" } });
-  down();
-  await type("71");
-  expect(page.toasts().join()).toContain("Down");
-  act(() => void toast.dismiss());
-  const tries = page.sent("PATCH *").length;
-  for (let i = 0; i < 3; i++) await page.pass(ASK_AGAIN_MS);
-  expect(page.sent("PATCH *").length).toBeGreaterThan(tries);
-  expect(page.toasts()).toEqual([]);
-  page.control.clearFaults();
-  await page.pass(ASK_AGAIN_MS);
-  down();
-  await type("72");
-  expect(page.toasts().join()).toContain("Down");
-});
-
 test("an open page keeps up with what goes on once hands rest, and spends nothing for it", async () => {
   const page = await openPage("/keepa?asin=B0SB000001");
   await screen.findByRole("dialog");
@@ -187,58 +302,6 @@ test("a reading that an outage fails behind an open page comes again right after
   expect(reads() - failed).toBe(1);
 });
 
-test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {
-  const page = await openPage("/settings/about");
-  await page.go(`/sellers/${page.control.service.world.sellers[1]!.id}`);
-  async function askForFolder() {
-    await page.user.click(page.main.getAllByRole("button", { name: "Save" })[0]!);
-    await page.user.click(screen.getByText("New folder…"));
-  }
-  await askForFolder();
-  await page.user.keyboard("Autumn");
-  fail(page);
-  await act(() => page.cache.invalidateQueries());
-  await page.settled();
-  await page.user.click(screen.getByText("Create and save"));
-  await page.settled();
-  await askForFolder();
-  expect(field("New folder").value).toBe("Autumn");
-});
-
-test("the search of a product that couldn't be added comes back, and gives way to the next scan", async () => {
-  const page = await openPlan("Weekend");
-  const { rows } = await page.ask<InventoryOverview>("GET /inventory/overview");
-  const sku = rows!.find(
-    ({ seller_sku, fnsku }) => fnsku && !page.plan.items.some((item) => item.seller_sku === seller_sku),
-  )!.seller_sku;
-  const search = field("Search your products");
-  await page.user.type(search, sku);
-  await page.pass(300);
-  fail(page);
-  await page.press("Add");
-  expect([search.value, search.selectionStart, search.selectionEnd]).toEqual([sku, 0, sku.length]);
-});
-
-test("the toast of a failed check of the listings report goes when the report is there", async () => {
-  const page = await openPage("/inventory", { before: ({ ask }) => ask("POST /inventory/sync") });
-  fail(page);
-  await page.pass(45_000);
-  expect(page.toasts()).toContain("Down");
-  page.control.clearFaults();
-  page.control.advance(600_000);
-  await page.ask("POST /inventory/listings/check");
-  await page.pass(45_000);
-  await page.pass(500);
-  expect(page.toasts()).not.toContain("Down");
-});
-
-test("the audit log doesn't turn an owner away while their role can't be read", async () => {
-  const page = await openPage("/settings/audit-log", {
-    before: ({ control }) => control.fault({ path: "/me", status: 503 }),
-  });
-  page.main.getByText("Couldn't load the audit log");
-});
-
 test.each([503, 429])(
   "the person's record is asked for once a turn after a %i, until it comes",
   async (status) => {
@@ -254,57 +317,6 @@ test.each([503, 429])(
     await page.main.findByRole("table");
   },
 );
-
-test.each([
-  ["its person", undefined, "9.5"],
-  ["nobody else", "other@zanquill.example", undefined],
-])("a form that the session's end cut off comes back for %s", async (_, email, typed) => {
-  const page = await openPage("/settings");
-  const label = /^Minimum profit/;
-  const stored = field(label).value;
-  await page.user.tripleClick(field(label));
-  await page.user.keyboard("9.5");
-  const host = await page.bridge.auth.state();
-  act(() => void acceptHostState({ ...host, signedIn: false, endReason: "expired", generation: 2 }));
-  await page.settled();
-  await waitFor(() => expect(page.address()).toMatch(/^\/login/));
-  act(() => void acceptHostState({ ...host, email: email ?? host.email, generation: 3 }));
-  await page.settled();
-  expect(field(label).value).toBe(typed ?? stored);
-});
-
-test("a lead's edit that the session's end cut off is sent after the new sign-in, and not called lost", async () => {
-  const page = await openLead();
-  page.control.fault({ path: "/leads/*", method: "PATCH", status: 401 });
-  const save = page.hold("PATCH /leads/*/fields");
-  await page.user.type(field("Notes"), "Call Bob");
-  await page.pass(400);
-  expect(page.sent("PATCH *")).toHaveLength(1);
-  await signInAgain(page, async () => {
-    await save.release();
-    page.control.clearFaults();
-  });
-  await page.pass(ASK_AGAIN_MS);
-  expect(page.toasts()).toEqual([]);
-  expect((await page.ask<LeadListPage>("GET /leads?limit=1")).items[0]!.notes).toBe("Call Bob");
-});
-
-test("a form in a sheet that the session's end closed is told of and holds the window until it is open again", async () => {
-  const page = await openPage("/alerts");
-  const isHeld = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  await page.press("New rule");
-  await page.user.type(field("Rule name"), "Mine");
-  await signInAgain(page);
-  expect(screen.queryByLabelText("Rule name")).toBeNull();
-  await page.pass(3000);
-  expect([page.toasts(), isHeld()]).toEqual([["You have unsaved changes to your alert"], true]);
-  await page.press("New rule");
-  expect(field("Rule name").value).toBe("Mine");
-  await page.pass(500);
-  expect(page.toasts()).toEqual([]);
-  await page.user.clear(field("Rule name"));
-  expect(isHeld()).toBe(false);
-});
 
 test("a list that is read in pages keeps its failure, and the focus, while it is asked for again", async () => {
   const page = await openPage("/ungating/batches", {
