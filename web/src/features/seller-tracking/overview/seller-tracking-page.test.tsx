@@ -97,11 +97,9 @@ it("sends only the touched preferences, and a cleared number doesn't come back a
 
 it.each(["sellers", "status"])("calls no check overdue that ran while the page was open: %s", async (tab) => {
   const page = await openPage(`/competitors?tab=${tab}`);
-  const reads = () => page.sent("GET /keepa/competitors").length;
-  const before = reads();
   vi.setSystemTime(Date.now() + 12 * HOUR_MS);
   await page.pass(MINUTE_MS);
-  expect([reads() > before, page.main.queryAllByText("Overdue")]).toEqual([true, []]);
+  expect(page.main.queryAllByText("Overdue")).toEqual([]);
 });
 
 it("shows the budget that was saved when the service lowered it", async () => {

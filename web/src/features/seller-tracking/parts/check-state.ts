@@ -42,6 +42,3 @@ export function nextCheckText(seller: Checked, readAt: number, now = Date.now())
   const isLongPast = storefrontCheckStatus(seller, now).kind === "overdue";
   return (!isLongPast && formatRelativeTime(seller.sf_next_check_at, now)) || "Next run";
 }
-
-export const isCheckDue = (seller: Checked, now = Date.now()) =>
-  isChecked(storefrontCheckStatus(seller, now)) && parseServerTime(seller.sf_next_check_at ?? "") <= now;

@@ -1,28 +1,14 @@
-import { useQuery, useQueryClient } from "@tanstack/react-query";
-import { useEffect } from "react";
+import { useQuery } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { alertedSellersQuery } from "#core/api/queries.ts";
 import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
-import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
-import { eachMinute } from "#ui/hooks/use-age.ts";
-import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
-import { refresh, useWrite } from "#ui/hooks/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
-import { isCheckDue } from "./check-state.ts";
 
 export const useTrackingOverview = (refetchInterval?: number) =>
   useQuery({ queryKey: qk.trackingOverview, queryFn: endpoints.trackingOverview, refetchInterval });
-
-/** Reads anew once a check is due, and each minute until it has run. */
-export function useDueChecks(sellers: readonly TrackedSeller[] = []): void {
-  const cache = useQueryClient();
-  const readDue = useLatestCallback(() => {
-    if (sellers.some((seller) => isCheckDue(seller))) void refresh(cache, [qk.competitorsAll]);
-  });
-  useEffect(() => eachMinute(readDue), [readDue]);
-}
 
 const alertedIds = (sellers: OfferWatchSeller[]) =>
   new Set(sellers.flatMap(({ known_asin_enabled, seller_id }) => (known_asin_enabled ? seller_id : [])));

@@ -13,7 +13,7 @@ import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-cha
 import { CheckHistoryTab } from "../history/check-history-tab.tsx";
 import { normalizeSellerDetailTab } from "../links.ts";
 import { type OfSeller, SellerAlertOffer, StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
-import { useDueChecks, useIsInSellerAlert, useTrackingOverview } from "../parts/use-tracking.ts";
+import { useIsInSellerAlert, useTrackingOverview } from "../parts/use-tracking.ts";
 import { SellerHeader, SellerTrackingBackLink } from "./seller-header.tsx";
 import { StorefrontAlertSettings } from "./storefront-alert-settings.tsx";
 import { StorefrontProductsTab } from "./storefront-products-tab.tsx";
@@ -34,7 +34,6 @@ function TrackedSellerPage({ id, initialTab }: { id: string; initialTab: string 
     error,
     refetch,
   } = useQuery({ queryKey: qk.trackedSeller(id), queryFn: () => endpoints.trackedSeller(id) });
-  useDueChecks(detail && [detail.seller]);
 
   if (error && !detail) {
     return (

@@ -11,7 +11,6 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#
 import { nextCheckText, storefrontCheckStatus } from "../parts/check-state.ts";
 import { tokensPerDayText } from "../parts/seller-facts.ts";
 import { type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-parts.tsx";
-import { useDueChecks } from "../parts/use-tracking.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 
 interface Blocked {
@@ -21,7 +20,6 @@ interface Blocked {
 
 export function CheckStatusView({ blockedReason }: Blocked) {
   const { data: sellers, dataUpdatedAt: readAt, error, refetch } = useTrackedSellersByName();
-  useDueChecks(sellers);
   if (!sellers && error) return <ErrorState error={error} onRetry={refetch} thing="your tracked sellers" />;
   if (!sellers) return <TableSkeleton rows={5} />;
   if (sellers.length === 0)

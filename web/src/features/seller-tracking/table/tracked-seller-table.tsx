@@ -7,7 +7,7 @@ import { TableSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { ListToolbar } from "#ui/table/bulk-action-bar.tsx";
 import { withKeys } from "#ui/with-keys.ts";
-import { useDueChecks, useIsInSellerAlert } from "../parts/use-tracking.ts";
+import { useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { useTrackedSellers } from "../use-tracked-sellers.ts";
@@ -30,7 +30,6 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   const asked = { ...filter, q: filter.q.trim() };
   const list = useTrackedSellers(asked);
   const sellers = list.data ?? [];
-  useDueChecks(sellers);
   const isListedInAlert = useIsInSellerAlert(amazonConnected);
   const isInAlert = (seller: TrackedSeller) => amazonConnected && isListedInAlert(seller);
 
