@@ -69,7 +69,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
         }
       />
       {research.error && !refused.cost && !refused.price ? (
-        <Surface as="div" padding="none" ref={keepFieldInPlace}>
+        <Surface as="div" padding="none">
           <ErrorState
             thing="the figures for these inputs"
             error={research.error}
@@ -89,23 +89,6 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
       <ProductTabList tabs={tabs} bodies={bodies} />
     </div>
   );
-}
-
-/**
- * For what comes and goes above the field that somebody types in: the page scrolls by its height. The browser sees to
- * that by itself, but not while something above the message is in view.
- */
-function keepFieldInPlace(message: HTMLElement) {
-  const { previousElementSibling: before, nextElementSibling: next } = message;
-  const topOf = (element: Element) => element.getBoundingClientRect().top;
-  if (before && before.getBoundingClientRect().bottom > 0 && next?.contains(document.activeElement))
-    scrollBy({ top: topOf(next) - topOf(message), behavior: "instant" });
-  return () => {
-    const field = document.activeElement;
-    if (!field || !next?.contains(field)) return;
-    const top = topOf(field);
-    requestAnimationFrame(() => scrollBy({ top: topOf(field) - top, behavior: "instant" }));
-  };
 }
 
 const SavedAnalysis = ({ product: { asin, research, run }, analysis }: ProductResearchViewProps) => (
