@@ -69,10 +69,8 @@ export function useInventoryMutations() {
     syncError: missingConnection(sync.error),
     checkListings: useWrite({
       send: (_: { quiet: boolean }) => endpoints.checkInventoryListings(),
-      onSuccess({ status }, { quiet }) {
-        tellListings(status, quiet);
-        if (status !== "pending") void refresh(cache, refreshes);
-      },
+      refreshes,
+      onSuccess: ({ status }, { quiet }) => tellListings(status, quiet),
       fails: "Couldn't check the listings report",
     }),
     saveSettings: useWrite({

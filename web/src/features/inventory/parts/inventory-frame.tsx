@@ -1,5 +1,5 @@
 import { RefreshCw } from "lucide-react";
-import { type ReactNode, useEffect, useEffectEvent } from "react";
+import { type ReactNode, useEffect } from "react";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 import { useAge } from "#ui/hooks/use-age.ts";
@@ -8,7 +8,6 @@ import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { INVENTORY_SUB_NAV, SubNav } from "#ui/page/sub-nav.tsx";
 import { Callout } from "#ui/status/callout.tsx";
-import { withdrawFailures } from "#ui/status/failure-toasts.ts";
 import { ConnectionNeeded } from "#ui/status/states.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 
@@ -98,16 +97,13 @@ export const SyncButton = ({ sync, variant = "primary", size }: SyncButtonProps)
 export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
 
 /** Asks again, quietly, for as long as it is shown to somebody who may. */
-function PendingListings({ check: { run, pending, error } }: { check: InventoryMutations["checkListings"] }) {
+function PendingListings({ check: { run, pending } }: { check: InventoryMutations["checkListings"] }) {
   const canCheck = useCanEdit();
   useEffect(() => {
     if (!canCheck) return;
     const timer = setInterval(() => run({ quiet: true }), LISTINGS_CHECK_MS);
     return () => clearInterval(timer);
   }, [run, canCheck]);
-  // Once the report is there, no later check takes back the toast of a failed one.
-  const withdraw = useEffectEvent(() => withdrawFailures([error]));
-  useEffect(() => () => withdraw(), []);
 
   return (
     <Callout role="status" variant="amazon" className={CALLOUT_LINE}>

@@ -149,7 +149,7 @@ test("a pending listings report is checked quietly, with one message for all fai
   const reads = page.sent("GET /inventory/overview").length;
   await page.pass(45_000);
   expect(page.sent("POST /inventory/listings/check")).toHaveLength(1);
-  expect(page.sent("GET /inventory/overview")).toHaveLength(reads);
+  expect(page.sent("GET /inventory/overview")).toHaveLength(reads + 1);
   expect(page.toasts().join()).not.toMatch(/still preparing/);
 
   for (const detail of ["Down", "Still down"]) {
