@@ -1,6 +1,6 @@
 import { plainHeading } from "#core/api/read-csv.ts";
 
-/** How the exports of other tools name each field, as plain headings. */
+/** The column names that other tools use in their exports, in the form that `plainHeading` returns. */
 export const COST_COLUMN_NAMES = {
   sku: /^(m|seller|merchant)?sku$/,
   asin: /^asin$/,

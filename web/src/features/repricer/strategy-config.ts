@@ -72,14 +72,14 @@ function filled(stored: unknown, usual: unknown): unknown {
   return { ...own, ...Object.fromEntries(known) };
 }
 
-/** Gives what is absent its default and changes nothing else: settings that are unknown here stay. */
+/** Fills in missing settings with their defaults. Unknown settings are kept. */
 export const normalizeStrategyConfig = (stored: unknown) => filled(stored, DEFAULT_STRATEGY_CONFIG());
 
-/** The path is keys with dots between them: "buy_box.pursue.enabled". */
+/** Reads the setting at a path such as "buy_box.pursue.enabled". */
 export const getConfigPath = (config: unknown, path: string): unknown =>
   path.split(".").reduce((value, key) => (isRecord(value) ? value[key] : undefined), config);
 
-/** A deep copy that has the value at the path. */
+/** Returns a deep copy with a new value at the path. */
 export function setConfigPath<Config extends object>(config: Config, path: string, value: unknown): Config {
   const copy = structuredClone(config);
   const keys = path.split(".");

@@ -16,11 +16,11 @@ test.each([
   expect(localInputToUtc(wallTime, zone)).toBe(instant);
 });
 
-test("a half-typed year comes back as it was typed", () => {
+test("keeps a half-typed year as typed", () => {
   expect(utcToLocalInput(localInputToUtc("0002-07-01T06:00", NEW_YORK), NEW_YORK)).toBe("0002-07-01T06:00");
 });
 
-test("a time of day in UTC goes by today's offset", () => {
+test("converts a time of day to UTC with today's offset", () => {
   expect([NEW_YORK, "Asia/Kolkata"].map((zone) => localTimeAsUtc("06:00", zone, JANUARY))).toEqual([
     "11:00 UTC",
     "00:30 UTC",
@@ -31,12 +31,15 @@ test.each([
   [NEW_YORK, "02:00", [0, 4], "21:00", [3, 6]],
   ["Asia/Tokyo", "20:00", [0, 6], "05:00", [0, 1]],
   ["Europe/Berlin", null, [2], "07:00", [2]],
-])("an old schedule moves to %s with its weekdays", (timezone, time_utc, days, time_local, weekdays) => {
-  expect(migrateLegacySchedule({ kind: "weekly", time_utc, weekdays: days }, timezone, JANUARY)).toEqual({
-    kind: "weekly",
-    time_local,
-    timezone,
-    time_utc: null,
-    weekdays,
-  });
-});
+])(
+  "converts the time and weekdays of an old schedule to %s",
+  (timezone, time_utc, days, time_local, weekdays) => {
+    expect(migrateLegacySchedule({ kind: "weekly", time_utc, weekdays: days }, timezone, JANUARY)).toEqual({
+      kind: "weekly",
+      time_local,
+      timezone,
+      time_utc: null,
+      weekdays,
+    });
+  },
+);

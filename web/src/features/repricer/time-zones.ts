@@ -1,7 +1,7 @@
 import type { WorkflowSchedule } from "#core/api/records/repricer-workflows.ts";
 import { DAY_MS, MINUTE_MS } from "#ui/durations.ts";
 
-/** Far enough from a moment to lie beyond any change of the clocks that touches it. */
+/** How far to look before and after a local time for the UTC offsets on both sides of a clock change. */
 const AROUND_MS = 1.5 * DAY_MS;
 
 export const DEFAULT_RUN_TIME = "06:00";
@@ -14,14 +14,14 @@ export function localTimeZone(): string {
   }
 }
 
-/** `Date.UTC` would take the year 2, on its way to being typed as 2026, for 1902. */
+/** Like `Date.UTC`, which would turn a half-typed year such as 2 into 1902. */
 function utcOf([year = 0, month = 1, day = 1, hour = 0, minute = 0]: readonly number[]): number {
   const date = new Date(0);
   date.setUTCFullYear(year, month - 1, day);
   return date.setUTCHours(hour, minute);
 }
 
-/** What the zone's clocks show at an instant, to the minute, as if that were UTC. */
+/** Returns the zone's local time at an instant, to the minute, as if it were UTC. */
 function zonedWallTime(instant: number, timeZone: string): number {
   const parts = new Intl.DateTimeFormat("en-US", {
     timeZone,
@@ -39,16 +39,19 @@ function zonedWallTime(instant: number, timeZone: string): number {
 const zoneOffsetMinutes = (instant: number, zone: string) =>
   zonedWallTime(instant, zone) / MINUTE_MS - Math.floor(instant / MINUTE_MS);
 
-/** "YYYY-MM-DDTHH:MM". */
+/** Formats a time as "YYYY-MM-DDTHH:MM". */
 const toMinute = (time: number) => new Date(time).toISOString().slice(0, 16);
 
-/** An instant as a date-and-time field holds it. */
+/** Formats an instant for a `datetime-local` field. */
 export function utcToLocalInput(instant: string | null | undefined, zone = localTimeZone()): string {
   const time = Date.parse(instant ?? "");
   return Number.isNaN(time) ? "" : toMinute(zonedWallTime(time, zone));
 }
 
-/** A time that the clocks show twice means the first; one that they skip moves on by the jump. */
+/**
+ * When clocks change, a local time can occur twice or not at all. This returns the first of two, and moves a skipped
+ * time forward by the length of the change.
+ */
 export function localInputToUtc(wallTime: string, zone = localTimeZone()): string | null {
   const typed = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)/.exec(wallTime);
   if (!typed) return null;
@@ -59,7 +62,7 @@ export function localInputToUtc(wallTime: string, zone = localTimeZone()): strin
   return `${toMinute(fitting.length > 0 ? Math.min(...fitting) : before)}:00Z`;
 }
 
-/** By today's offset. */
+/** Converts a time of day to UTC, using today's offset. */
 export function localTimeAsUtc(time: string, zone = localTimeZone(), now = Date.now()): string {
   const instant = localInputToUtc(toMinute(zonedWallTime(now, zone)).slice(0, 11) + time, zone);
   return instant ? `${instant.slice(11, 16)} UTC` : "";
@@ -72,7 +75,7 @@ export const timeZoneLabel = (zone = localTimeZone()) =>
 
 export const runsAtTimeOfDay = ({ kind }: WorkflowSchedule) => kind === "daily" || kind === "weekly";
 
-/** A schedule that knows only a time in UTC gets the same moment in the zone, by today's offset. */
+/** Converts an old schedule, which only has a UTC time, to local time, using today's offset. */
 export function migrateLegacySchedule(
   schedule: WorkflowSchedule,
   zone = localTimeZone(),

@@ -2,7 +2,7 @@ import { fireEvent } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 
-test("each view says why it is empty, and dates out of order ask nothing", async () => {
+test("says why each view is empty, and sends no request while the dates are in the wrong order", async () => {
   const page = await openPage("/repricer/analytics");
   page.main.getByLabelText("Repricer results");
   await page.user.click(page.main.getByText("Walmart"));

@@ -22,7 +22,7 @@ import { ActivityPanel, InventoryPanel, NotesPanel, ProductsPanel, ResultsPanel 
 const CHANNEL_CHOICES = [{ value: null, label: "All" }, ...CHANNELS];
 const USUAL_MARKETPLACES = Object.keys(REPRICER_MARKETPLACES);
 
-/** The usual ones, and those of the connected account. */
+/** The usual marketplaces, plus those of the connected account. */
 function useMarketplaceChoices() {
   const { data = [] } = useQuery({ queryKey: qk.marketplaces, queryFn: endpoints.sellerMarketplaces });
   const ids = new Set([...USUAL_MARKETPLACES, ...data.flatMap((it) => it.marketplace_id ?? [])]);

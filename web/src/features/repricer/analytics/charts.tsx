@@ -39,7 +39,7 @@ const LOOK = byLayout(
   },
 );
 
-/** In the person's language. One for all days, since making it takes longer than all its answers. */
+/** Shared by all days, because creating a formatter is slow. */
 const DAY = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", timeZone: "UTC" });
 
 function formatAnalyticsDay(day: string): string {

@@ -1,7 +1,7 @@
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 
-/** Why there is nothing to show, if there isn't. */
+/** Returns why there is nothing to show, or null if there is something. */
 export function analyticsEmptyState({
   inventory,
   products,

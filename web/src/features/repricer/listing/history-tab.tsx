@@ -115,7 +115,7 @@ function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; sub
     return (
       <EmptyState title="No decisions yet">Every evaluation is logged here, with its reason.</EmptyState>
     );
-  // Until the log has been read anew, it still calls a decision computed that has just been sent.
+  // Until the log is refetched, a decision that was just sent still has the status "computed".
   const state = submit.stateOf(newest.id);
   const command: PlainColumn<RepricerDecision> = {
     header: "Command",

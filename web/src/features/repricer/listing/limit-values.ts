@@ -7,7 +7,7 @@ import type {
 } from "#core/api/records/repricer.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 
-/** The form of a listing's limits and costs holds texts, and sends them as typed. */
+/** A listing's limits and costs, as typed in the form. The service parses them. */
 export type LimitValues = ReturnType<typeof limitValuesOf>;
 
 export function limitValuesOf({
@@ -53,7 +53,7 @@ export const saveBody = (values: LimitValues): RepricerListingChanges => ({
   ...costsBody(values),
 });
 
-/** The fields that only "Use the profit target" stores. */
+/** The fields that only the button "Use the profit target" saves. */
 export const targetOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues) => ({
   min_kind,
   min_value,
@@ -69,7 +69,7 @@ const ruleOf = ({ min_kind, min_value, max_kind, max_value }: LimitValues): Limi
   reduced_kind: "breakeven",
 });
 
-/** The limits follow the target, which was calculated from the typed costs. */
+/** Replaces the manual limits with the profit target, and saves the costs that it was calculated from. */
 export const targetBody = (values: LimitValues): RepricerListingChanges => ({
   limit_rule: ruleOf(values),
   min_price: null,
@@ -77,7 +77,7 @@ export const targetBody = (values: LimitValues): RepricerListingChanges => ({
   ...costsBody(values),
 });
 
-/** Without a buy cost or additional costs, the service takes those it has. */
+/** If the buy cost or the additional costs are empty, the service uses the ones it has. */
 export function limitsQuestion(values: LimitValues): LimitsQuestion {
   const { buy_cost, additional_costs } = values;
   return {

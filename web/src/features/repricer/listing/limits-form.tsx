@@ -43,15 +43,14 @@ const MAX_KINDS = [
   { value: "none", label: "No automatic max" },
 ] as const;
 
-/** The service judges the amounts. */
+/** The service validates the amounts. */
 const AS_TYPED = z.custom<LimitValues>();
 
 export function LimitsAndCostsForm({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
   const hasLots = settings.channel === "amazon";
-  /** A limit that isn't entered, but holds. */
-  const ruled = (limit: "min_price" | "max_price") =>
+  const placeholderOf = (limit: "min_price" | "max_price") =>
     !settings[limit] && enforced?.[limit] ? "From the profit target" : undefined;
   const target = targetOf(limitValuesOf(settings));
   const saved = `Limits and costs saved. ${sendingText(automation, "Zanquill recalculated the price and sent nothing.")}`;
@@ -72,7 +71,7 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
     says: (_, { edited }) =>
       isSame(targetOf(edited), target)
         ? saved
-        : `${saved} The profit target stays as it was: calculate with the new one, then use it.`,
+        : `${saved} The profit target hasn't changed. To change it, calculate again, then choose “Use the profit target”.`,
     fails: "Not saved",
   });
   const setRule = useRepricerWrite({
@@ -125,10 +124,10 @@ export function LimitsAndCostsForm({ detail: { settings, automation } }: { detai
           {...field}
           name="min_price"
           label="Min price"
-          placeholder={ruled("min_price")}
+          placeholder={placeholderOf("min_price")}
           hint="Never below this"
         />
-        <MoneyField {...field} name="max_price" label="Max price" placeholder={ruled("max_price")} />
+        <MoneyField {...field} name="max_price" label="Max price" placeholder={placeholderOf("max_price")} />
         <MoneyField {...field} name="map_price" label="MAP" hint="Never below, even a fixed price" optional />
         {hasLots && (
           <p className="col-span-full mt-1 border-rule border-t pt-3.5 text-ink-3 text-label">

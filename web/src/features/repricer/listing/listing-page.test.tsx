@@ -17,7 +17,7 @@ async function openListing(tab: string, opening?: Opening) {
   return { page, press };
 }
 
-test("a fixed price becomes a decision, which two quick presses send once", async () => {
+test("a fixed price can be submitted from the activity log, and a double click sends it once", async () => {
   const { page, press } = await openListing("Settings");
   await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
   await page.settled();
@@ -31,7 +31,7 @@ test("a fixed price becomes a decision, which two quick presses send once", asyn
   expect(page.main.queryByText("Submit price")).toBeNull();
 });
 
-test("a fixed price with a slipped decimal point is asked about first", async () => {
+test("asks before setting a fixed price that is far too low", async () => {
   const { page } = await openListing("Settings");
   await page.user.type(page.main.getByLabelText("Price"), "0.50{Enter}");
   await page.settled();
@@ -41,7 +41,7 @@ test("a fixed price with a slipped decimal point is asked about first", async ()
   page.main.getByText(/Fixed at \$0.50 until you resume/);
 });
 
-test("so is one below the min of a profit target", async () => {
+test("asks before setting a fixed price below the min of a profit target", async () => {
   const { page, press } = await openListing("Competition");
   const target = { min_kind: "profit", min_value: 5, max_kind: "none", max_value: null };
   const { computed_limits } = await page.ask<RepricerListingSettings>(`PATCH ${page.address()}`, {
@@ -60,20 +60,17 @@ test("so is one below the min of a profit target", async () => {
 test.each([
   ["off", /submit the old price too/, /^Fixed price set. Submit it/],
   ["on", /sends it within five minutes/, /^Fixed price set. It goes out/],
-])(
-  "with automatic repricing %s, the page says what becomes of a fixed price",
-  async (state, before, fixed) => {
-    const { page } = await openListing("Settings", {
-      before: ({ ask }) => ask("PUT /repricer/automation", { enabled: state === "on" }),
-    });
-    page.main.getByText(before);
-    await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
-    await page.settled();
-    expect(page.toasts()).toEqual([expect.stringMatching(fixed)]);
-  },
-);
+])("with automatic repricing %s, the page says how a fixed price is sent", async (state, before, fixed) => {
+  const { page } = await openListing("Settings", {
+    before: ({ ask }) => ask("PUT /repricer/automation", { enabled: state === "on" }),
+  });
+  page.main.getByText(before);
+  await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
+  await page.settled();
+  expect(page.toasts()).toEqual([expect.stringMatching(fixed)]);
+});
 
-test("while automatic repricing is on, saved limits and strategies don't say that no price follows", async () => {
+test("while automatic repricing is on, limits and strategies say that prices will change", async () => {
   const { page, press } = await openListing("Settings", {
     before: ({ ask }) => ask("PUT /repricer/automation", { enabled: true }),
   });
@@ -87,11 +84,11 @@ test("while automatic repricing is on, saved limits and strategies don't say tha
   expect(screen.getByRole("dialog").textContent).toContain(sent);
 });
 
-test("a fixed price that nobody has sent says so", async () => {
+test("says that a fixed price hasn't been sent yet", async () => {
   const { page, press } = await openListing("Settings");
   await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
   await page.settled();
-  page.main.getByText(/It isn't sent yet/);
+  page.main.getByText(/It hasn't been sent yet/);
   await press("Replay & submit");
   page.main.getByText(/^Fixed at \$321.00 until you resume. It never goes below MAP.$/);
 });
@@ -99,7 +96,7 @@ test("a fixed price that nobody has sent says so", async () => {
 test.each([
   ["Price", "Replay & submit", "the fixed price"],
   ["FBA fee", "Submit price", "this listing's limits and costs"],
-])("what is typed under “%s” isn't passed over by “%s”", async (label, words, named) => {
+])("unsaved text under “%s” keeps “%s” from sending a price", async (label, words, named) => {
   const { page, press } = await openListing("Settings");
   if (words === "Submit price") await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
   await page.settled();
@@ -116,7 +113,7 @@ test.each([
   expect(page.sent("POST */submit")).toHaveLength(1);
 });
 
-test("nor while something else is being saved", async () => {
+test("unsaved text keeps a price from being sent while another setting is being saved", async () => {
   const { page, press } = await openListing("Settings");
   const toggle = page.hold("PATCH /repricer/listings/*");
   await page.user.click(page.main.getByRole("switch", { name: "Repricing" }));
@@ -126,7 +123,7 @@ test("nor while something else is being saved", async () => {
   expect(page.sent("POST */submit")).toEqual([]);
 });
 
-test("a profit target that was typed, but not used, doesn't pass for saved with the limits", async () => {
+test("saving the limits doesn't save a typed profit target, and says so", async () => {
   const { page, press } = await openListing("Settings");
   const target = page.main.getByLabelText<HTMLInputElement>("Target");
   const stored = target.value;
@@ -137,10 +134,10 @@ test("a profit target that was typed, but not used, doesn't pass for saved with 
     stored,
     "4.5",
   ]);
-  expect(page.toasts().at(-1)).toContain("The profit target stays as it was");
+  expect(page.toasts().at(-1)).toContain("The profit target hasn't changed");
 });
 
-test("the last strategy chosen stays, however slow the answer to the first, and shows meanwhile", async () => {
+test("shows and keeps the strategy chosen last, even if saving the first choice is slow", async () => {
   const { page } = await openListing("Settings");
   const select = page.main.getByLabelText<HTMLSelectElement>("Strategy");
   const others = [...select.options].flatMap(({ value }) => (value && value !== select.value ? value : []));
@@ -161,7 +158,7 @@ test("the last strategy chosen stays, however slow the answer to the first, and 
   expect(select.value).toBe(chosen[2]);
 });
 
-test("a throttled command is told once, and stays under the header", async () => {
+test("a throttled command shows one toast, and its error stays on the page", async () => {
   const { page, press } = await openListing("Competition");
   page.control.flip({ amazon: "throttled" });
   await press("Refresh competitors");
@@ -212,7 +209,7 @@ test("an amount that the service refuses stays in its field", async () => {
   expect(page.main.getByLabelText<HTMLInputElement>("FBA fee").value).toBe("abc");
 });
 
-test("a listing that sells in euros shows euros, in its offers and in the service's sentences", async () => {
+test("a listing that sells in euros shows euros everywhere, including in texts from the service", async () => {
   const page = await openPage("/repricer/workflows", { workspace: "europe" });
   await page.ask("POST /repricer/listings/sync");
   const [listing] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
@@ -230,7 +227,7 @@ test("a listing that sells in euros shows euros, in its offers and in the servic
   page.main.getByText(/The price is fixed at €321.00/);
 });
 
-test("typed limits and notes outlast another change of the listing", async () => {
+test("keeps typed limits and notes while another change is saved", async () => {
   const { page, press } = await openListing("Settings");
   const field = (label: string) => page.main.getByLabelText<HTMLInputElement>(label);
   await page.user.clear(field("Notes"));
@@ -243,7 +240,7 @@ test("typed limits and notes outlast another change of the listing", async () =>
   expect([field("FBA fee").value, field("Notes").value]).toEqual(["4.5", "Ask Ann"]);
 });
 
-test("typed settings outlast a look at the competition", async () => {
+test("keeps typed settings when the user looks at another tab", async () => {
   const { page, press } = await openListing("Settings");
   const fields = () =>
     [/^Notes/, /^MAP/].map((name) => page.main.getByRole<HTMLInputElement>("textbox", { name }));

@@ -1,7 +1,7 @@
 import { areAllSaved } from "#ui/form/all-saved.ts";
 
-/** What the forms that decide on the price call their edits. */
+/** Descriptions of the unsaved changes that affect the price, for messages. */
 export const UNSAVED = { fixedPrice: "the fixed price", limits: "this listing's limits and costs" };
 
-/** No price is sent while another one is typed, but not saved. */
+/** Returns false, and shows a message, if there are unsaved changes that affect the price. */
 export const maySendPrice = () => areAllSaved(Object.values(UNSAVED));

@@ -117,14 +117,14 @@ function FixedPrice({ detail: { settings, automation } }: { detail: RepricerList
       <p>
         Fixed at <Amount of={settings.manual_price} /> until{" "}
         {formatDateTime(settings.manual_until) ?? "you resume"}. It never goes below MAP.
-        {!isSent && !sendsPrices(automation) && " It isn't sent yet: press Replay & submit."}
+        {!isSent && !sendsPrices(automation) && " It hasn't been sent yet: choose Replay & submit."}
       </p>
       {useRepricerRole().canWrite && <Button onClick={() => resume.run()}>Resume automatic pricing</Button>}
     </div>
   );
 }
 
-/** The service judges the amount. */
+/** The service validates the amount. */
 const FIXED_PRICE = z.object({ price: z.string(), until: z.string() });
 
 function FixPrice({ detail: { settings, automation } }: { detail: RepricerListingDetail }) {
@@ -155,8 +155,8 @@ function FixPrice({ detail: { settings, automation } }: { detail: RepricerListin
       <p className="text-ink-2">
         Hold one price instead of the strategy.{" "}
         {isSent
-          ? "Automatic repricing sends it within five minutes, and ends it at its time."
-          : "The decision appears under Price history; Submit price sends it. When its time is over, submit the old price too."}
+          ? "Automatic repricing sends it within five minutes and ends it on time."
+          : "The decision appears under Price history; Submit price sends it. When the time is up, submit the old price too."}
       </p>
       <Form form={form} className="flex flex-wrap items-end gap-3">
         <MoneyField {...field} name="price" label="Price" className="w-32" />

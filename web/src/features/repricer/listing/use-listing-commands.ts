@@ -5,15 +5,15 @@ import type { RepricerDecision, RepricerListingDetail } from "#core/api/records/
 import { useRepricerWrite } from "../parts/requests.ts";
 import { channelName, repricerMoney } from "../parts/vocabulary.ts";
 
-/** A price that reached the service but wasn't applied is an outcome, not a failure. */
+/** A decision that didn't change the price isn't an error, so it gets a neutral message. */
 function tellDecision({ status, new_price, error }: RepricerDecision, currency?: string, where = "") {
   if (status === "submitted" || status === "accepted")
     toast.success(`Sent ${repricerMoney(new_price, currency)}${where}. When it shows isn't guaranteed.`);
   else toast(error || `Outcome: ${status}. Zanquill didn't retry.`);
 }
 
-/** A question leaves every price as it is. */
-const ASKED = [repricerKeys.all];
+/** For commands that don't change any price. */
+const ONLY_REPRICER = [repricerKeys.all];
 
 export type ListingCommands = ReturnType<typeof useListingCommands>;
 
@@ -25,7 +25,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
       event
         ? toast.success("Competitor offers refreshed from Amazon.")
         : toast(reason || "Amazon returned no offers."),
-    refreshes: ASKED,
+    refreshes: ONLY_REPRICER,
     fails: "Couldn't read offers",
   });
   const replay = useRepricerWrite({
@@ -38,7 +38,7 @@ export function useListingCommands(detail: RepricerListingDetail) {
           : `would price it at ${repricerMoney(decision.new_price, currency)}`;
       toast.success(`Replayed: the strategy ${outcome}.`);
     },
-    refreshes: (submits) => (submits ? after.price : ASKED),
+    refreshes: (submits) => (submits ? after.price : ONLY_REPRICER),
     fails: "Replay failed",
   });
   const submit = useRepricerWrite({

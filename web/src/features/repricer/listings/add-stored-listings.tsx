@@ -6,7 +6,7 @@ import { countOf } from "#ui/format.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 
 interface AddStoredListingsProps {
-  /** How many the repricer has. */
+  /** How many listings are already in the repricer. */
   existing: number;
   onAdded?: (created: number) => void;
 }

@@ -106,7 +106,7 @@ export function RepricerBulkActionPicker({ ids, action, onAction, pending, onApp
   );
 }
 
-/** "12 updated · 3 not changed". */
+/** For example, "12 updated · 3 not changed". */
 export const Tally = ({ ok, failed, words }: { ok: number; failed: number; words: string }) => (
   <>
     <span className="text-positive">{ok} updated</span>
@@ -120,8 +120,7 @@ interface NoteProps {
   result?: RepricerBulkResult;
 }
 
-/** What turning repricing on brings about for some of the chosen listings, or doesn't. */
-const TURNED_ON: [isConcerned: (row: RepricerListingRow) => boolean, words: string][] = [
+const ENABLE_WARNINGS: [isConcerned: (row: RepricerListingRow) => boolean, words: string][] = [
   [
     ({ strategy_name, min_price, max_price }) =>
       strategy_name === null || min_price === null || max_price === null,
@@ -135,7 +134,7 @@ export const RepricerBulkNote = ({ action, rows, result }: NoteProps) => (
     <p>
       {REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} <SendingNote />
     </p>
-    {TURNED_ON.map(
+    {ENABLE_WARNINGS.map(
       ([isConcerned, words]) =>
         action === "enable" &&
         rows.some(isConcerned) && (

@@ -36,7 +36,7 @@ const downloadRepricerCsvTemplate = () =>
     releasesAtOnce: true,
   });
 
-/** Closing forgets all but the channel. */
+/** Closing the sheet resets everything except the channel. */
 export function RepricerCsvSheet(sheet: { open: boolean; onOpenChange: (open: boolean) => void }) {
   const [channel, setChannel] = useState<RepricerChannel>("amazon");
   return (
@@ -66,7 +66,7 @@ function CsvEdit({
   const result = apply.answer?.result;
   useTypedWork("your CSV", csv.trim() && !result ? csv : undefined, setCsv);
 
-  /** A check belongs to its text and channel: with either gone, so is its answer, even one still on its way. */
+  /** Discards the check, even if it is still running. It only applies to the text and channel that were checked. */
   function startOver() {
     check.drop();
     apply.reset();

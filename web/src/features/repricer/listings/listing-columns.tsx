@@ -22,7 +22,7 @@ import { REPRICER_COLUMNS } from "./table-model.ts";
 
 const NOTE = "block text-ink-3 text-meta";
 const WARNING = "block text-meta text-warning";
-/** Below this width the SKU stands under the title, in place of its column, also in a list that is sorted by it. */
+/** A narrow table shows the SKU under the title instead of in its own column, even when sorted by SKU. */
 const WHILE_ROOMY = "@max-[66rem]/table:hidden!";
 
 function ProductCell({ row }: { row: RepricerListingRow }) {
@@ -155,7 +155,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
     ),
 };
 
-/** Ten columns share the width, and the titles need it most. */
+/** Smaller gaps leave more room for the titles, because the table has ten columns. */
 const NARROW = "@max-7xl/main:[--cell-x:6px] @max-7xl/main:[--handle-room:6px]";
 
 const PRIORITIES: Partial<Record<string, "low" | "medium">> = {

@@ -10,7 +10,7 @@ async function click(page: OpenPage, element: Element | undefined) {
   await page.settled();
 }
 
-test("the default view applies once, with only what the service can read", async () => {
+test("applies the default view once, without filters that the service can't read", async () => {
   const config = {
     filters: { enabled: false, price_min: "12,50", price_max: " 90.50" },
     sort: { key: "quantity", dir: "desc" },
@@ -33,7 +33,7 @@ test("the default view applies once, with only what the service can read", async
   expect(page.main.queryByText("Idle")).toBeNull();
 });
 
-test("the selection outlives a page, and a page that is emptied goes to the last one", async () => {
+test("keeps the selection across pages, and goes back to the last page if the current one becomes empty", async () => {
   const config = { filters: { enabled: true } };
   const page = await openPage("/repricer", {
     before: ({ ask }) => ask("POST /repricer/views", { name: "On", is_default: true, config }),
@@ -50,7 +50,7 @@ test("the selection outlives a page, and a page that is emptied goes to the last
   expect(lastQuery(page)?.offset).toBe(String((lastPage - 1) * 50));
 });
 
-test("turning repricing on in bulk says first that it ends a fixed price", async () => {
+test("warns that turning repricing on in bulk ends fixed prices", async () => {
   const page = await openPage("/repricer", {
     async before({ ask }) {
       const [first] = (await ask<RepricerDashboard>("GET /repricer/dashboard")).items;
@@ -64,7 +64,7 @@ test("turning repricing on in bulk says first that it ends a fixed price", async
   expect(page.toasts()).toEqual(["Updated 2 listings."]);
 });
 
-test("turning repricing on in bulk says which listings get no price for want of limits", async () => {
+test("warns that turning repricing on in bulk doesn't reprice listings without limits", async () => {
   const page = await openPage("/repricer", {
     async before({ ask }) {
       const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=500");
@@ -79,7 +79,7 @@ test("turning repricing on in bulk says which listings get no price for want of 
   page.main.getByText(/^1 of 1 won't be repriced yet/);
 });
 
-test("a max that slipped is asked about before many listings get it", async () => {
+test("asks before setting a max that is far too low on several listings", async () => {
   const page = await openPage("/repricer");
   for (const row of [0, 1]) await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[row]);
   await page.user.selectOptions(page.main.getByLabelText("Action"), "Set min / max");
@@ -91,7 +91,7 @@ test("a max that slipped is asked about before many listings get it", async () =
   expect(page.toasts()).toEqual(["Updated 2 listings."]);
 });
 
-test("a check belongs to its text, and what was checked is applied", async () => {
+test("ignores the check of an earlier text, and applies the text that was checked", async () => {
   const page = await openPage("/repricer");
   const { sku } = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]!;
   await page.user.click(page.main.getByText("Bulk edit CSV"));
@@ -116,7 +116,7 @@ test("a check belongs to its text, and what was checked is applied", async () =>
   screen.getByText("Updated (2)");
 });
 
-test("a workspace without repriced listings is led to its first", async () => {
+test("guides a workspace without repriced listings to its first ones", async () => {
   const page = await openPage("/repricer", { workspace: "europe" });
   page.main.getByText(/New Amazon listings get “Win the Buy Box”/);
   await click(page, page.main.getByText("Add stored listings"));
@@ -124,7 +124,7 @@ test("a workspace without repriced listings is led to its first", async () => {
   expect(page.main.queryByText("Waiting to run")).toBeNull();
 });
 
-test("repricing that is on counts apart what can't be repriced, as it lacks a min or a max", async () => {
+test("shows how many listings have repricing on, but no min or max", async () => {
   let lacking = 0;
   const page = await openPage("/repricer", {
     workspace: "europe",
@@ -140,7 +140,7 @@ test("repricing that is on counts apart what can't be repriced, as it lacks a mi
   page.main.getByText(`${lacking} lack min or max`);
 });
 
-test("a viewer changes nothing", async () => {
+test("a viewer can't change anything", async () => {
   const page = await openPage("/repricer", { role: "viewer" });
   page.main.getByText(/Your role can view the repricer/);
   expect([page.main.queryByText("Bulk edit CSV"), ...page.main.queryAllByLabelText(/^Select /)]).toEqual([
@@ -148,14 +148,14 @@ test("a viewer changes nothing", async () => {
   ]);
 });
 
-test("an owner whose workspace can't be loaded isn't told of another role", async () => {
+test("doesn't call an owner a viewer if the workspace can't be loaded", async () => {
   const page = await openPage("/repricer", {
     before: ({ control }) => control.fault({ path: "/me", status: 500 }),
   });
   expect(page.main.queryByText(/Your role can view the repricer/)).toBeNull();
 });
 
-test("automatic repricing that Amazon takes no prices from isn't told as working", async () => {
+test("doesn't show automatic repricing as running while Amazon is disconnected", async () => {
   const page = await openPage("/repricer", {
     async before({ ask }) {
       await ask("PUT /repricer/automation", { enabled: true });
@@ -166,7 +166,7 @@ test("automatic repricing that Amazon takes no prices from isn't told as working
   screen.getByText("Connect your Amazon seller account first.");
 });
 
-test("turning automatic repricing on says so where it doesn't run for the workspace yet", async () => {
+test("says if automatic repricing doesn't run for the workspace yet after it is turned on", async () => {
   const page = await openPage("/settings/repricer", {
     before: ({ control }) => control.flip({ "repricer.schedule": "waiting" }),
   });
@@ -177,7 +177,7 @@ test("turning automatic repricing on says so where it doesn't run for the worksp
 test.each([
   [false, "Nothing is sent to Amazon."],
   [true, "enabled listings get new prices from their strategy."],
-])("with automatic repricing %s, figures and bulk edits say what is sent", async (enabled, words) => {
+])("figures and bulk edits say what is sent (automatic repricing: %s)", async (enabled, words) => {
   const page = await openPage("/repricer", {
     before: ({ ask }) => ask("PUT /repricer/automation", { enabled }),
   });
@@ -188,7 +188,7 @@ test.each([
   expect(screen.getByText(/^Columns: sku/).textContent).toContain(words);
 });
 
-test("repricing that is turned off for many stays off, though it was being turned on a moment before", async () => {
+test("turning repricing off in bulk works while it is still being turned on", async () => {
   const page = await openPage("/repricer");
   await click(page, page.main.getByLabelText("Select every listing on this page"));
   const turningOn = page.hold("POST /repricer/listings/bulk");

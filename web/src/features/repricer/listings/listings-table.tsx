@@ -30,7 +30,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
   const { canWrite } = useRepricerRole();
   const navigate = useAppNavigate();
   const rows = answer?.items ?? [];
-  /** The selected listings, also those on other pages. */
+  /** The selected listings, including those on other pages. */
   const [picked, setPicked] = useState<readonly RepricerListingRow[]>([]);
   const chosen = picked.map((row) => rows.find(({ settings_id }) => settings_id === row.settings_id) ?? row);
   const selected = new Set(chosen.map(({ settings_id }) => settings_id));
@@ -96,7 +96,7 @@ export function RepricerListingsTable({ table }: { table: RepricerTable }) {
         refetching={list.fetching}
         error={list.error}
         onRetry={list.retry}
-        // The empty answer to filters that were just cleared says nothing of the workspace.
+        // The old result stays briefly after filters are cleared. If it's empty, there may still be listings.
         filtered={hasActiveRepricerFilters(table.filters) || Boolean(answer?.counts.all)}
         onClearFilters={() => table.setFilters(DEFAULT_REPRICER_FILTERS)}
         empty={{ firstRun: <RepricerFirstRun /> }}

@@ -40,7 +40,7 @@ const column = <Key extends string>(
   traits: { sortKey?: string; right?: true; hidden?: true } = {},
 ) => ({ key, label, ...traits });
 
-/** The first can't be hidden. */
+/** The first column can't be hidden. */
 export const REPRICER_COLUMNS = [
   column("product", "Product", { sortKey: "title" }),
   column("sku", "SKU / ASIN", { sortKey: "sku" }),
@@ -64,7 +64,7 @@ export const DEFAULT_REPRICER_COLUMNS = REPRICER_COLUMNS.filter(({ hidden }) => 
   ({ key }) => key,
 );
 
-/** In the table's order. */
+/** Returns the keys of the columns to show, in table order. */
 export const visibleRepricerColumns = (keys: readonly unknown[]): string[] =>
   REPRICER_COLUMNS.map(({ key }) => key).filter((key) => key === "product" || keys.includes(key));
 

@@ -14,7 +14,7 @@ import {
 
 export type RepricerTable = ReturnType<typeof useRepricerTable>;
 
-/** What the table shows and asks, for the length of one visit. */
+/** The table's filters, sort order, columns and rows. They reset when the user leaves the page. */
 export function useRepricerTable() {
   const { values, asked, set, setPage } = useListFilters(
     { q: "", filters: DEFAULT_REPRICER_FILTERS, sort: DEFAULT_REPRICER_SORT },

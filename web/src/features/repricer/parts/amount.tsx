@@ -1,5 +1,5 @@
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { repricerMoney } from "./vocabulary.ts";
 
-/** In the currency of the listing whose page this is. */
+/** An amount in the currency of the listing on this page. */
 export const Amount = ({ of }: { of: unknown }) => repricerMoney(of, useCurrency());

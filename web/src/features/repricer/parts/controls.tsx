@@ -1,6 +1,6 @@
 /**
- * The kit's controls, bound to a value in place of a form. A form's fields hold texts; strategies and workflows are
- * edited as they are stored, with their nulls, numbers and lists.
+ * Controls that are bound to a value instead of to a form. Form fields only hold text, but strategies and workflows are
+ * edited as they are stored, with nulls, numbers and lists.
  */
 import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
@@ -11,7 +11,7 @@ import { Textarea } from "#ui/controls/textarea.tsx";
 import { FormField, ToggleFormField } from "#ui/form/form-field.tsx";
 import { isSame } from "#ui/form/values.ts";
 
-/** Disables all of them below it. */
+/** Disables all controls inside it. */
 export const ReadOnly = createContext(false);
 
 interface ControlProps<Value> {
@@ -21,7 +21,7 @@ interface ControlProps<Value> {
   onChange: (value: Value) => void;
   disabled?: boolean;
   hideLabel?: boolean;
-  /** Of the whole field. */
+  /** Applies to the whole field, including the label. */
   className?: string;
 }
 
@@ -31,13 +31,13 @@ interface TypedControlProps<Value>
   parse: (text: string) => Value;
   show?: (value: Value) => string;
   optional?: boolean;
-  /** Makes it a text area. */
+  /** Turns the input into a text area with this many rows. */
   rows?: number;
 }
 
 /**
- * Keeps the text as typed for as long as it means the value: written back from the value at each key, "12." and a
- * blank before a second entry would vanish. A number and a moment show what was made of them when the field is left.
+ * Shows the text as typed while it still parses to the current value. Otherwise, the dot in "12." or the space before a
+ * list's next entry would disappear while the user types. Numbers and dates are reformatted when the field loses focus.
  */
 export function TypedControl<Value>({
   label,
@@ -93,9 +93,9 @@ export interface Choice<Value> {
 
 interface SelectControlProps<Value> extends ControlProps<Value> {
   options: readonly Choice<Value>[];
-  /** Shows while the value is none of the options. */
+  /** Shown while the value isn't one of the options. */
   placeholder?: string;
-  /** Whether a choice is sent at once. */
+  /** Whether each choice is saved immediately. */
   instant?: boolean;
 }
 
@@ -152,7 +152,7 @@ export const StrategySelect = ({
 );
 
 interface ToggleProps extends Omit<ControlProps<boolean>, "hideLabel"> {
-  /** For screen readers, where the label changes with the value. */
+  /** The name for screen readers, if the visible label changes with the value. */
   name?: string;
 }
 
@@ -180,7 +180,7 @@ function Toggle({
 
 export const SwitchControl = (props: ToggleProps) => <Toggle as={Switch} {...props} />;
 
-/** One box for each option; a tick appends its value. */
+/** A checkbox for each option. Checking one adds its value to the end of the list. */
 export const CheckboxesControl = <Value,>({
   label,
   options,

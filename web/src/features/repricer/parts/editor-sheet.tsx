@@ -15,12 +15,12 @@ import { useRepricerRole } from "./requests.ts";
 
 interface EditorSheetProps {
   thing: "strategy" | "workflow";
-  /** As it was opened; none for a new one. */
+  /** The saved name. Undefined for a new strategy or workflow. */
   name: string | undefined;
   description: ReactNode;
   head?: ReactNode;
   changed: boolean;
-  /** What keeps it from being saved. */
+  /** Messages about what must be fixed before saving. */
   problems: ReactNode;
   canSave: boolean;
   save: { pending: boolean; error: unknown };
@@ -29,7 +29,7 @@ interface EditorSheetProps {
   children: ReactNode;
 }
 
-/** The sheet in which a strategy or a workflow is edited. It asks before changes are thrown away. */
+/** The sheet for editing a strategy or a workflow. It asks before discarding changes. */
 export function EditorSheet({
   thing,
   name,
@@ -60,7 +60,7 @@ export function EditorSheet({
           {head}
         </SheetHeader>
         <div className="min-h-0 flex-1 overflow-y-auto px-5 aura:px-6">
-          {/* A save closes the sheet: what was typed meanwhile would be lost. */}
+          {/* Saving closes the sheet, so anything typed while it saves would be lost. */}
           <ReadOnly value={!canWrite || save.pending}>{children}</ReadOnly>
         </div>
         <SheetFooter className="*:data-[slot=alert]:max-h-32 *:data-[slot=alert]:overflow-y-auto">

@@ -9,6 +9,6 @@ test.each([
   [403, "Admins only", /^Admins only$/],
   [403, {}, /^Your role can't do this/],
   [422, [{ loc: ["body", "price"], msg: "Enter a number" }], /^price: Enter a number$/],
-])("%i with %j", (status, detail, words) => {
+])("explains the error %i with %j", (status, detail, words) => {
   expect(repricerErrorMessage(toApiError(status, { detail }))).toMatch(words);
 });

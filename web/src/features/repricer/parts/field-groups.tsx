@@ -3,10 +3,10 @@ import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { RowList, type RowListProps } from "#ui/page/row-list.tsx";
 import { ReadOnly } from "./controls.tsx";
 
-/** A field takes half of them unless it says otherwise. */
+/** Six columns. A field spans three of them by default. */
 const SIXTHS = "grid-cols-6 [:where(&>*)]:col-span-3";
 
-/** A titled group of fields, two or three abreast. */
+/** A titled group of fields, with two or three in a row. */
 export const FieldGroup = ({
   title,
   help,

@@ -1,5 +1,5 @@
 import { toNumberOrNull } from "#ui/format.ts";
 
-/** Only where both read as numbers. */
+/** Returns false unless both are numbers. */
 export const isInverted = (min: unknown, max: unknown) =>
   (toNumberOrNull(min) ?? -Infinity) > (toNumberOrNull(max) ?? Infinity);

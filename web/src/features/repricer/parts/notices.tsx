@@ -8,7 +8,7 @@ import { useRepricerIntegrations } from "./queries.ts";
 import { useRepricerRole } from "./requests.ts";
 import { sendingText } from "./vocabulary.ts";
 
-/** Shows to those who can't write, once that is known. */
+/** Shown to users who can't change anything, once their role has loaded. */
 export function RepricerRoleNote({
   children = "Your role can view the repricer. An admin or owner changes settings and submits prices.",
 }: {
@@ -18,7 +18,7 @@ export function RepricerRoleNote({
   return useAuth().me && !canWrite && <p className="text-ink-3 text-label">{children}</p>;
 }
 
-/** For what changes the settings of many listings. */
+/** Says whether prices are sent when a change affects many listings. */
 export function SendingNote({ otherwise }: { otherwise?: string }) {
   const automation = useRepricerIntegrations().data?.automation;
   return automation && sendingText(automation, otherwise);

@@ -14,7 +14,7 @@ const REPRICER_TABS = [
 interface RepricerPageFrameProps {
   description: string;
   status?: ReactNode;
-  /** Stands at the end of the tabs. */
+  /** Shown after the tabs. */
   note?: ReactNode;
   secondaryActions?: ReactNode;
   primaryAction?: ReactNode;

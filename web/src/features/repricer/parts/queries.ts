@@ -4,7 +4,7 @@ import type { RepricerAnalyticsFilters, RepricerListingQuery } from "#core/api/r
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
 
-/** `asked` is the state of the table that the query was made of. */
+/** `asked` is the table state that the query was built from. */
 export const useRepricerDashboard = <Asked>(asked: Asked, query: RepricerListingQuery) =>
   useListAnswer(asked, {
     queryKey: repricerKeys.dashboard(query),

@@ -9,7 +9,7 @@ import { repricerErrorMessage } from "./error-message.ts";
 
 export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });
 
-/** However it ends, all that shows prices is read anew. `fails` is for a failure without words of its own. */
+/** Refetches everything that shows prices, even after an error. `fails` is the text for errors without a message. */
 export const repricerWrite = (fails = "That didn't work") => ({
   refreshes: after.price,
   fails: (error: unknown) => repricerErrorMessage(error, fails),
@@ -22,13 +22,13 @@ export const useRepricerWrite = <Input = void, Answer = unknown>({
   useWrite<Input, Answer>({ ...repricerWrite(fails), ...options });
 
 interface PreviewState<Input, Answer> {
-  /** The last answer and what it belongs to. It stays while the next is asked for, and when that fails. */
+  /** The latest answer and its input. They stay while the next one loads, and if that fails. */
   shown?: { input: Input; answer: Answer };
   pending?: boolean;
   error?: unknown;
 }
 
-/** A question that changes nothing. Only the latest one counts: of an earlier one, neither answer nor failure shows. */
+/** For requests that don't change data, such as previews. Ignores the answers and errors of all but the latest one. */
 export function useRepricerPreview<Input extends object, Answer>(
   send: (input: Input) => Promise<Answer>,
   fails: string,

@@ -1,4 +1,4 @@
-/** How a field's text becomes the value that is stored. What is no number travels as typed, for the service to refuse. */
+/** Converts a field's text to the value to save. Text that isn't a number is sent as typed, so the service rejects it. */
 
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";

@@ -6,7 +6,7 @@ import { useForm } from "#ui/form/use-form.ts";
 import type { EditedParts } from "#ui/form/values.ts";
 import type { Write } from "#ui/hooks/use-write.ts";
 
-/** The form of an `EditorSheet`, which asks about unsaved work itself, and tells of a failure. */
+/** The form state of an `EditorSheet`. The sheet itself asks about unsaved changes and shows errors. */
 export function useDraft<Draft extends FieldValues>(
   start: () => Draft,
   save: Pick<Write<Edit<Draft>>, "runAsync">,

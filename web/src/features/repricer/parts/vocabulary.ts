@@ -16,7 +16,7 @@ export interface RepricerStatus {
   help?: string;
 }
 
-/** The entry for a word of the service's, which may be none that the table knows. */
+/** Looks up a value from the service. Returns undefined if the table doesn't have it. */
 export const entryOf = <Entry>(table: Readonly<Record<string, Entry>>, word: string | null | undefined) =>
   word && Object.hasOwn(table, word) ? table[word] : undefined;
 
@@ -114,7 +114,7 @@ export const REPRICER_MARKETPLACES = {
   WALMART_US: "Walmart US",
 };
 
-/** "Amazon US", "Amazon.de". */
+/** For example, "Amazon US" or "Amazon.de". */
 export const repricerMarketplaceName = (id: string | null | undefined) =>
   entryOf(REPRICER_MARKETPLACES, id) ?? marketplaceShop(id, id || "Unknown").replace(/^amazon/, "Amazon");
 
@@ -166,7 +166,7 @@ const AUTOMATION_STATES = {
   },
 } as const;
 
-/** Whether prices go out without anybody's submitting them. */
+/** Whether prices are sent without anyone submitting them. */
 export const sendsPrices = (automation: RepricerAutomation | null) =>
   Boolean(automation?.enabled && automation.scheduled && automation.can_enable);
 
@@ -180,7 +180,7 @@ export function automationState({ enabled, scheduled, can_enable, can_enable_rea
   return AUTOMATION_STATES[enabled ? (scheduled ? "on" : "waiting") : "off"];
 }
 
-/** What becomes of the prices when settings change; `otherwise` while nothing goes out by itself. */
+/** Says what happens to prices when settings change. `otherwise` is the text if none are sent automatically. */
 export const sendingText = (
   automation: RepricerAutomation | null,
   otherwise = "Nothing is sent to Amazon.",

@@ -9,7 +9,7 @@ test.each([
   ['sku;cost;"Notes, own"', ["sku", "cost", "Notes, own"]],
   ["MSKU\tCost/Unit, net\tDate", ["MSKU", "Cost/Unit, net", "Date"]],
   ["", []],
-])("the header of %j", (text, names) => {
+])("reads the column names of %j", (text, names) => {
   expect(readCsvHeader(text)).toEqual(names);
 });
 
@@ -23,7 +23,7 @@ test("a row that won't be imported isn't shown as OK", async () => {
   expect(await page.main.findAllByText("OK")).toHaveLength(1);
 });
 
-test("every problem of a file can be read before it is imported", async () => {
+test("shows every problem in a file before it is imported", async () => {
   const page = await openPage("/settings/repricer");
   const rows = Array.from({ length: 20 }, (_, i) => `MUG-${i},three`);
   const file = new File([`sku,cost\n${rows.join("\n")}`], "costs.csv", { type: "text/csv" });

@@ -22,12 +22,12 @@ export const COST_IMPORT_FIELDS = [
 
 const QUOTED = /"((?:""|[^"])*)"?/g;
 
-/** The names in the first line of a CSV text. */
+/** Returns the column names of a CSV. */
 export function readCsvHeader(text: string): string[] {
-  // Trimming takes a byte-order mark and a carriage return along.
+  // `trim` also removes a byte order mark and a carriage return.
   const line = text.split("\n", 1).join("").trim();
   const separator = separatorOf(line, isCostColumn);
-  /** Anything but separators, with quoted parts that may hold them. */
+  /** Matches one column name, which can only contain separators inside quotes. */
   const name = new RegExp(`(?:"(?:""|[^"])*"?|[^"${separator}])+`, "g");
   return (line.match(name) ?? [])
     .map((name) => name.replace(QUOTED, (_, inner: string) => inner.replaceAll('""', '"')).trim())

@@ -25,7 +25,7 @@ const MOST_RECENT = 8;
 interface Chosen {
   file: File;
   header: string[];
-  /** Only the columns chosen by hand. */
+  /** Only the columns that the user chose, without the recognized ones. */
   mapping: Record<string, string>;
 }
 
@@ -52,7 +52,7 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
     preview.ask({ source, file: next.file, mapping: next.mapping });
   }
   const { shown } = preview;
-  // An earlier preview stays in sight until the next has come, but only what was previewed may be imported.
+  // The old preview stays visible while the next one loads, but it can't be imported.
   const isCurrent = shown?.input.file === chosen?.file && shown?.input.mapping === chosen?.mapping;
 
   return (

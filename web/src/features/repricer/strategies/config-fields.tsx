@@ -6,7 +6,7 @@ import { type Choice, SelectControl, SwitchControl, TypedControl } from "../part
 import { wholeOrNull } from "../parts/typed-text.ts";
 import { getConfigPath, setConfigPath } from "../strategy-config.ts";
 
-/** Every path to a setting. */
+/** All paths to a setting, such as "buy_box.pursue.enabled". */
 type PathOf<Block> = {
   [Key in keyof Block & string]: Block[Key] extends unknown[]
     ? Key
@@ -25,7 +25,7 @@ export const configAccessor = (config: StrategyConfig, onChange: (config: Strate
 
 export const ConfigContext = createContext<ReturnType<typeof configAccessor> | null>(null);
 
-/** The configuration that the editor around works on. */
+/** The configuration in the strategy editor. */
 export const useConfig = () => use(ConfigContext)!;
 
 interface ConfigFieldProps {

@@ -15,7 +15,7 @@ const present = (sentences: unknown[]) => sentences.filter((sentence) => typeof 
 export const aggressivenessOf = (config: StoredStrategyConfig) =>
   numberAt(config, "maven.aggressiveness") ?? 50;
 
-/** "50/100 (balanced)". */
+/** For example, "50/100 (balanced)". */
 export function aggressivenessText(config: StoredStrategyConfig): string {
   const value = aggressivenessOf(config);
   return `${value}/100 (${value < 40 ? "margin first" : value > 60 ? "velocity first" : "balanced"})`;
@@ -100,7 +100,7 @@ function conditionWarnings({ name, when, then }: StrategyCondition, place: numbe
   ]);
 }
 
-/** The contradictions that keep a strategy from being saved. */
+/** Describes the contradictions that must be fixed before a strategy can be saved. */
 export function strategyWarnings(config: StoredStrategyConfig): string[] {
   const [least, most] = [numberAt(config, "min_change"), numberAt(config, "max_change_amount")];
   return present([

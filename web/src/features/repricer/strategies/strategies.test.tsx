@@ -31,7 +31,7 @@ test.each([
     },
     "Lowest price: beat by 1.50%. Without the Buy Box it moves toward the target in steps of $0.50. It stays 2.5% above Amazon retail. With no competition it goes to max. Below min it keeps the price. 1 condition can change this.",
   ],
-])("plain words %#", (config, words) => {
+])("describes a strategy in plain words (%#)", (config, words) => {
   expect(strategyPlainWords(normalizeStrategyConfig(config))).toBe(words);
 });
 
@@ -47,13 +47,13 @@ test.each([
     { only_seller: true, offer_count_gte: 2 },
     ["Condition 1 needs you to be the only seller and at least 2 offers."],
   ],
-])("a condition on %j", (when, warnings) => {
+])("checks a condition for contradictions: %j", (when, warnings) => {
   expect(strategyWarnings({ conditions: [setConfigPath({ name: "", when }, "then.action", "max")] })).toEqual(
     warnings,
   );
 });
 
-test("a contradiction keeps a strategy from being saved; then it is sent as typed, with what isn't known here", async () => {
+test("a strategy with a contradiction can't be saved, and saving keeps unknown settings", async () => {
   const config = { future: { on: true } };
   const page = await openPage("/repricer/strategies", {
     before: ({ ask }) => ask("POST /repricer/strategies", { name: "Mine", channel: "amazon", config }),
@@ -84,7 +84,7 @@ test("a contradiction keeps a strategy from being saved; then it is sent as type
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("closing asks only while something is changed, and a refusal keeps what was typed", async () => {
+test("closing only asks if there are changes, and a failed save keeps the typed text", async () => {
   const page = await openPage("/repricer/strategies");
   await page.user.click(page.main.getByText("New strategy"));
   await page.user.type(screen.getByLabelText("Name"), "Liquidation");
@@ -98,7 +98,7 @@ test("closing asks only while something is changed, and a refusal keeps what was
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("deleting says what becomes of the listings", async () => {
+test("says what happens to a strategy's listings before it is deleted", async () => {
   const page = await openPage("/repricer/strategies");
   await page.user.click(page.main.getByLabelText("More actions for Lowest FBA"));
   await page.user.click(await screen.findByText("Delete…"));
@@ -109,7 +109,7 @@ test("deleting says what becomes of the listings", async () => {
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("a workspace that sells in euros sets its steps in euros", async () => {
+test("a workspace that sells in euros sets price steps in euros", async () => {
   const page = await openPage("/repricer/strategies", { workspace: "europe" });
   await page.user.click(page.main.getByText("New strategy"));
   const sheet = within(screen.getByRole("dialog"));

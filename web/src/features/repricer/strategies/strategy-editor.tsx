@@ -21,7 +21,7 @@ import { KindFields } from "./kind-fields.tsx";
 import { strategyPlainWords, strategyWarnings } from "./plain-words.ts";
 import { BuyBoxFields, CompeteFields, SafetyFields } from "./rule-fields.tsx";
 
-/** A new strategy and a copy have no id. */
+/** New strategies and copies don't have an id yet. */
 export type StrategyStart = Pick<Strategy, keyof StrategyBody> & { id?: string };
 
 const STRATEGY_EDITOR_STEPS = [
@@ -45,7 +45,7 @@ type Draft = ReturnType<typeof draftOf>;
 
 const bodyOf = ({ name, description, config }: Draft) => ({ name, description: description || null, config });
 
-/** An amount goes with its mode: one person's $5 must not become the other's 5%. */
+/** Saves an amount with its mode. Otherwise, if two people edit a strategy, one's $5 could become the other's 5%. */
 const PARTS = { isOneField: (part: object) => "mode" in part };
 
 const strategySaver = (opened?: string) =>

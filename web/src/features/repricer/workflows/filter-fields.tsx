@@ -28,7 +28,7 @@ const LIST = {
   parse: (text: string) => text.split(/[\s,]+/).filter(Boolean),
   show: (list: string[] | null) => list?.join(" ") ?? "",
 };
-/** Tags may have several words. */
+/** Tags can contain spaces, so only commas separate them. */
 const TAGS = {
   parse: (text: string) => piecesOf(text, ","),
   show: (list: string[] | null) => list?.join(", ") ?? "",

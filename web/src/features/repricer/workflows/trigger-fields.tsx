@@ -30,7 +30,7 @@ const WEEKDAYS = WEEKDAY_NAMES.map((label, value) => ({ value, label }));
 
 interface TriggerFieldsProps {
   trigger: WorkflowTrigger;
-  /** That its times are shown and typed in. */
+  /** The time zone in which times are shown and entered. */
   zone: string;
   onChange: (trigger: WorkflowTrigger) => void;
 }
@@ -45,7 +45,8 @@ export function TriggerFields({ trigger, zone, onChange }: TriggerFieldsProps) {
       <SelectControl<TriggerKind>
         label="Trigger"
         hint={
-          !schedule && "Offers made in Seller Central follow once “Add stored listings” has brought them in"
+          !schedule &&
+          "Offers you create in Seller Central are included once “Add stored listings” has imported them"
         }
         options={KINDS}
         value={schedule?.kind ?? "new_listing"}

@@ -20,7 +20,7 @@ function WorkflowEnabledSwitch({ workflow }: { workflow: Workflow }) {
     send: (enabled: boolean) =>
       sendWhole(
         id,
-        // A deleted one is sent as it was shown, and the service says that it is gone.
+        // If the workflow has been deleted, send the version shown here. The service then answers that it's gone.
         async () => (await readListed(repricerApi.workflows, id, workflowBody)()) ?? workflowBody(workflow),
         (body) => repricerApi.updateWorkflow(id, body),
       )({ enabled }),

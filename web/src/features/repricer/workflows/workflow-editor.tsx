@@ -22,7 +22,7 @@ export interface WorkflowStart {
   spec: WorkflowBody;
 }
 
-/** A field that was emptied again is the same as one that was never set. */
+/** Leaves out nulls, so that setting a field and clearing it again doesn't count as a change. */
 const textOf = (body: WorkflowBody) => JSON.stringify(body, (_, value) => value ?? undefined);
 
 const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
@@ -30,7 +30,10 @@ const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
   trigger: { ...trigger, schedule: trigger.schedule && migrateLegacySchedule(trigger.schedule) },
 });
 
-/** Halves of two people's triggers would make a third. Two merged edits of the filters could leave none: every listing. */
+/**
+ * Saves the trigger as a whole, and the filters too. If two people's edits were merged, the result could be a trigger
+ * that neither of them chose, or no filters at all, which would match every listing.
+ */
 const PARTS = { isOneField: (part: object) => "schedule" in part || "skus" in part };
 
 const workflowSaver = (opened?: string) =>
@@ -61,11 +64,11 @@ export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: (
     const earlier = pricesIn(opening.actions);
     const edited = pricesIn(draft.actions).filter((price) => !earlier.includes(price));
     const readHighest = async () => (await repricerApi.previewWorkflow(draft.filters)).highest_price;
-    // Without any price the lowest is infinite, and nothing asks.
+    // Without prices, the minimum is Infinity, so this doesn't ask.
     void lowPrice.confirm(Math.min(...edited), readHighest, submit);
   }
 
-  // A time of day belongs to the zone of whoever set it, which may be a colleague's.
+  // A time of day is in the time zone of the person who set it, who may be a colleague.
   const { schedule } = opening.trigger;
   const ownZone = localTimeZone();
   const zone = (schedule && runsAtTimeOfDay(schedule) && schedule.timezone) || ownZone;

@@ -50,7 +50,7 @@ export const workflowBody = ({
   actions,
 });
 
-/** The prices that its listings get or are held under. */
+/** The temporary prices and the max prices that the actions set. */
 export const pricesIn = (actions: readonly WorkflowAction[]) =>
   actions
     .flatMap((it) => (it.type === "pause" && it.price) || (it.type === "set_limits" && it.max_price) || [])

@@ -6,7 +6,7 @@ import { openPage } from "#testing/open-page.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
 import { newTrigger, workflowBody } from "./workflow-model.ts";
 
-test("a colleague's hour is shown and edited in the colleague's zone, and lists take a second entry, tags also of two words", async () => {
+test("shows a colleague's schedule in their time zone, and keeps spaces while lists and tags are typed", async () => {
   const page = await openPage("/repricer/workflows");
   await page.user.click(page.main.getByText("Clear aged stock"));
   screen.getByText("= 06:30 UTC today");
@@ -22,10 +22,10 @@ test("a colleague's hour is shown and edited in the colleague's zone, and lists 
 });
 
 test.each([
-  ["the other SKU", { skus: ["S1", "S2"] }, { skus: ["S2"] }, ["SKUs", "S1"]],
-  ["the other list", { skus: ["S1"], asins: ["B01"] }, { asins: ["B01"] }, ["ASINs", ""]],
+  ["SKU", { skus: ["S1", "S2"] }, { skus: ["S2"] }, ["SKUs", "S1"]],
+  ["list", { skus: ["S1"], asins: ["B01"] }, { asins: ["B01"] }, ["ASINs", ""]],
 ])(
-  "two people who each take %s out of the filters don't end with every listing",
+  "a workflow doesn't match every listing after two people each remove a different %s from its filters",
   async (_, old, theirs, [label, left]) => {
     const page = await openPage("/repricer/workflows");
     const [workflow] = await page.ask<Workflow[]>("GET /repricer/workflows");
@@ -49,7 +49,7 @@ test.each([
   },
 );
 
-test("the switch keeps a colleague's edit, and an old schedule as it is", async () => {
+test("turning a workflow on keeps a colleague's edit and an old schedule", async () => {
   const page = await openPage("/repricer/workflows");
   const old = (await page.ask<Workflow[]>("GET /repricer/workflows"))[2]!;
   await page.ask(`PUT /repricer/workflows/${old.id}`, { ...old, name: "Renamed" });
@@ -62,7 +62,7 @@ test("the switch keeps a colleague's edit, and an old schedule as it is", async 
   });
 });
 
-test("a run changes what the preview counted; an inverted range can't be saved", async () => {
+test("a run matches the listings that the preview counted, and an inverted range is reported", async () => {
   const page = await openPage("/repricer/workflows");
   await page.user.click(page.main.getByText("New workflow"));
   await page.user.type(screen.getByLabelText("Name"), "Walmart on");
@@ -84,7 +84,7 @@ test("a run changes what the preview counted; an inverted range can't be saved",
   expect(page.toasts().at(-1)).toBe("“Walmart on” is off: its schedule stops.");
 });
 
-test("a workflow's price is only compared with those that stand when it was edited", async () => {
+test("compares a workflow's price with current prices only if it was edited", async () => {
   const actions = [{ type: "pause", price: "25", minutes: 2880 }];
   const trigger = { type: "new_listing", schedule: null };
   const sale = { name: "Sale", enabled: true, trigger, filters: {}, actions };
@@ -101,7 +101,7 @@ test("a workflow's price is only compared with those that stand when it was edit
   expect(await previewsAfter("Temporary price", "24")).toBe(1);
 });
 
-test("a workflow for new listings asks before a run by hand changes all the others", async () => {
+test("asks before running a workflow for new listings on existing ones", async () => {
   const page = await openPage("/repricer/workflows");
   const row = page.main.getByText("Reprice new listings").closest("tr")!;
   await page.user.click(within(row).getByText("Run now"));
@@ -116,7 +116,7 @@ test("a workflow for new listings asks before a run by hand changes all the othe
 test.each([
   ["pause", "Temporary price"],
   ["set_limits", "Max"],
-])("a price that slipped in the action %s is asked about before it is saved", async (type, label) => {
+])("asks before saving a price that is far too low in the action %s", async (type, label) => {
   const page = await openPage("/repricer/workflows");
   await page.user.click(page.main.getByText("New workflow"));
   await page.user.type(screen.getByLabelText("Name"), "Sale");
@@ -143,7 +143,7 @@ test("a viewer can only look and preview", async () => {
   await screen.findByText(/listings match/);
 });
 
-test("a new action takes the focus, and a refusal names it by its number on the screen", async () => {
+test("a new action gets the focus, and errors refer to it by the number on screen", async () => {
   const page = await openPage("/repricer/workflows");
   await page.user.click(page.main.getByText("Clear aged stock"));
   await page.user.click(screen.getByText("Add an action"));
@@ -159,7 +159,7 @@ function OnceInNewYork() {
   return <TriggerFields trigger={trigger} zone="America/New_York" onChange={setTrigger} />;
 }
 
-test("an hour that the clocks skip becomes the one in which it will run when the field is left", () => {
+test("a time skipped by a clock change becomes the actual run time when the field loses focus", () => {
   render(<OnceInNewYork />);
   const field = screen.getByLabelText<HTMLInputElement>("At (New York time)");
   fireEvent.change(field, { target: { value: "2027-03-14T02:30" } });

@@ -124,7 +124,7 @@ export function WorkflowsPage() {
       {farReaching && (
         <ConfirmDialog
           title={`Run “${farReaching.name}” on the listings you already have?`}
-          description="By itself it changes only listings that are newly imported. This run changes every listing that its filters match, and their old settings don't come back."
+          description="Normally it changes only newly imported listings. This run changes every listing that matches its filters, and you can't undo that."
           cancelLabel="Don't run"
           confirmLabel="Run on all that match"
           onConfirm={() => run.runAsync(farReaching)}
