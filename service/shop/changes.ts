@@ -6,7 +6,7 @@ import { charge, type Kind, NO_SKU } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { importedOrder, isTraded } from "./orders.ts";
 import { isOwn } from "./settlements.ts";
-import { isClaim, isListed, type Lot, type Prices, type Sku, toldLot } from "./sku.ts";
+import { enteredLot, isClaim, isListed, type Lot, type Prices, type Sku } from "./sku.ts";
 import { reprice } from "./trade.ts";
 
 /** An unknown SKU is made, without an offer. */
@@ -43,7 +43,7 @@ export interface ImportedLine {
   promotion?: Cents;
 }
 
-/** `claim`: what was told of their purchase before they left. */
+/** `claim`: the cost that was, or will be, entered with these units. */
 export type Units = { sku: string; units: number; claim?: string | null }[];
 
 /** One price after the other; a repricer moves most SKUs every day. These stand by their places among the names. */
@@ -53,10 +53,7 @@ export interface Repricing {
   prices: Cents[];
 }
 
-/**
- * `back`: so many of Amazon's units have come home to be offered. `rate`: a new SKU's share of its product's sales, in
- * orders a day.
- */
+/** `rate`: a new SKU's share of its product's sales, in orders a day. */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
@@ -80,13 +77,13 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       for (const { sku: name, asin, ...lot } of change.lots) {
         const sku = books.skuFor(name);
         if (asin && !sku.asin) books.setAsin(sku, asin);
-        fileTold(sku, lot, day);
+        fileEntered(sku, lot, day);
         books.uncounted.add(sku);
       }
       return;
     case "lot removed":
       for (const sku of books.skus) {
-        const lot = toldLot(sku, change.id);
+        const lot = enteredLot(sku, change.id);
         if (!lot) continue;
         if (!isClaim(lot)) sku.removedLots.push({ ...lot, removedOn: day });
         sku.lots = sku.lots.filter(({ id }) => id !== change.id);
@@ -154,13 +151,13 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
 }
 
 /** In the place of the one with its id. */
-function fileTold(sku: Sku, lot: Lot, day: Day): void {
+function fileEntered(sku: Sku, lot: Lot, day: Day): void {
   const isOther = ({ id }: Lot) => id !== lot.id;
   const before = sku.lots.find((it) => !isOther(it));
   sku.lots = sku.lots.filter(isOther);
   sku.claims = sku.claims.filter(isOther);
   if (isClaim(lot)) {
-    sku.claims.push({ ...lot, toldOn: before?.toldOn ?? day });
+    sku.claims.push({ ...lot, enteredOn: before?.enteredOn ?? day });
     return;
   }
   // Forms propose the day in UTC, which may be tomorrow.
@@ -173,7 +170,7 @@ function fileTold(sku: Sku, lot: Lot, day: Day): void {
       lot.units > sumOf(sku.claims, ({ units }) => units) &&
       // Many count it some days before.
       countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
-  fileLot(sku, { ...lot, toldOn: before?.toldOn ?? day, ...(isOfStock && { isOfStock }) });
+  fileLot(sku, { ...lot, enteredOn: before?.enteredOn ?? day, ...(isOfStock && { isOfStock }) });
 }
 
 export function findLot({ skus }: Books, id: string): { sku: Sku; lot: Lot } | undefined {

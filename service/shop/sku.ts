@@ -86,7 +86,7 @@ export interface Lot {
   /** The first of its SKU, entered in about as many units as were in stock: it tells what those had cost. */
   isOfStock?: true;
   /** When it was entered. */
-  toldOn?: Day;
+  enteredOn?: Day;
   removedOn?: Day;
 }
 
@@ -104,18 +104,15 @@ export interface Consignment {
   items: { sku: Sku; units: number; received: number; claim?: string | null }[];
 }
 
-/** In days: many buy the same each week, so a like purchase that is this much later is the next one. */
-export const NEXT_PURCHASE = 7;
-
 export const isClaim = ({ enteredWith }: Pick<Lot, "enteredWith">) => enteredWith !== undefined;
 
-/** A purchase as it was told, whatever counts of it. */
-export const toldLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
+/** A purchase as it was entered, whatever counts of it. */
+export const enteredLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
   claims.find((it) => it.id === id) ?? lots.find((it) => it.id === id);
 
-/** Whether a purchase was told since it is listed. One from before the last listing's end may be told late. */
+/** Whether a purchase was entered since it is listed. One from before the last listing's end may be entered late. */
 export const isBoughtAnew = ({ claims, lots, offer: { listed, lastEnded } }: ListedSku) =>
-  [...claims, ...lots].some(({ day, toldOn = day }) => toldOn >= listed && day >= (lastEnded ?? 0));
+  [...claims, ...lots].some(({ day, enteredOn = day }) => enteredOn >= listed && day >= (lastEnded ?? 0));
 
 export type ListedSku = Sku & { offer: OwnOffer };
 

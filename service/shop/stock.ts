@@ -52,7 +52,7 @@ export function stockOf(sku: Sku, taken: number, today: Day): Stock {
 }
 
 /** What is left of purchases once so many units have been taken, the oldest first. */
-export function leftOf(lots: readonly Lot[], taken: number): Lot[] {
+function leftOf(lots: readonly Lot[], taken: number): Lot[] {
   let open = taken;
   return lots.flatMap((lot) => {
     const units = Math.min(open, lot.units);

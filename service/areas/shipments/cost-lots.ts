@@ -7,7 +7,7 @@ import { type Account, accountOf } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { type Lot, toldLot } from "#service/shop/sku.ts";
+import { enteredLot, type Lot } from "#service/shop/sku.ts";
 import type { Item, Scene } from "./plan.ts";
 
 /** Known before the cost is added: the goods may leave first. */
@@ -15,7 +15,7 @@ export const costLotIdOf = ({ id }: Item) => uuidOf(`cost lot of ${id}`);
 
 const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) => {
   const sku = account.sku(seller_sku);
-  return sku && toldLot(sku, cost_lot_id);
+  return sku && enteredLot(sku, cost_lot_id);
 };
 
 /** The lot that an item asks for. What the item doesn't say stays as `standing` has it. */
