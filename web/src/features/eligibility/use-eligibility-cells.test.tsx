@@ -1,11 +1,9 @@
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import { StrictMode } from "react";
 import { MemoryRouter } from "react-router";
-import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { EligibilityCheckResult, EligibilityState } from "#core/api/records/eligibility.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
-import { tellFailure } from "#ui/status/failure-toasts.ts";
 import { eligibilityCsvPair } from "./cell-status.ts";
 import { EligibilityCell, EligibilityRecheckBar } from "./eligibility-cell.tsx";
 import {
@@ -154,21 +152,6 @@ test.each(["not_checked", "not_eligible", "failure"] as const)(
     expect(table.status(0)).toBe("eligible");
   },
 );
-
-test("stored answers that an outage held back come by themselves, and the failure is told once, until then", async () => {
-  const table = openTable(asinsOf(2));
-  table.onError.mockImplementation((error) => tellFailure(error, "Down"));
-  const dismiss = vi.spyOn(toast, "dismiss");
-  await table.scrollTo(0, 2);
-  for (const state of ["failure", "failure", "not_checked"] as const) {
-    await table.answer("stored", state);
-    await pass(10_000);
-  }
-  await table.answer("live", "eligible");
-  expect([0, 1].map(table.status)).toEqual(["eligible", "eligible"]);
-  expect(table.onError).toHaveBeenCalledOnce();
-  expect(dismiss).toHaveBeenCalledWith("mutation-error:Down");
-});
 
 test("without an Amazon account nothing more is asked", async () => {
   const table = openTable(asinsOf(2));

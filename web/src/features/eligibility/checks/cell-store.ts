@@ -1,8 +1,6 @@
 import type { EligibilityCheckResult } from "#core/api/records/eligibility.ts";
-import { ASK_AGAIN_MS, isOutage } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
-import { withdrawFailures } from "#ui/status/failure-toasts.ts";
 import type { EligibilityCellInfo, EligibilityCellStatus } from "../cell-status.ts";
 import { eligibilityStateOf } from "../vocabulary.ts";
 import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./pacing.ts";
@@ -44,8 +42,6 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   const liveTried = new Set<string>();
   const liveAnswered = new Set<string>();
   const inFlight = new Set<string>();
-  /** Why an ASIN went without its answer. A toast about it goes when the answer comes. */
-  const failures = new Map<string, unknown>();
   let connection: { connected: boolean | null; reason: string | null } = { connected: null, reason: null };
   let sweep: { asins: readonly string[]; cap: number; sent: number } | null = null;
   let isGone = false;
@@ -59,7 +55,6 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
 
   const pauses = {
     stored: createPause(STORED_DELAY_MS),
-    outage: createPause(ASK_AGAIN_MS),
     rows: createPause(CHECK_DELAY_MS),
     sweep: createPause(CHECK_DELAY_MS),
   };
@@ -73,7 +68,6 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   });
 
   const isUnchecked = (asin: string) => answers.get(asin)?.status === "not_checked";
-  const isNotLoaded = (asin: string) => answers.get(asin) === NOT_LOADED;
   const isKnown = (asin: string) => answers.has(asin) && !isUnchecked(asin);
   const stillToCheck = (asins: Iterable<string>) =>
     connection.connected ? [...asins].filter((asin) => isUnchecked(asin) && !liveTried.has(asin)) : [];
@@ -82,7 +76,6 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     if (!isShown()) return;
     if (connection.connected === false && amazon_connected) planStored();
     connection = { connected: amazon_connected, reason };
-    withdrawFailures(items.flatMap(({ asin }) => failures.get(asin.toUpperCase()) ?? []));
     for (const item of items) {
       const asin = item.asin.toUpperCase();
       const status = eligibilityStateOf(item);
@@ -104,7 +97,6 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     if (!isShown()) return;
     for (const asin of asins) {
       liveTried.add(asin);
-      failures.set(asin, error);
       if (!isKnown(asin)) answers.set(asin, shown);
     }
   }
@@ -118,17 +110,8 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     for (const piece of chunkList(wanted, STORED_CHUNK)) {
       api
         .stored(piece)
-        .then((result) => {
-          for (const asin of piece.filter(isNotLoaded))
-            for (const known of [answers, liveTried]) known.delete(asin);
-          apply(result, false);
-        })
-        .catch((error) => {
-          if (!piece.every(isNotLoaded)) fail(piece, error, NOT_LOADED);
-          if (!isOutage(error) || !isShown()) return;
-          for (const asin of piece.filter(isNotLoaded)) storedAsked.delete(asin);
-          pauses.outage.restart(readStored);
-        })
+        .then((result) => apply(result, false))
+        .catch((error) => fail(piece, error, NOT_LOADED))
         .finally(redraw);
     }
   }
