@@ -12,7 +12,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { centsOf } from "#service/shop/money.ts";
 import { eligibilityOf } from "../eligibility/eligibility.ts";
 import { usualExtra } from "../inventory/settings.ts";
-import { beginAnew, takeOver } from "../repricer/settings.ts";
+import { resetForNewOffer, takeOver } from "../repricer/settings.ts";
 import { join } from "../repricer/workflows/workflows.ts";
 import { gateIssues, ISSUES } from "./issues.ts";
 import { noteListing } from "./listings.ts";
@@ -104,7 +104,7 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
           details: { units, unit_cost: cost, supplier },
         });
     }
-    beginAnew(workspace, sku);
+    resetForNewOffer(workspace, sku);
     noteListing(workspace, sku, {
       sent: { ...payload },
       sentAt: workspace.clock.now(),

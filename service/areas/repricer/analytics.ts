@@ -33,7 +33,7 @@ const analyticsQuery = periodFields.extend({
 const noActivity = () => ({ decisions: 0, updates: 0, changePct: 0, observed: 0, held: 0 });
 type Activity = ReturnType<typeof noActivity>;
 
-/** Tells each decision and each day's observation of a listing to every tally that it counts in. */
+/** Counts a listing's decisions and its days with the Buy Box. `talliesOn` returns the tallies that include a day. */
 function countActivity(
   listing: Listing,
   [from, to]: [Day, Day],
@@ -58,9 +58,9 @@ function countActivity(
   if (!isObserved(listing)) return decisions;
   const priceAt = priceHistoryOf(listing);
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
-    // An empty shelf says nothing of the price.
+    // Out of stock, the listing can't hold the Buy Box at any price.
     if (!wasInStock(listing, day)) continue;
-    // The market's days end elsewhere.
+    // Market data uses UTC days, which end at a different time.
     const at = Math.min(endOf(day), now);
     const held = priceAt(at) < toBeatOn(listing, dayOf(at));
     for (const tally of talliesOn(day)) {
@@ -96,7 +96,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
       (asked.marketplace_id ?? marketplaceId) === marketplaceId,
   );
   const repriced = managed.filter((it) => it.settings.enabled || lastChangeAt(it) !== null);
-  // Before the first is repriced, all show what there is to compare with.
+  // Until a listing has been repriced, all of them serve as a baseline.
   const listings = repriced.length > 0 ? repriced : managed;
 
   const inView = new Set<Sku | null>(listings.map(({ own }) => own));
@@ -170,18 +170,17 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     notes: [
       repriced.length === 0 &&
         managed.length > 0 &&
-        "No SKU has been repriced yet. Until one is, all that are in the repricer count, as a basis to compare with.",
-      leftOut > 0 &&
-        `SKUs that aren't among these listings sold for another ${inMoney(leftOut)}; Profit Analytics counts them too.`,
+        "No SKU has been repriced yet, so these figures cover every SKU in the repricer, as a baseline.",
+      leftOut > 0 && `Other SKUs sold for another ${inMoney(leftOut)}, which Profit Analytics includes.`,
       neitherSaleNorFee !== 0 &&
-        `Estimated profit also counts refunds, promotions, advertising, FBM postage and reimbursements, together ${inMoney(neitherSaleNorFee)}.`,
-      "Estimated profit leaves out charges that belong to no SKU.",
-      sums.storage !== 0 && "A month's storage fees count on the one day that Amazon bills them.",
+        `Estimated profit also includes refunds, promotions, advertising, FBM postage and reimbursements, in total ${inMoney(neitherSaleNorFee)}.`,
+      "Estimated profit doesn't include charges that don't belong to a SKU.",
+      sums.storage !== 0 && "A month's storage fees count on the day that Amazon bills them.",
       sold.length > MOST_PRODUCTS &&
-        `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue; the results count all ${sold.length.toLocaleString("en-US")}.`,
-      "The Buy Box share is that of the days with stock.",
+        `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue. The results include all ${sold.length.toLocaleString("en-US")}.`,
+      "The Buy Box share only counts days in stock.",
       listings.some(({ own }) => !own) &&
-        "Walmart sales aren't stored: its listings count in the Buy Box share and the activity only.",
+        "Walmart sales aren't stored, so Walmart listings only count in the Buy Box share and the activity.",
     ].filter((note) => note !== false),
   };
 }

@@ -16,7 +16,7 @@ import { latestDecision, log, wasApplied } from "./pricing/log.ts";
 import { observedAt } from "./pricing/market.ts";
 import { amazonSettings, usesRepricer } from "./settings.ts";
 
-/** How often due work is looked for. */
+/** How often automatic repricing and workflows run. */
 const TICK = 5 * MINUTE;
 
 export const tickAfter = (at: number) => (Math.floor(at / TICK) + 1) * TICK;
@@ -32,7 +32,7 @@ interface Automation {
   lookedAt: number;
 }
 
-/** Off until somebody authorizes it: it changes the account's prices. Where there is a past, it was on in that. */
+/** Starts off, because it changes prices. In workspaces with a price history, it looks as if it was just turned off. */
 const automation = stateOf(
   "repricer.automation",
   (workspace: Workspace): Automation => ({
@@ -48,14 +48,14 @@ function obstacle(workspace: Workspace, isAtAmazon = true): string | null {
   return isAtAmazon ? amazonObstacle(workspace) : null;
 }
 
-/** Of more, only the worst are named. */
+/** If more listings than this could lose money, the note only names the worst ones. */
 const MOST_NAMED = 20;
 const WORST = 3;
 
 const possibleLoss = (listing: Listing) =>
   lossAt(cautiousEconomicsOf(listing), fixedPriceOf(listing) ?? limitsOf(listing).min);
 
-/** What whoever turns it on has to know: a cost that came or rose since changes no min but one that follows it. */
+/** Warns about listings that could sell at a loss, because a manual min doesn't follow when costs rise. */
 export function lossesNote(workspace: Workspace): string | null {
   const losing = listingsOf(workspace).filter(
     (it) => (it.settings.enabled || fixedPriceOf(it) !== null) && possibleLoss(it) > 0,
@@ -64,13 +64,13 @@ export function lossesNote(workspace: Workspace): string | null {
   const skus = sorted(losing, possibleLoss, "desc").map(({ settings }) => settings.sku);
   const named = skus.length > MOST_NAMED ? skus.slice(0, WORST) : skus;
   const others = skus.length > named.length ? ` and ${skus.length - named.length} more` : "";
-  return `Going by their costs, ${countOf(skus.length, "repriced listing")} can sell at a loss, as the min or a fixed price allows it: ${named.join(", ")}${others}.`;
+  return `At current costs, ${countOf(skus.length, "repriced listing")} could sell at a loss, because the min or fixed price is too low: ${named.join(", ")}${others}.`;
 }
 
 const WHAT_IS_REPRICED =
-  "Listings get new prices with repricing on, a strategy, a min and a max. A fixed price needs none of these. New listings come with repricing off. One that is offered again under its old SKU is repriced once it has a min and a max again.";
+  "To be repriced, a listing needs repricing turned on, a strategy, a min and a max. A fixed price needs none of these. New listings start with repricing off. A relisted SKU is repriced once it has a min and a max again.";
 
-/** Of the workspace, or of a listing that isn't at Amazon. */
+/** For a Walmart listing, `isAtAmazon` is false, so a missing Amazon connection doesn't matter. */
 export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerAutomation {
   const { enabledAt, disabledAt } = automation(workspace);
   const turnedOff = enabledAt === null && disabledAt !== null && formatDate(iso(disabledAt));
@@ -85,13 +85,13 @@ export function automationOf(workspace: Workspace, isAtAmazon = true): RepricerA
   };
 }
 
-/** Whether the price of an offer at Amazon changes by itself, also after a person has set one elsewhere. */
+/** Whether automatic repricing can change the price of an Amazon offer, even one that someone set on another page. */
 export function isAutomatic(workspace: Workspace, sku: string): boolean {
   const settings = amazonSettings(workspace, sku);
   return automation(workspace).enabledAt !== null && settings?.enabled === true && !settings.fixed;
 }
 
-/** Reads offers again that are older than the strategy allows. */
+/** Refetches competing offers that are older than the strategy allows. */
 function renewStaleOffers(listing: Listing, at: number): void {
   const minutes = listing.settings.enabled && strategyOf(listing)?.config.stale_after_minutes;
   if (minutes && at - (observedAt(listing, at) ?? at) > minutes * MINUTE) listing.settings.readAt = at;
@@ -102,7 +102,7 @@ const isRepriced = (listing: Listing) =>
   listing.settings.fixed !== null ||
   usualPriceOf(listing) !== listing.prices.price;
 
-/** Decides a listing's price and sends it. The log only takes what differs from its latest entry. */
+/** Decides on a listing's price and sends it. Only logs a decision that differs from the latest one. */
 function reprice(listing: Listing, at: number): void {
   if (!isRepriced(listing)) return;
   const last = latestDecision(listing);
@@ -131,7 +131,7 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace, _,
   const state = automation(workspace);
   state.isTicking = state.enabledAt !== null;
   if (state.enabledAt === null) return;
-  // Ticks that were missed, but for the very first, are made up for by one, after all else that fell due before it.
+  // After the first tick, a single one makes up for all missed ticks. It runs after other work that was due earlier.
   if (isLeftOut(at, now) && at > tickAfter(state.enabledAt)) {
     tick(workspace, latestTick(now));
     return;
@@ -154,7 +154,7 @@ const look = task("repricer.look", (workspace, id: string, at, now) => {
     reprice(listing, at);
 });
 
-/** What a person or a workflow changes reaches the price with the next tick, also where that is one of those left out. */
+/** Reprices a changed listing at the next tick, even if that is one of the missed ticks that `tick` skips. */
 export function lookSoon({ workspace, settings }: Listing, at: number): void {
   settings.updatedAt = at;
   look(workspace, tickAfter(at), settings.id);

@@ -35,7 +35,7 @@ const tally = <Result extends { ok: boolean }>(results: Result[]) => {
   return { ok, failed: results.length - ok, results };
 };
 
-/** Null leaves a limit alone here: the page sends it for every input that stayed empty. */
+/** Null doesn't clear a limit here, because the page sends null for every empty input. */
 const limit = typedMoney(priceCents)
   .nullish()
   .transform((cents) => cents ?? undefined);
@@ -86,7 +86,7 @@ function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
   return result;
 }
 
-// From a CSV text
+// Bulk edits with a CSV
 
 const COLUMNS = {
   sku: { named: /^(seller|m)sku$/ },
@@ -126,7 +126,7 @@ async function readSheet({ workspace, body }: Context): Promise<Sheet> {
   return { channel, recognised: headings, rows: records };
 }
 
-/** The changes under the names and in the form that people read. */
+/** Formats the changes for display. */
 function described(workspace: Workspace, changes: Changes): Record<string, string> {
   const { min = null, max = null, map = null, buyCost = null, strategyId, enabled, notes } = changes;
   const all = {
@@ -151,7 +151,7 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
     const named = strategies(workspace).find(
       (it) => it.channel === channel && it.name.trim().toLowerCase() === name.toLowerCase(),
     );
-    if (!named) context.addIssue(`There is none named “${name}” on this channel`);
+    if (!named) context.addIssue(`This channel has no strategy named “${name}”`);
     return named?.id;
   });
   const firstLines = new Map<string, number>();
@@ -162,8 +162,8 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
     const listing = bySku.get(sku);
     const errors = listing
       ? []
-      : [sku ? "No repriced listing of this channel has this SKU" : "The SKU is missing"];
-    if (listing && firstLines.has(sku)) errors.push(`Row ${firstLines.get(sku)} has this SKU already`);
+      : [sku ? "No repriced listing on this channel has this SKU" : "The SKU is missing"];
+    if (listing && firstLines.has(sku)) errors.push(`Row ${firstLines.get(sku)} already has this SKU`);
     else firstLines.set(sku, line);
 
     const read = <Value>(column: ColumnName, schema: z.ZodType<Value>) => {
@@ -197,7 +197,7 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
 const applySheet = job("repricer.csv-apply", 2000, ({ workspace, now }, sheet: Sheet) => ({
   result: tally(
     checkRows(workspace, sheet).map(({ row, listing, wanted, errors }) => {
-      // The rows before it may have used up a plan limit.
+      // Earlier rows may have used up a plan limit.
       const error = errors.join("; ") || objection(listing!, wanted);
       const changed = error ? [] : Object.keys(described(workspace, change(listing!, wanted, now)));
       return { row, ok: !error, changed, error };

@@ -12,7 +12,7 @@ import { written } from "./pricing/targets.ts";
 import { allSettings, type FixedPrice, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
 
-/** What is left out stays; null clears. */
+/** Values that are left out don't change. Null clears a value. */
 export type Changes = Partial<
   Omit<Prices, "price"> &
     Pick<
@@ -27,7 +27,7 @@ export const costCents = cost.transform(centsOf);
 export const priceCents = price.transform(centsOf);
 export const noteText = z.string().max(2000);
 
-/** Those of the changes that differ from what stands. */
+/** Returns only the changes that differ from the current values. */
 export function differences({ prices: { min, max, map }, settings }: Listing, changes: Changes): Changes {
   const standing: Record<string, unknown> = { ...settings, min, max, map };
   return Object.fromEntries(
@@ -37,7 +37,7 @@ export function differences({ prices: { min, max, map }, settings }: Listing, ch
   );
 }
 
-/** Why the listing can't take these changes, if it can't. The same checks hold for people, files and workflows. */
+/** Returns why these changes aren't allowed, or null if they are. People, files and workflows share these checks. */
 export function objection(listing: Listing, wanted: Changes): string | null {
   const { workspace, settings, prices } = listing;
   const changes = differences(listing, wanted);
@@ -49,7 +49,7 @@ export function objection(listing: Listing, wanted: Changes): string | null {
     const strategy = findStrategy(workspace, changes.strategyId);
     if (!strategy) return "That strategy doesn't exist.";
     if (strategy.channel !== settings.channel)
-      return `“${strategy.name}” is a strategy of the other channel.`;
+      return `“${strategy.name}” is a strategy for the other channel.`;
     if (strategy.config.kind === "maven" && strategyOf(listing)?.config.kind !== "maven") {
       const { used, limit } = optimiserUsage(workspace);
       if (used >= limit) return `Your plan allows ${limit} listings on the Profit optimiser.`;
@@ -63,7 +63,7 @@ export function objection(listing: Listing, wanted: Changes): string | null {
   return null;
 }
 
-/** Tells what a file's changes bring about without being refused for it. */
+/** Returns warnings about changes that are allowed but may be mistakes. */
 export function warningsOf(listing: Listing, wanted: Changes): string[] {
   if (Object.keys(differences(listing, wanted)).length === 0) return [];
   const { prices, settings } = listing;
@@ -95,7 +95,7 @@ export function warningsOf(listing: Listing, wanted: Changes): string[] {
 
 const LEAVES_PRICE = ["notes", "priority", "enabled"];
 
-/** Makes changes that meet no objection, and decides the price anew. Gives those that were changes. */
+/** Saves changes that `objection` allows, and recalculates the price. Returns the values that changed. */
 export function change(listing: Listing, wanted: Changes, at: number, trigger = "settings_change"): Changes {
   const changes = differences(listing, wanted);
   const { prices } = listing;
@@ -121,8 +121,8 @@ const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, a
 });
 
 /**
- * Holds a price in place of the strategy, for null no longer. At `until` the price from before returns by itself, also
- * one that was fixed without an end.
+ * Fixes a price, so that the strategy no longer applies, or ends that if `fixed` is null. At `until`, the earlier price
+ * returns, even if it was a fixed price without an end.
  */
 export function fixPrice(listing: Listing, fixed: FixedPrice | null, at: number, trigger: string) {
   const { workspace, settings } = listing;

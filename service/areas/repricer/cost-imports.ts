@@ -91,7 +91,7 @@ interface CheckedRow {
   listing?: Listing;
   changes: Changes;
   problem?: CostImportProblem;
-  /** Of a SKU's rows, only the one with the latest date counts. */
+  /** If a SKU has several rows, only the one with the latest date counts. */
   isLatest?: boolean;
 }
 
@@ -196,7 +196,7 @@ export const costImportRoutes = [
         errors,
         status: rows.some(applies) ? "ready" : "failed",
         columns: file.columns,
-        // The page calls a sampled row "OK" unless its min is above its max.
+        // Leaves out rows with other problems, because the page would mark them as "OK".
         sample: rows
           .filter((row) => applies(row) || row.problem?.code === "min_above_max")
           .slice(0, 10)

@@ -87,7 +87,7 @@ function lacksLimit(it: Listing): boolean {
   return min === null || max === null;
 }
 
-/** The counts are those of the whole workspace, whatever is asked. */
+/** The counts include the whole workspace, regardless of the filters. */
 function dashboard({ workspace, query, now }: Context): RepricerDashboard {
   const asked = query(listQuery);
   const listings = listingsOf(workspace);

@@ -76,7 +76,7 @@ const limitsQuestion = z.object({
   }),
 });
 
-/** A command on one listing, which the audit log names by its SKU. */
+/** A command for one listing. The audit log shows the listing's SKU. */
 const command = (path: string, verb: string, handle: (listing: Listing, context: Context) => unknown) =>
   post(path, { right: "repricer.change_prices", audit: `repricer.${verb}` }, (context) => {
     const listing = listingAt({ ...context, params: z.object({ id: z.string() }).parse(context.params) });

@@ -9,12 +9,12 @@ import { allSettings, type Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
 import { walmartItems } from "./walmart.ts";
 
-/** A repriced listing: its settings, joined with the offer at Amazon or Walmart. Good for one request. */
+/** A repriced listing, with its settings and its offer on Amazon or Walmart. Only valid during one request. */
 export interface Listing {
   workspace: Workspace;
   settings: Settings;
   prices: Readonly<Prices>;
-  /** The account's SKU; null at Walmart. */
+  /** The account's SKU, or null for a Walmart listing. */
   own: ListedSku | null;
   product: Product | null;
   title: string | null;
@@ -23,11 +23,11 @@ export interface Listing {
   currency: string;
   fulfillment: "FBA" | "FBM";
   quantity: number | null;
-  /** For how long automatic repricing should have looked at it, but didn't run. */
+  /** How long automatic repricing was on but didn't run. */
   minutesMissed?: number;
 }
 
-/** Nothing once the offer has been removed. */
+/** Returns undefined if the offer has been removed. */
 export function listingOf(workspace: Workspace, settings: Settings): Listing | undefined {
   if (settings.channel === "walmart") {
     const item = walmartItems(workspace).get(settings.sku)!;
@@ -67,7 +67,7 @@ export function listingOf(workspace: Workspace, settings: Settings): Listing | u
 export const listingsOf = (workspace: Workspace): Listing[] =>
   [...allSettings(workspace).values()].flatMap((settings) => listingOf(workspace, settings) ?? []);
 
-/** For a file about listings: the currency of a row's own. */
+/** Returns a function that looks up the currency of a file's row by its SKU. */
 export function currencyOf(workspace: Workspace) {
   const bySku = new Map(listingsOf(workspace).map(({ settings, currency }) => [settings.sku, currency]));
   return ({ sku = "" }: { sku?: string }) => bySku.get(sku) ?? workspace.marketplace.currency;
@@ -85,7 +85,7 @@ export const listingAt = ({ workspace, params }: { workspace: Workspace; params:
 
 export const strategyOf = ({ workspace, settings }: Listing) => findStrategy(workspace, settings.strategyId);
 
-/** The price from before a temporary one, else the one that stands. */
+/** The current price, or the one before it if the current price is temporary. */
 export const usualPriceOf = ({ settings: { usual }, prices }: Listing) =>
   usual?.temporary === prices.price ? usual.price : prices.price;
 
@@ -98,7 +98,7 @@ export function setPrices({ workspace, own, settings }: Listing, prices: Partial
   else Object.assign(walmartItems(workspace).get(settings.sku)!, prices);
 }
 
-/** Whether buyers could have it on a day. */
+/** Whether buyers could order the product on a day. */
 export const wasInStock = ({ workspace, own, quantity }: Listing, day: Day) =>
   own ? accountOf(workspace).shownPrice(own, day) > 0 : quantity !== 0;
 
@@ -110,7 +110,7 @@ export function stockStatusOf({ quantity }: Listing): RepricerStockStatus {
   return quantity <= LOW_STOCK ? "low" : "in_stock";
 }
 
-/** Of the oldest units, in days. */
+/** The age of the oldest units, in days. */
 export function ageOf({ workspace, own }: Listing): number | null {
   const ages = own ? accountOf(workspace).ages(own) : [];
   return ages.length > 0 ? Math.max(...ages.map(({ days }) => days)) : null;

@@ -4,7 +4,7 @@ import { listingOf } from "./listings.ts";
 import { allSettings, type Settings } from "./settings.ts";
 import { strategies } from "./strategies.ts";
 
-/** Those whose offer was removed keep their settings, but take up no place. */
+/** Listings whose offer was removed keep their settings, but don't count toward the plan's limits. */
 const countListings = (workspace: Workspace, counts: (settings: Settings) => boolean) =>
   [...allSettings(workspace).values()].filter((it) => counts(it) && listingOf(workspace, it)).length;
 

@@ -135,7 +135,7 @@ export function settingsRecord(listing: Listing, now: number): RepricerListingSe
 
 function offersOf(listing: Listing, { rivals, status }: Competition): CompetitorOffer[] {
   const id = sellerIdOf(listing.workspace);
-  // Only a seller at Amazon.com is part of the world.
+  // The simulated market only includes this account's seller profile on Amazon.com.
   const self = listing.workspace.world.seller(id);
   const own: Rival = {
     id,
@@ -162,7 +162,7 @@ function offersOf(listing: Listing, { rivals, status }: Competition): Competitor
     }));
 }
 
-/** One observation a day, and the latest. */
+/** Returns one observation per day, plus the latest. */
 function historyOf(listing: Listing, now: number): PriceHistoryPoint[] {
   if (!isObserved(listing)) return [];
   const priceAt = priceHistoryOf(listing);
@@ -181,7 +181,7 @@ function historyOf(listing: Listing, now: number): PriceHistoryPoint[] {
   });
 }
 
-/** The lower ends of the buckets in which Amazon reports the age of stock. */
+/** Amazon reports the age of stock in ranges, which start at these days. */
 const AGE_BUCKETS = [0, 31, 61, 91, 181, 271, 366];
 
 export function detailOf(listing: Listing, now: number): RepricerListingDetail {
@@ -189,7 +189,7 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
   const competition = competitionOf(listing);
   const observed = observedAt(listing, now);
   const strategy = strategyOf(listing);
-  // A full log drops rows, and the seeded past after it would hide the gap.
+  // A full log has dropped older decisions, so the seeded history that comes after it is left out.
   const decisions = decisionsOf(listing).slice(0, MOST_KEPT);
   const optimised = decisions.find(({ kind }) => kind === "maven");
   const { inventory, ...rank } = standing(listing);

@@ -38,7 +38,7 @@ async function losing() {
   )!;
 }
 
-/** A listing whose price has won the Buy Box this far below the next offer, and may rise again. */
+/** Returns a listing that won the Buy Box with a price this far below the next offer, and that can raise it again. */
 async function afterWar(gap: number) {
   const { settings_id: id } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
@@ -52,7 +52,7 @@ async function afterWar(gap: number) {
   return { id, usual };
 }
 
-test("a fixed price is sent once, and is then the account's", async () => {
+test("a fixed price is sent once and then applies to the offer", async () => {
   const { settings_id: id, sku } = await losing();
   await ask(`PATCH /repricer/listings/${id}`, { map_price: "77.00" });
   const decision = await ask<RepricerDecision>(`POST /repricer/listings/${id}/manual-price`, {
@@ -69,7 +69,7 @@ test("a fixed price is sent once, and is then the account's", async () => {
   expect(accountOf(workspace()).sku(sku)?.offer?.price).toBe(7700);
 });
 
-test("a deleted listing leaves its place in the plan's limit to another", async () => {
+test("a deleted listing no longer counts toward the plan's limit", async () => {
   const ids = (await table("channel=amazon")).items.map((it) => it.settings_id);
   const turnOn = (settings_ids: string[]) =>
     ask<RepricerBulkResult>("POST /repricer/listings/bulk", { settings_ids, action: "hyperdrive_on" });
@@ -80,7 +80,7 @@ test("a deleted listing leaves its place in the plan's limit to another", async 
   expect(await turnOn([refused.settings_id])).toMatchObject({ ok: 1 });
 });
 
-test("null leaves a limit alone in bulk, and clears it for one listing", async () => {
+test("null doesn't change a limit in a bulk edit, but clears it for a single listing", async () => {
   const { settings_id: id, min_price, max_price } = await losing();
   const bulk = (limits: object) =>
     ask<RepricerBulkResult>("POST /repricer/listings/bulk", {
@@ -106,7 +106,7 @@ test.each([
   ["roi", "roi_pct", 30],
   ["margin", "margin_pct", 20],
   ["profit", "net_profit", 4],
-] as const)("a target of %s gives the price that just reaches it", async (min_kind, figure, target) => {
+] as const)("calculates the lowest price that reaches a target for %s", async (min_kind, figure, target) => {
   const rule = { min_kind, min_value: target, max_kind: "none", max_value: null, reduced_kind: "breakeven" };
   const { at_min } = await ask<LimitsPreview>(
     `POST /repricer/listings/${(await losing()).settings_id}/limits-preview`,
@@ -116,7 +116,7 @@ test.each([
   expect(Number(at_min?.[figure]) - target).toBeLessThan(0.11);
 });
 
-test("a returned unit's cost of 0 is known, but no profit target makes limits of it", async () => {
+test("a returned unit costs 0, which a profit target doesn't turn into limits", async () => {
   await ask("POST /listings/offers", {
     asin: EXAMPLE.asin,
     price: "24.99",
@@ -146,7 +146,7 @@ test("a returned unit's cost of 0 is known, but no profit target makes limits of
   expect(diagnostics.map(({ code }) => code)).not.toContain("no_cost");
 });
 
-test("a listing in another currency takes no cost from the inventory, only one of its own", async () => {
+test("a listing in another currency uses its own cost, not the one in the inventory", async () => {
   await ask("POST /repricer/listings/sync");
   const { settings_id: id } = (await table()).items.find(({ currency }) => currency === "CAD")!;
   const rule = {
@@ -162,7 +162,7 @@ test("a listing in another currency takes no cost from the inventory, only one o
   expect(await preview({ buy_cost: "51.10" })).toMatchObject({ missing: [], at_min: { net_profit: "0.00" } });
 });
 
-test("automatic repricing wins Buy Boxes within the limits, and analytics counts what it sent", async () => {
+test("automatic repricing wins Buy Boxes within the limits, and analytics counts the prices it sent", async () => {
   const updates = async () =>
     (await ask<RepricerAnalytics>("GET /repricer/analytics?period=today")).totals.price_updates;
   const [before, sent] = [await table(), await updates()];
@@ -183,7 +183,7 @@ test("automatic repricing wins Buy Boxes within the limits, and analytics counts
   ).toEqual([]);
 });
 
-test("while automatic repricing is off, its note says since when", async () => {
+test("says when automatic repricing was turned off", async () => {
   const turn = (enabled: boolean) => ask<RepricerAutomation>("PUT /repricer/automation", { enabled });
   const { note } = await ask<RepricerAutomation>("GET /repricer/automation");
   expect(note).toMatch(/^It was turned off on Mar 1, 2026\. /);
@@ -195,7 +195,7 @@ test("while automatic repricing is off, its note says since when", async () => {
   }
 });
 
-test("the log says what was true then, also after a change and a restart", async () => {
+test("log entries stay the same after a change and a restart", async () => {
   const { settings_id: id } = await losing();
   await ask("PUT /repricer/automation", { enabled: true });
   control.advance(5 * MINUTE);
@@ -209,7 +209,7 @@ test("the log says what was true then, also after a change and a restart", async
   expect((await detailOf(id)).activity.slice(1)).toEqual(activity);
 });
 
-test("the min rests on the purchase that sells next, and a corrected one reaches the price at the next tick", async () => {
+test("the min depends on the units that sell next, and the price follows a corrected cost at the next tick", async () => {
   await ask("PUT /repricer/automation", { enabled: true });
   control.advance(10 * MINUTE);
   const listings = async () => (await table("channel=amazon&enabled=true&stock=in_stock")).items;
@@ -236,7 +236,7 @@ test("the min rests on the purchase that sells next, and a corrected one reaches
   expect(price).toBeGreaterThanOrEqual(min);
 });
 
-test("a new offer joins the repricer, and its cost counts until its first purchase is on record, also for a workflow that asks for one", async () => {
+test("a new offer is added to the repricer, with the entered cost until a purchase is on record", async () => {
   const listed = async (sku: string, cost?: string) => {
     const offer = { asin: EXAMPLE.asin, price: "24.99", sku, cost, mode: "submit" };
     await ask("POST /listings/offers", offer);
@@ -250,7 +250,7 @@ test("a new offer joins the repricer, and its cost counts until its first purcha
   expect(later).toMatchObject({ unit_cost: "8.00", strategy_name: first.strategy_name });
   expect((await listed("OPEN-1")).strategy_name).not.toBe(first.strategy_name);
   await bought("LISTED-1", "9");
-  // What a supplier adds for free is no reason for a lower price.
+  // Free units from a supplier don't lower the cost.
   await bought("LISTED-1", "0", "2026-02-28");
   expect((await table("q=LISTED-1")).items[0]!.unit_cost).toBe("9.00");
 });
@@ -258,7 +258,7 @@ test("a new offer joins the repricer, and its cost counts until its first purcha
 test.each([
   [{ fulfillment: "FBA", cost: "8" }, "8.00"],
   [{ fulfillment: "FBM", quantity: 2 }, null],
-])("goods that are offered anew don't have the cost of those that have sold: %j", async (terms, cost) => {
+])("a relisted SKU doesn't use the cost of units that have sold: %j", async (terms, cost) => {
   const offer = { asin: EXAMPLE.asin, price: "14.99", sku: "OWN-1", mode: "submit" };
   await ask("POST /listings/offers", { ...offer, fulfillment: "FBM", quantity: 2, cost: "3" });
   const own = async () => (await table("q=OWN-1")).items[0]!;
@@ -272,7 +272,7 @@ test.each([
   expect((await own()).unit_cost).toBe(cost);
 });
 
-test("units that a supplier added for free don't lack a buy cost", async () => {
+test("free units from a supplier don't count as missing a buy cost", async () => {
   const offer = { asin: EXAMPLE.asin, price: "14.99", sku: "OWN-1", fulfillment: "FBM", quantity: 6 };
   await ask("POST /listings/offers", { ...offer, mode: "submit" });
   for (const [units, unit_cost] of [
@@ -291,7 +291,7 @@ test("units that a supplier added for free don't lack a buy cost", async () => {
   expect(diagnostics.map(({ code }) => code)).not.toContain("cost_of_sold_units");
 });
 
-test("an edited strategy reaches its listings' prices with the next tick, as another one does", async () => {
+test("editing a strategy changes its listings' prices at the next tick", async () => {
   const strategies = await ask<Strategy[]>("GET /repricer/strategies");
   const { id, name, description, ...strategy } = strategies.find((it) => it.name === "Buy Box match")!;
   const pricesAfter = async (ms: number) => {
@@ -308,7 +308,7 @@ test("an edited strategy reaches its listings' prices with the next tick, as ano
   expect(after.filter((it) => !before.includes(it)).length).toBeGreaterThan(3);
 });
 
-test("automatic repricing reads offers again that have gone stale", async () => {
+test("automatic repricing refetches stale offers", async () => {
   const { settings_id: id } = await losing();
   await ask("PUT /repricer/automation", { enabled: true });
   for (let turn = 0; turn < 5; turn++) {
@@ -318,7 +318,7 @@ test("automatic repricing reads offers again that have gone stale", async () => 
   }
 });
 
-test("after a sale the price rises at each interval up to the next offer, and keeps the Buy Box", async () => {
+test("after a sale, the price rises at each interval up to the next offer and keeps the Buy Box", async () => {
   const { id, usual } = await afterWar(0.25);
   const below = new Set<number>();
   for (let tick = 0; tick < 60; tick++) {
@@ -333,7 +333,7 @@ test("after a sale the price rises at each interval up to the next offer, and ke
 test.each([
   ["in steps", (step: string) => ({ buy_box: { pursue: { step_amount: step } } })],
   ["within a cap", (step: string) => ({ max_change_amount: step })],
-])("a price that comes down %s goes on with each tick", async (_, configOf) => {
+])("a price that is lowered %s continues at each tick", async (_, configOf) => {
   const { settings_id: id, current_price } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const goal = Number((await detailOf(id)).competitors[0]!.landed) - 0.01;
@@ -348,7 +348,7 @@ test.each([
   expect((await detailOf(id)).settings.current_price).toBe(goal.toFixed(2));
 });
 
-test("a due workflow runs by itself, and its pause ends by itself", async () => {
+test("a scheduled workflow runs on time, and its pause ends on time", async () => {
   const { settings_id: id, sku } = await losing();
   const workflow = await ask<Workflow>("POST /repricer/workflows", {
     name: "Lunch",
@@ -373,7 +373,7 @@ test("a due workflow runs by itself, and its pause ends by itself", async () => 
 
 const offerOf = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
 
-test("a price set under Listings is the last change of it", async () => {
+test("a price set on the Listings page counts as the last price change", async () => {
   const { settings_id: id, sku } = await losing();
   const { id: offer, min_price } = await offerOf(sku);
   control.advance(MINUTE);
@@ -383,7 +383,7 @@ test("a price set under Listings is the last change of it", async () => {
   expect((await table("sort=last_change&dir=desc")).items[0]?.sku).toBe(sku);
 });
 
-test("a price typed under Listings returns to its profit target's limits with the next tick, however old the market's news", async () => {
+test("a price set on the Listings page returns to the limits of the profit target at the next tick", async () => {
   const ruled = async () =>
     (await table("channel=amazon&enabled=true&stock=in_stock")).items.filter(
       (it) => it.limits_source === "profit target" && it.mode !== "manual" && it.strategy_kind === "rule",
@@ -404,7 +404,7 @@ describe("while the application is closed", () => {
     return account.shownPrice(account.sku(sku)!, account.today - daysAgo);
   };
 
-  test("new limits reach the price with the next tick, also the first one of automatic repricing", async () => {
+  test("new limits change the price at the next tick, even the first one after automatic repricing is turned on", async () => {
     const { settings_id: id, sku } = await losing();
     for (const min of [300, 400]) {
       await ask("PUT /repricer/automation", { enabled: true });
@@ -415,7 +415,7 @@ describe("while the application is closed", () => {
     }
   });
 
-  test("so do a strategy's new terms", async () => {
+  test("an edited strategy changes the price at the next tick", async () => {
     const { settings_id: id, sku } = await losing();
     const strategies = await ask<Strategy[]>("GET /repricer/strategies");
     const { id: strategy_id, name, config } = strategies.find((it) => it.name === "Buy Box match")!;
@@ -431,9 +431,9 @@ describe("while the application is closed", () => {
   });
 
   test.each([
-    ["with a look every half hour", 48],
-    ["without a look", 1],
-  ])("a day %s raises the price after a war by a step an hour", async (_, looks) => {
+    ["with a request every half hour", 48],
+    ["without a request", 1],
+  ])("after a price war, the price rises by one step per hour during a day %s", async (_, looks) => {
     const { id, usual } = await afterWar(4);
     for (let look = 0; look < looks; look++) {
       control.advance(DAY / looks);
@@ -442,7 +442,7 @@ describe("while the application is closed", () => {
     expect((await detailOf(id)).settings.current_price).toBe((usual - 4 + 2.4).toFixed(2));
   });
 
-  test("but not one in which automatic repricing was off", async () => {
+  test("the price doesn't rise for a day on which automatic repricing was off", async () => {
     const { id, usual } = await afterWar(4);
     await ask("PUT /repricer/automation", { enabled: false });
     control.advance(DAY);
@@ -451,7 +451,7 @@ describe("while the application is closed", () => {
     expect((await detailOf(id)).settings.current_price).toBe((usual - 4 + 0.1).toFixed(2));
   });
 
-  test("each workflow's last run is made up for at its own time", async () => {
+  test("only the last missed run of each workflow is made up for, at its scheduled time", async () => {
     const { settings_id: id, sku } = await losing();
     await ask("PUT /repricer/automation", { enabled: true });
     const weekly = (name: string, weekday: number, min_price: string, max_price: string) =>
@@ -492,10 +492,10 @@ describe("a temporary price", () => {
     });
 
   test.each([
-    ["while somebody looks", [5, 20, 5, 5]],
-    ["when nobody looked at its end", [5, 30 * 24 * 60]],
-    ["when nobody looked at all", [60]],
-  ])("gives way to what held before it, %s", async (_, steps) => {
+    ["while the application is open", [5, 20, 5, 5]],
+    ["if the application was closed when it ended", [5, 30 * 24 * 60]],
+    ["if the application was closed the whole time", [60]],
+  ])("ends and restores the earlier price %s", async (_, steps) => {
     const [repriced, off, fixed] = (await table("channel=amazon&enabled=true&stock=in_stock")).items.filter(
       (it) => it.mode === "automatic" && it.strategy_kind === "rule" && !it.hyperdrive,
     ) as [RepricerListingRow, RepricerListingRow, RepricerListingRow];
@@ -522,7 +522,7 @@ describe("a temporary price", () => {
     expect(Number(current_price)).toBeLessThan(Number(max_price));
   });
 
-  test("ends also where a limit was changed meanwhile, but not where it was sent alone", async () => {
+  test("also ends after a limit was changed, but stays if someone set the same price again", async () => {
     const [one, two] = (await table("channel=amazon&stock=in_stock")).items.filter(
       (it) => it.mode === "automatic" && it.limits_source === "manual" && it.min_price,
     ) as [RepricerListingRow, RepricerListingRow];
@@ -542,7 +542,7 @@ describe("a temporary price", () => {
     ]);
   });
 
-  test("doesn't stay behind as a low price from which the strategy only rises step by step", async () => {
+  test("returns to the earlier price at once instead of rising step by step", async () => {
     const { settings_id: id } = await losing();
     await ask("PUT /repricer/automation", { enabled: true });
     await look(5);
@@ -554,7 +554,7 @@ describe("a temporary price", () => {
     expect(await priceOf(id)).toBe(before);
   });
 
-  test("that the strategy keeps is an ordinary one from then on", async () => {
+  test("becomes the usual price if the strategy keeps it", async () => {
     const { settings_id: id } = await losing();
     const replay = () => ask<RepricerDecision>(`POST /repricer/listings/${id}/replay`);
     const { new_price: wanted } = await replay();
@@ -567,7 +567,7 @@ describe("a temporary price", () => {
     expect((await replay()).explanation).not.toMatch(/^The temporary price has ended/);
   });
 
-  test("is taken back by a decision to submit while automatic repricing is off, unless somebody set another", async () => {
+  test("ends with a decision to submit while automatic repricing is off, unless someone set another price", async () => {
     const { settings_id: id, sku, current_price } = await losing();
     await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
     const submit = async () => ask(`POST /repricer/decisions/${(await detailOf(id)).activity[0]!.id}/submit`);
@@ -597,7 +597,7 @@ describe("a fixed price", () => {
     return table();
   };
 
-  test("is named among the diagnostics until somebody resumes, also as one that loses money", async () => {
+  test("is shown in the diagnostics until someone resumes automatic pricing, with a warning if it loses money", async () => {
     const { settings_id: id } = await losing();
     const notes = async () =>
       (await detailOf(id)).diagnostics.map((it) => it.message).filter((it) => it.includes("fixed"));
@@ -611,7 +611,7 @@ describe("a fixed price", () => {
     expect(await notes()).toEqual([]);
   });
 
-  test("ends with its offer, also where the SKU is offered again on the same day", async () => {
+  test("ends when its offer is deleted, even if the SKU is relisted on the same day", async () => {
     const { settings_id: id, sku, asin } = await losing();
     await ask(`POST /repricer/listings/${id}/manual-price`, { price: "60", until: null });
     await ask(`POST /listings/items/${(await offerOf(sku)).id}/delete`, { confirm_sku: sku });
@@ -622,7 +622,7 @@ describe("a fixed price", () => {
     expect(await settingsOf(id)).toMatchObject({ mode: "automatic", current_price: "24.99" });
   });
 
-  test("of a workflow replaces that of its earlier run, and ends for many at once", async () => {
+  test("of a workflow replaces the one from an earlier run, and ends when repricing is turned on in bulk", async () => {
     const { settings_id: id, sku } = await losing();
     const pause = (price: string, minutes: number) => ({
       name: "Sale",
@@ -646,7 +646,7 @@ describe("a fixed price", () => {
     expect((await settingsOf(id)).mode).toBe("automatic");
   });
 
-  test("that Amazon refuses isn't sent again", async () => {
+  test("isn't sent again if Amazon refuses it", async () => {
     const { items } = await table("channel=amazon&buy_box=winning&stock=in_stock");
     const { settings_id: id } = items.find(({ mode, hyperdrive }) => mode !== "manual" && !hyperdrive)!;
     await ask(`PATCH /repricer/listings/${id}`, { enabled: false });
@@ -659,7 +659,7 @@ describe("a fixed price", () => {
   });
 
   test.each(["unknown", "throttled", "permission_missing"])(
-    "is sent again with the next tick where Amazon's answer was “%s”, in the same entry of the log",
+    "is sent again at the next tick if Amazon's answer was “%s”, and updates its log entry",
     async (answer) => {
       const { settings_id: id } = await losing();
       await ask("PUT /repricer/automation", { enabled: true });
@@ -675,7 +675,7 @@ describe("a fixed price", () => {
   );
 });
 
-test("of a SKU's costs in a file the one with the latest date counts, and a min that loses money is told", async () => {
+test("a cost file's latest cost for a SKU counts, and a min that loses money gets a warning", async () => {
   const { settings_id: id, sku } = await losing();
   const upload = async (...rows: string[]) => {
     const file = new File([["sku,cost,date", ...rows.map((row) => `${sku},${row}`)].join("\n")], "costs.csv");
@@ -692,7 +692,7 @@ test("of a SKU's costs in a file the one with the latest date counts, and a min 
   ]);
 });
 
-test("a listing that is priced by an entered cost says so once its units cost more", async () => {
+test("warns if the units in stock cost more than the cost entered for a listing", async () => {
   const { settings_id: id, sku, unit_cost } = await losing();
   const told = async () =>
     (await detailOf(id)).diagnostics.filter(({ code }) => code === "cost_outdated").map((it) => it.message);
@@ -711,7 +711,7 @@ test("a listing that is priced by an entered cost says so once its units cost mo
   expect(await told()).toEqual([]);
 });
 
-test("where repricing is turned on it is told which listings' min loses money, also by a later cost", async () => {
+test("the settings page names the listings whose min loses money, even if the cost changed later", async () => {
   await ask("POST /repricer/listings/sync", undefined, { in: "europe" });
   const told = async () =>
     (await ask<RepricerIntegrations>("GET /repricer/integrations", undefined, { in: "europe" })).automation
@@ -725,20 +725,20 @@ test("where repricing is turned on it is told which listings' min loses money, a
   expect(await told()).not.toContain("loss");
   const target = { min_kind: "roi", min_value: "5", max_kind: "none", reduced_kind: "breakeven" };
   await save({ min_price: null, limit_rule: { ...target, max_value: null }, buy_cost_override: "1" });
-  expect(await told(), "that goes by too low a cost").toContain(
-    `as the min or a fixed price allows it: ${one!.sku}.`,
+  expect(await told(), "for a profit target based on a cost that is too low").toContain(
+    `because the min or fixed price is too low: ${one!.sku}.`,
   );
   await save({ ...limits, buy_cost_override: "59.50" });
   expect(await told()).toContain(
-    `1 repriced listing can sell at a loss, as the min or a fixed price allows it: ${one!.sku}.`,
+    `1 repriced listing could sell at a loss, because the min or fixed price is too low: ${one!.sku}.`,
   );
 
   for (const [i, it] of others.entries()) await save({ ...limits, buy_cost_override: `${i + 1}00` }, it);
   const largestFirst = [one!, ...others].map(({ sku }) => sku).toReversed();
-  expect(await told()).toContain(`as the min or a fixed price allows it: ${largestFirst.join(", ")}.`);
+  expect(await told()).toContain(`because the min or fixed price is too low: ${largestFirst.join(", ")}.`);
 });
 
-test("a file that would sell at a loss, lift a price or stop a listing's repricing says so, after the rows with faults", async () => {
+test("a file's rows with errors come first, then those that would cause a loss, raise a price or stop repricing", async () => {
   const { settings_id: id, sku } = await losing();
   const fine = (await table()).items.find((it) => it.sku !== sku)!;
   await ask(`PATCH /repricer/listings/${id}`, { buy_cost_override: "17", additional_costs_override: "0" });
@@ -761,7 +761,7 @@ test("a file that would sell at a loss, lift a price or stop a listing's reprici
   ]);
 });
 
-test("files with costs and prices are refused where they name another product under a SKU", async () => {
+test("rejects rows of cost and price files that have the wrong product for a SKU", async () => {
   const { sku, asin } = await losing();
   const file = (named: string) => `sku,asin,cost\n${sku},${named},5`;
   const errorsOf = async (named: string) => {
@@ -775,7 +775,7 @@ test("files with costs and prices are refused where they name another product un
   expect(await errorsOf("B000000000")).toEqual(["failed", [`Your “${sku}” is ${asin}, not B000000000.`]]);
 });
 
-test("items that an import brings from Walmart are in the repricer, and workflows for new listings reach them once", async () => {
+test("imported Walmart items are added to the repricer, and workflows for new listings run on them once", async () => {
   const { id } = await ask<Workflow>("POST /repricer/workflows", {
     name: "Begin",
     enabled: true,
@@ -793,7 +793,7 @@ test("items that an import brings from Walmart are in the repricer, and workflow
   expect(runs).toMatchObject([{ trigger: "new_listing", matched: 2, changed: 2 }]);
 });
 
-test("typed money that has two meanings is refused", async () => {
+test("rejects ambiguous amounts", async () => {
   const { settings_id: id } = await losing();
   const path = `/repricer/listings/${id}`;
   const sentence = "“1.250” can mean 1250 or 1.25. Write the one you mean.";
@@ -830,7 +830,7 @@ test("typed money that has two meanings is refused", async () => {
     });
 });
 
-test("while Amazon takes no prices, the repricer says so and keeps them, and Walmart's go out", async () => {
+test("while Amazon is disconnected, its prices wait, the repricer says why, and Walmart prices are sent", async () => {
   const { settings_id: id } = await losing();
   const [atWalmart] = (await table("channel=walmart")).items;
   const automation = () => ask<RepricerAutomation>("GET /repricer/automation");
@@ -858,7 +858,7 @@ test("while Amazon takes no prices, the repricer says so and keeps them, and Wal
   expect((await call(`POST /repricer/listings/${id}/replay/submit`)).status).toBe(409);
 });
 
-test("no strategy leaves a used copy dearer than a new one", async () => {
+test("no strategy prices a used copy above a new one", async () => {
   const { skus } = accountOf(workspace());
   const used = skus.filter(({ condition }) => condition.startsWith("used_")).map(({ sku }) => sku);
   const rows = (await table("channel=amazon")).items.filter((it) => used.includes(it.sku) && it.min_price);
@@ -873,7 +873,7 @@ test("no strategy leaves a used copy dearer than a new one", async () => {
   expect([rows.length > 0, tooDear]).toEqual([true, []]);
 });
 
-test("at Walmart, which tells no age and has no cost lots, the diagnostics say what helps", async () => {
+test("suggests fixes that work for Walmart, which has no stock ages or cost lots", async () => {
   const { id: strategy_id } = await ask<Strategy>("POST /repricer/strategies", {
     name: "Sell off",
     channel: "walmart",
@@ -888,35 +888,32 @@ test("at Walmart, which tells no age and has no cost lots, the diagnostics say w
   ]);
 });
 
-test("a min from which Amazon's fees rise can lose money above the break-even price", async () => {
+test("warns about a min above the break-even price that loses money because of higher fees", async () => {
   const { settings_id: id } = (await table("q=DUNN-2SPV-1169")).items[0]!;
   const costs = { buy_cost_override: "5", additional_costs_override: "0" };
   await ask(`PATCH /repricer/listings/${id}`, { min_price: "10", max_price: "30", ...costs });
-  // It breaks even at $9.63.
+  // The break-even price is $9.63.
   const codes = (await detailOf(id)).diagnostics.map(({ code }) => code);
   expect(codes).toContain("min_loses_money");
 });
 
-test.each(["min", "map"])(
-  "a price that stands below a new %s is told of until it is raised",
-  async (limit) => {
-    const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
-    const file = { csv: `sku,${limit}\n${sku},${Number(current_price) + 1}`, channel: "walmart" };
-    const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", file);
-    expect(rows[0]?.warnings).toEqual([
-      expect.stringMatching(RegExp(`^The current price is below this ${limit}`, "i")),
-    ]);
+test.each(["min", "map"])("warns about a price below a new %s until it is raised", async (limit) => {
+  const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
+  const file = { csv: `sku,${limit}\n${sku},${Number(current_price) + 1}`, channel: "walmart" };
+  const { rows } = await ask<RepricerCsvPreview>("POST /repricer/listings/csv/preview", file);
+  expect(rows[0]?.warnings).toEqual([
+    expect.stringMatching(RegExp(`^The current price is below this ${limit}`, "i")),
+  ]);
 
-    await ask("POST /repricer/listings/csv/apply", file);
-    const isTold = async () => (await detailOf(id)).diagnostics.some(({ code }) => code === `below_${limit}`);
-    expect(await isTold()).toBe(true);
-    await ask(`POST /repricer/listings/${id}/replay/submit`);
-    expect(await isTold()).toBe(false);
-  },
-);
+  await ask("POST /repricer/listings/csv/apply", file);
+  const isTold = async () => (await detailOf(id)).diagnostics.some(({ code }) => code === `below_${limit}`);
+  expect(await isTold()).toBe(true);
+  await ask(`POST /repricer/listings/${id}/replay/submit`);
+  expect(await isTold()).toBe(false);
+});
 
 test.each([false, true])(
-  "with repricing off, a new MAP raises a price only if it is fixed: %s",
+  "with repricing off, a new MAP only raises a fixed price (fixed: %s)",
   async (isFixed) => {
     const { settings_id: id, sku, current_price } = (await table("channel=walmart&enabled=false")).items[0]!;
     const fixed = { price: current_price, until: null };
@@ -929,7 +926,7 @@ test.each([false, true])(
   },
 );
 
-test("a price that its strategy takes below a profit target's min isn't told of as too low", async () => {
+test("doesn't warn about a price below the min if the strategy allows it", async () => {
   const { settings_id: id } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const config = { reduced_profit_range: "allow_to_floor", max_change_pct: null };
@@ -943,7 +940,7 @@ test("a price that its strategy takes below a profit target's min isn't told of 
   expect(diagnostics).toEqual([]);
 });
 
-test("a target below break-even holds where rivals sell far below it", async () => {
+test("a profit target below break-even still sets the min when competitors sell for much less", async () => {
   const { settings_id: id } = await losing();
   const [win] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const config = { reduced_profit_range: "allow_to_floor", max_change_pct: null };
@@ -960,7 +957,7 @@ test("a target below break-even holds where rivals sell far below it", async () 
   expect(Number(settings.current_price)).toBeGreaterThan(170);
 });
 
-test("the past stays as it was, however much is decided and sold since", async () => {
+test("past figures don't change after many more decisions and sales", async () => {
   const [amazon, walmart] = await Promise.all(
     ["amazon", "walmart"].map((it) => table(`channel=${it}&enabled=true&stock=in_stock`)),
   );
@@ -1005,7 +1002,7 @@ test("the past stays as it was, however much is decided and sold since", async (
   expect({ days, shares }).toEqual({ days: before.days, shares: before.shares });
 });
 
-test("a log that has dropped rows doesn't go on with the seeded past", async () => {
+test("a log that has dropped decisions doesn't continue with the seeded history", async () => {
   const { settings_id: id } = await losing();
   const agesAfter = async (rows: number) => {
     for (let i = 0; i < rows; i++) await ask(`POST /repricer/listings/${id}/recompute`);
@@ -1028,7 +1025,7 @@ test("the default strategy holds the Buy Box most of the time", async () => {
   expect(held).toBeGreaterThan(80);
 });
 
-test("analytics counts the listings that were ever repriced, and all while there are none", async () => {
+test("analytics only includes listings that have been repriced, or all if there are none", async () => {
   const there = { in: "europe" } as const;
   await ask("POST /repricer/listings/sync", undefined, there);
   const counted = async () => {
@@ -1047,7 +1044,7 @@ test("analytics counts the listings that were ever repriced, and all while there
   expect(await counted()).toEqual([3, false]);
 });
 
-test("analytics tells the Buy Box share that was seen from day to day, of what was in stock", async () => {
+test("the Buy Box share in analytics matches the dashboard over time, for listings in stock", async () => {
   await ask("PUT /repricer/automation", { enabled: true });
   control.advance(9 * DAY);
   let seen = 0;
@@ -1062,7 +1059,7 @@ test("analytics tells the Buy Box share that was seen from day to day, of what w
   expect(Math.abs(totals.buy_box_pct! - seen)).toBeLessThan(2);
 });
 
-test("a workflow can't be told to run once in the past, but one that has run can be edited and turned off", async () => {
+test("a one-time workflow can't be set to the past, but can still be renamed and turned off after its run", async () => {
   const body = {
     name: "Sale",
     enabled: true,
@@ -1082,7 +1079,7 @@ test("a workflow can't be told to run once in the past, but one that has run can
   expect(runs.map(({ started_at }) => started_at)).toEqual(["2026-03-01T12:30:00.000Z"]);
 });
 
-test("the log of a run begins with what was refused", async () => {
+test("a run's log starts with the listings that couldn't be changed", async () => {
   const { id } = await ask<Workflow>("POST /repricer/workflows", {
     name: "Floor",
     enabled: false,
@@ -1096,7 +1093,7 @@ test("the log of a run begins with what was refused", async () => {
   expect(run!.log.filter(({ log }) => log.length > 0)).toHaveLength(50);
 });
 
-test("a pause stops at the min and says so in its run's log, unless the workflow lowers the min before", async () => {
+test("a pause doesn't go below the min, and logs that, unless the workflow lowers the min first", async () => {
   const { settings_id: id, sku } = await losing();
   await ask(`PATCH /repricer/listings/${id}`, { min_price: "21.69", max_price: "60" });
   const pause = { type: "pause", price: "15", minutes: 60 };
@@ -1116,7 +1113,7 @@ test("a pause stops at the min and says so in its run's log, unless the workflow
   expect(await pausedBy({ type: "set_limits", min_price: "14" }, pause)).toEqual(["15.00", []]);
 });
 
-test("a weekly time keeps its hour when the clocks change", () => {
+test("a weekly run stays at the same local time when the clocks change", () => {
   const schedule = {
     kind: "weekly" as const,
     time_local: "06:00",
@@ -1128,7 +1125,7 @@ test("a weekly time keeps its hour when the clocks change", () => {
   );
 });
 
-test("the default strategy and one that a workflow assigns stay; the listings of another are left without one", async () => {
+test("a strategy can't be deleted if it is the default or a workflow uses it; otherwise, its listings lose it", async () => {
   const [usual, other] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const workflows = await ask<Workflow[]>("GET /repricer/workflows");
   const { id, name, ...body } = workflows.find(({ actions }) => actions[0]?.type === "assign_strategy")!;
@@ -1154,7 +1151,7 @@ test("the default strategy and one that a workflow assigns stay; the listings of
   expect(await without()).toBe(before + other!.listings);
 });
 
-test("offers made before the repricer is first opened aren't in it by themselves", async () => {
+test("offers created before the repricer is first opened aren't added automatically", async () => {
   for (const sku of ["MINE-1", "MINE-2", "MINE-3"])
     accountOf(workspace()).list({
       sku,

@@ -11,14 +11,14 @@ import { isListed, type ListedSku, type Prices } from "#service/shop/sku.ts";
 import { defaultStrategy, templateId } from "./strategies.ts";
 import { walmartItems } from "./walmart.ts";
 
-/** A price that holds in place of the strategy. */
+/** A price that applies instead of the strategy. */
 export interface FixedPrice {
   price: Cents;
-  /** Null until somebody resumes. */
+  /** Null if the price applies until someone resumes automatic pricing. */
   until: number | null;
 }
 
-/** What the repricer keeps of a listing. Its price and manual limits are the offer's own. */
+/** A listing's repricer settings. Its price and manual limits are stored with the offer. */
 export interface Settings {
   id: string;
   channel: RepricerChannel;
@@ -28,11 +28,11 @@ export interface Settings {
   priority: boolean;
   notes: string | null;
   fixed: FixedPrice | null;
-  /** One without an end, which holds again after a temporary one. */
+  /** A fixed price without an end, which applies again after the temporary one. */
   displaced?: FixedPrice | null;
-  /** The price from before a temporary one, for as long as the offer stands at that. */
+  /** The price before a temporary one, for as long as the offer has the temporary price. */
   usual?: { price: Cents; temporary: Cents } | null;
-  /** When a person last set the price under Listings. */
+  /** When someone last set the price on the Listings page. */
   takenOverAt?: number;
   buyCost: Cents | null;
   additionalCosts: Cents | null;
@@ -40,11 +40,11 @@ export interface Settings {
   rule: LimitRule | null;
   addedAt: number;
   updatedAt: number;
-  /** When its offers were last read on request. */
+  /** When the competing offers were last refetched, in addition to Amazon's notifications. */
   readAt: number | null;
-  /** The marketplace never answered the last price sent. */
+  /** Whether Amazon's answer to the last price never arrived. */
   outcomeUnknown: boolean;
-  /** Of a listing that came with a past: its prices when that ended, and since which day. */
+  /** For listings with a seeded price history: the last prices in it, and the day they were set. */
   past: (Prices & { day: number }) | null;
 }
 
@@ -76,7 +76,7 @@ export const newSettings = (
   past: null,
 });
 
-/** The European workspace has stored listings, and none of them in the repricer yet. */
+/** The European workspace has listings, but none of them are in the repricer yet. */
 export const usesRepricer = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
 const NOTES = [
@@ -120,7 +120,7 @@ function seeded(
   };
 }
 
-/** By id. */
+/** All settings by their id. */
 export const allSettings = stateOf("repricer.settings", (workspace: Workspace) => {
   if (!usesRepricer(workspace)) return new Map<string, Settings>();
   const dice = random(`repricer ${workspace.id}`);
@@ -142,7 +142,7 @@ export const allSettings = stateOf("repricer.settings", (workspace: Workspace) =
 export const amazonSettings = (workspace: Workspace, sku: string) =>
   allSettings(workspace).get(idOf(workspace, "amazon", sku));
 
-/** Once a person has set a price, no earlier one comes back: what is fixed becomes this one, and keeps its times. */
+/** After someone sets a price, no earlier price returns. Fixed prices change to it, but keep their end times. */
 export function takeOver(workspace: Workspace, sku: string, price: Cents): void {
   const settings = amazonSettings(workspace, sku);
   if (!settings) return;
@@ -151,8 +151,8 @@ export function takeOver(workspace: Workspace, sku: string, price: Cents): void 
   for (const fixed of [settings.fixed, settings.displaced]) if (fixed) fixed.price = price;
 }
 
-/** A new offer of a SKU begins without the prices that were fixed for the one before. Repricing stays on or off. */
-export function beginAnew(workspace: Workspace, sku: string): void {
+/** Clears the fixed prices of the SKU's previous offer. Repricing stays on or off. */
+export function resetForNewOffer(workspace: Workspace, sku: string): void {
   const settings = amazonSettings(workspace, sku);
   if (settings) Object.assign(settings, { fixed: null, displaced: null, usual: null, outcomeUnknown: false });
 }

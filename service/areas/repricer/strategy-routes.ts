@@ -21,7 +21,7 @@ const upTo = (most: number) => amount.refine((text) => !(Number(text) > most), `
 const pct = upTo(100);
 const count = z.int("Enter a whole number").min(0);
 
-/** The settings that have a range. */
+/** Validates the settings that have a limited range. */
 const ranges = z.object({
   kind: z.enum(["rule", "maven", "liquidation"]),
   adjustment: z.object({ value: amount.nullable() }),
@@ -95,7 +95,7 @@ function checked(
       (it) => it.id !== standing.id && it.channel === standing.channel && nameOf(it) === nameOf(sent),
     )
   )
-    refuse(409, `There is a strategy named “${sent.name}” already.`);
+    refuse(409, `There is already a strategy named “${sent.name}”.`);
   if (config.kind === "maven" && standing.channel === "walmart")
     refuse(422, "The Profit optimiser isn't available on Walmart.");
   return { ...sent, config };

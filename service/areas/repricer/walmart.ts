@@ -7,14 +7,14 @@ import { isListed, type Prices } from "#service/shop/sku.ts";
 interface WalmartItem extends Prices {
   sku: string;
   itemId: string;
-  /** The product that it is. */
+  /** The same product on Amazon. */
   asin: string;
   quantity: number | null;
 }
 
 export const hasWalmart = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
-/** What the seller offers at Walmart: some of the same products, shipped by the seller. */
+/** The seller's Walmart offers: some of the Amazon products, shipped by the seller. */
 function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
   if (!hasWalmart(workspace)) return [];
   const dice = random(`walmart ${workspace.id}`);
@@ -34,7 +34,7 @@ function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
   }));
 }
 
-/** The items that have been imported, by SKU. The last two are left for the next import. */
+/** The imported items by SKU. The last two are left for the next import. */
 export const walmartItems = stateOf(
   "repricer.walmart",
   (workspace: Workspace) =>

@@ -13,7 +13,7 @@ import { testService } from "#service/testing.ts";
 
 const { ask, call, control, workspace } = testService();
 
-/** So that a sale can be told from all other prices. */
+/** Sale prices end in .07, so that the test can recognize them. */
 const saleOf = (price: string) => `${Math.floor(Number(price))}.07`;
 
 const SALE = { min_price: "14.00", max_price: "60.00" };
@@ -21,7 +21,7 @@ const WEEK = { min_price: "22.00", max_price: "60.00" };
 
 const RULE = { min_kind: "roi", min_value: "20", max_kind: "multiple_of_min", max_value: "2" };
 
-test("over weeks, each price is one that a person set or that stands in the log as sent, within its limits", async () => {
+test("over many weeks, each price was set by a person or logged as sent, and is within its limits", async () => {
   const dice = random("weeks");
   const start = workspace().clock.now();
   const { items } = await ask<RepricerDashboard>("GET /repricer/dashboard?limit=500&channel=amazon");
@@ -43,7 +43,7 @@ test("over weeks, each price is one that a person set or that stands in the log 
   const acts = {
     price: async (id: string, price: string, sku: string) => {
       const { price: standing, ...limits } = await ask<Listing>(`GET ${offer(sku)}`);
-      // A price that stands already is kept only when it is sent alone.
+      // An unchanged price only counts as set by a person if the limits don't change either.
       const { min_price, max_price } = price === standing ? limits : { min_price: null, max_price: null };
       const wish = { price, min_price, max_price };
       const { body } = await call<ListingSubmission>(`POST ${offer(sku)}/price`, wish);

@@ -15,7 +15,7 @@ import { type Verdict, verdict, written } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
-/** A fixed price holds before all else. After a temporary one, the price from before returns first. */
+/** A fixed price comes first. After a temporary price, the earlier price returns before the strategy applies again. */
 function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKind; blocked?: true } {
   const { settings, prices } = listing;
   const { fixed } = settings;
@@ -32,13 +32,13 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   const { min, max, map, isRuled } = limitsOf(listing);
   if (usual !== prices.price) {
     const price = Math.max(Math.min(usual, max ?? usual), min ?? 0, map ?? 0);
-    const sentence = `The temporary price has ended, and ${written(listing, price)} holds again.`;
+    const sentence = `The temporary price has ended, so the price goes back to ${written(listing, price)}.`;
     return verdict(price === prices.price ? null : price, "temporary_price_ended", sentence);
   }
   const [problem] = blockersOf(listing);
   if (problem) return { ...verdict(null, problem.code, problem.message), blocked: true };
 
-  // Without a blocking problem there are limits, offers and a strategy.
+  // Without blocking problems, the listing has limits, competing offers and a strategy.
   const economics = economicsOf(listing);
   const { config } = strategyOf(listing)!;
   const decided = decide({
@@ -61,7 +61,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { kind?: StrategyKin
   return { ...decided, kind: config.kind };
 }
 
-/** What should become of the price now. Nothing is logged or sent. */
+/** Decides on the price without logging or sending anything. */
 export function weigh(listing: Listing, trigger: string, at: number): Decision {
   const { blocked, explanation, ...outcome } = verdictOn(listing, at);
   const status = blocked ? "blocked" : outcome.price === null ? "no_change" : "computed";
@@ -79,10 +79,10 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   };
 }
 
-/** With repricing off, a price that is fixed without an end is simply the new one. */
+/** With repricing off, a fixed price without an end is simply the new price. */
 const isTemporary = ({ settings: { fixed, enabled } }: Listing) => Boolean(fixed && (fixed.until || enabled));
 
-/** A price that a decision keeps is the usual one from then on, unless it is temporary. */
+/** If a decision keeps the price, it becomes the usual price, unless it is temporary. */
 export function adoptKeptPrice(listing: Listing, { price }: Decision): void {
   if (price === null && !isTemporary(listing)) listing.settings.usual = null;
 }
@@ -101,12 +101,12 @@ export function demandMarketplace({ workspace, own }: Listing): void {
 
 const OUTCOMES = {
   accepted: { status: "submitted", error: null },
-  refused: { status: "failed", error: "Amazon refused the price: it lies outside the range that it allows." },
+  refused: { status: "failed", error: "Amazon refused the price because it's outside the allowed range." },
   unknown: { status: "unknown", error: "Amazon's answer never arrived." },
   in_progress: { status: "pending", error: null },
 };
 
-/** Sends a decision's price, once. */
+/** Sends a decision's price. Each decision can only be sent once. */
 export function submit(listing: Listing, decision: Decision, at: number): Decision {
   const { workspace, settings, prices, own } = listing;
   if (decision.price === null) refuse(409, "This decision keeps the price, so there is nothing to send.");
@@ -117,7 +117,7 @@ export function submit(listing: Listing, decision: Decision, at: number): Decisi
     decision.from !== prices.price ||
     today.price !== decision.price
   )
-    refuse(409, "The listing or its market has changed since this decision. Replay it for a new one.");
+    refuse(409, "The listing or its market has changed since this decision. Replay it to get a new one.");
 
   const outcome = own ? OUTCOMES[sendToAmazon(workspace, "Pricing")] : { status: "accepted", error: null };
   Object.assign(decision, outcome, { at, latency: latencyOf(decision.id) });

@@ -17,7 +17,7 @@ const problem =
   });
 const [error, warning, note] = [problem("error"), problem("warning"), problem("info")];
 
-/** Why Amazon takes no price at present, if it doesn't. */
+/** Returns why prices can't be sent to Amazon, or null if they can. */
 export function amazonObstacle(workspace: Workspace): string | null {
   if (!hasAmazon(workspace)) return NO_AMAZON.reason;
   return missingRoles(workspace).has("Pricing") ? lackOf("Pricing") : null;
@@ -33,12 +33,12 @@ export function blockersOf(listing: Listing): ListingDiagnostic[] {
         ? error(
             "limits_missing",
             "Its profit target needs the buy cost.",
-            "Add that cost, and no min or max: they would replace the target.",
+            "Add only the buy cost. A min or max would replace the target.",
           )
         : error(
             "limits_missing",
             "It needs both a min and a max price.",
-            "Enter them under Settings, or take them from a profit target.",
+            "Enter them under Settings, or calculate them from a profit target.",
           )),
     min !== null &&
       max !== null &&
@@ -52,7 +52,7 @@ export function blockersOf(listing: Listing): ListingDiagnostic[] {
       error(
         "no_competitor_data",
         "No competing offers are stored.",
-        "Amazon reports them for new and used units in your home marketplace. Set a fixed price instead.",
+        "Amazon only reports them for new and used units in your home marketplace. Set a fixed price instead.",
       ),
   ].filter((it) => it !== false);
 }
@@ -75,20 +75,20 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       warning(
         "amazon_unavailable",
         obstacle,
-        "Check the connection under Integrations: until it works, no price is sent.",
+        "Check the connection under Integrations. Prices aren't sent until it works.",
       ),
     ![usualPriceOf(listing), fixed].includes(price) &&
       warning(
         "ended_price_stands",
-        `The temporary price of ${written(listing, price)} no longer holds, but it still stands.`,
-        "Press Replay & submit. Automatic repricing does that by itself while it is on.",
+        `The temporary price of ${written(listing, price)} has ended but is still live.`,
+        "Choose Replay & submit. Automatic repricing does this for you while it's on.",
       ),
     !economics &&
       warning(
         "no_cost",
         "The unit cost is unknown.",
         listing.currency !== listing.workspace.marketplace.currency
-          ? `Enter a buy cost in ${listing.currency} under Settings: nothing is converted.`
+          ? `Enter a buy cost in ${listing.currency} under Settings. Zanquill doesn't convert currencies.`
           : listing.own
             ? "Add a cost lot in Inventory, or enter a buy cost under Settings."
             : "Enter a buy cost under Settings.",
@@ -97,8 +97,8 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       listing.quantity !== 0 &&
       warning(
         "cost_of_sold_units",
-        `The units on sale have no buy cost yet, so ${written(listing, entered!)} of the last purchase counts.`,
-        "Add theirs in Inventory.",
+        `The units on sale have no buy cost yet, so the last purchase's ${written(listing, entered!)} is used.`,
+        "Add their buy cost in Inventory.",
       ),
     entered !== null &&
       economics &&
@@ -106,13 +106,13 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       warning(
         "cost_outdated",
         `The costs entered here come to ${written(listing, entered)} a unit, but the units that sell next cost ${written(listing, economics.cost)} in Inventory.`,
-        "Change the costs under Settings, or clear them there to go by Inventory.",
+        "Change the costs under Settings, or clear them to use the costs in Inventory.",
       ),
     loss > 0 &&
       warning(
         "min_loses_money",
         `A sale at the min loses ${written(listing, loss)}.`,
-        "Raise the min, or take it from a profit target.",
+        "Raise the min, or calculate it from a profit target.",
       ),
     fixedLoss > 0 &&
       warning(
@@ -125,14 +125,14 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       ageOf(listing) === null &&
       warning(
         "no_age",
-        "Its strategy goes by the age of the units, which isn't known, so the price stays.",
+        "Its strategy depends on the age of the units, which is unknown, so the price doesn't change.",
         "Choose another strategy under Settings, or set a fixed price.",
       ),
     price < lowest &&
       warning(
         lowest === map ? "below_map" : "below_min",
         `The price is below ${lowest === map ? "MAP" : "the min"}, which is ${written(listing, lowest)}.`,
-        "Press Replay & submit, or set a fixed price.",
+        "Choose Replay & submit, or set a fixed price.",
       ),
     map !== null &&
       max !== null &&
@@ -143,13 +143,13 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
     fixed !== null &&
       note(
         "price_fixed",
-        `The price is fixed at ${written(listing, fixed)}, whatever the strategy wants.`,
+        `The price is fixed at ${written(listing, fixed)}, regardless of the strategy.`,
         "Resume automatic pricing under Settings.",
       ),
     !listing.settings.enabled &&
       note(
         "repricing_off",
-        "Repricing is off: no price but a fixed one is sent automatically.",
+        "Repricing is off, so only a fixed price is sent automatically.",
         "Turn it on under Settings.",
       ),
   ].filter((it) => it !== false && it !== null);

@@ -1,7 +1,7 @@
 import { centsOf } from "#service/shop/money.ts";
 import { type Situation, stepsOf, targetOf, type Verdict, verdict, written } from "./targets.ts";
 
-/** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
+/** Applies the safety rails to the strategy's target price. The limits come last, so they override all other rules. */
 export function decide(situation: Situation): Verdict {
   const { config, price, map, floor, newPrice } = situation;
   const min =
@@ -19,12 +19,12 @@ export function decide(situation: Situation): Verdict {
   };
 
   if (next < min && config.below_min === "no_change")
-    hold(price, "below_min", "That is below min, so the price stays.");
+    hold(price, "below_min", "That is below min, so the price doesn't change.");
   if (next > max && config.above_max === "no_change")
     hold(
       price,
       "above_max",
-      `That is above ${max < situation.max ? "a new one" : "max"}, so the price stays.`,
+      `That is above ${max < situation.max ? "the price of a new one" : "max"}, so the price doesn't change.`,
     );
 
   const cap = Math.min(...stepsOf(price, config.max_change_amount, config.max_change_pct));
@@ -33,15 +33,15 @@ export function decide(situation: Situation): Verdict {
     hold(
       price + Math.sign(reachable - price) * cap,
       "change_capped",
-      `One change is at most ${written(situation, cap)}.`,
+      `Each change is at most ${written(situation, cap)}.`,
     );
   if (next !== price && Math.abs(next - price) < centsOf(config.min_change))
     hold(price, "change_too_small", "The change would be smaller than the minimum.");
   if (next !== price && situation.minutesSinceChange * 60 < config.cooldown_seconds)
-    hold(price, "cooldown", "The last change is too recent.");
+    hold(price, "cooldown", "The last change was too recent.");
 
   if (next > max && max < situation.max)
-    hold(max, "held_at_new_price", `A new one costs ${written(situation, max)}.`);
+    hold(max, "held_at_new_price", `A new one sells for ${written(situation, max)}.`);
   if (next > max) hold(max, "held_at_max", `Your max is ${written(situation, max)}.`);
   if (next < min)
     hold(

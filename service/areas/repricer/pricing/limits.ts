@@ -20,24 +20,24 @@ interface Overrides {
   fees: CostOverrides | null;
 }
 
-/** A new offer's cost, until its first purchase is on record: for FBA that comes with the shipment. */
+/** The cost entered with a new offer. It applies until a purchase is on record. For FBA, that's when it ships. */
 function costAsOffered({ workspace, settings: { sku } }: Listing) {
   const cost = centsOrNull(offeredCost(workspace, sku));
   const extra = usualExtra(workspace, sku);
   return cost === null ? null : { landed: cost + extra, extra, source: "offer" };
 }
 
-/** The last purchase has sold, and says nothing of goods that are offered anew. */
-const isOfferedAnew = (own: ListedSku) => own.offer.listed > own.offer.firstListed && !isBoughtAnew(own);
+/** The units of the last purchase have sold, so its cost doesn't apply to a relisted SKU. */
+const isRelisted = (own: ListedSku) => own.offer.listed > own.offer.firstListed && !isBoughtAnew(own);
 
-/** What was entered for the listing, else the cost of the paid unit that sells next. Lots are in the workspace's currency. */
+/** The costs entered for the listing, or else those of the next paid unit to sell, if they are in the same currency. */
 export function costsOf(
   listing: Listing,
   { buyCost, additionalCosts }: Omit<Overrides, "fees"> = listing.settings,
 ) {
   const { workspace, own, currency } = listing;
   const stock = currency === workspace.marketplace.currency && own ? accountOf(workspace).stock(own) : null;
-  const booked = stock && (stock.left.find(isPaid) ?? (isOfferedAnew(own!) ? null : stock.lot));
+  const booked = stock && (stock.left.find(isPaid) ?? (isRelisted(own!) ? null : stock.lot));
   const isOfSold = stock?.left.length === 0;
   const lot = booked
     ? { ...booked, source: isOfSold ? "last purchase" : "inventory" }
@@ -48,20 +48,20 @@ export function costsOf(
   return { buy, additional, source, unit: buy === null ? null : buy + additional };
 }
 
-/** What a sale costs at any price; null while the buy cost or the product's fees are unknown. */
+/** Calculates costs and profit at any price. Returns null if the buy cost or the product's fees are unknown. */
 export function economicsOf(listing: Listing, overrides: Overrides = listing.settings) {
   const { buy, additional } = costsOf(listing, overrides);
   if (buy === null || !listing.product) return null;
   return unitEconomics(listing.product, listing.fulfillment, { buy, additional }, overrides.fees);
 }
 
-/** For what is said of losses: it has to hold for the units that sell next, also where lower costs were entered. */
+/** For warnings about losses: uses the cost of the units that sell next, if it is higher than the entered one. */
 export function cautiousEconomicsOf(listing: Listing) {
   const { settings } = listing;
   const booked = { ...settings, buyCost: null, additionalCosts: null };
   const { unit, source } = costsOf(listing, booked);
-  const isDearer = source !== "offer" && unit! > costsOf(listing).unit!;
-  return economicsOf(listing, isDearer ? booked : settings);
+  const isHigher = source !== "offer" && unit! > costsOf(listing).unit!;
+  return economicsOf(listing, isHigher ? booked : settings);
 }
 
 export function unitEconomics(
@@ -86,7 +86,7 @@ export function unitEconomics(
 
 type Economics = NonNullable<ReturnType<typeof economicsOf>>;
 
-/** The lowest price that reaches the target. Fees jump at the low price, so each side is searched on its own. */
+/** Returns the lowest price that reaches the target. Fees jump at `LOW_PRICE`, so each side is searched separately. */
 function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], target: number): Cents | null {
   const wanted = (price: Cents) => ({ roi: cost / 100, margin: price / 100, profit: 100 })[kind] * target;
   const reaches = (price: Cents) => profit(price) >= wanted(price) - 1e-6;
@@ -100,7 +100,7 @@ function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], targ
   return low;
 }
 
-/** None for units that cost nothing, such as returned ones: the max would lie far below the market. */
+/** Units that cost nothing, such as returned ones, get no limits. Their max would be far below the market. */
 function limitsByRule(economics: Economics, rule: LimitRule) {
   if (economics.buy === 0) return { min: null, max: null };
   const min = rule.min_value === null ? null : priceFor(economics, rule.min_kind, Number(rule.min_value));
@@ -117,7 +117,7 @@ function limitsByRule(economics: Economics, rule: LimitRule) {
 
 export const breakEven = (economics: Economics) => priceFor(economics, "profit", 0);
 
-/** Those that are enforced: a manual limit wins over the rule's. */
+/** The limits that apply. A manual limit overrides the one from the profit target. */
 export function limitsOf(listing: Listing) {
   const { prices, settings } = listing;
   const economics = settings.rule && economicsOf(listing);
@@ -131,7 +131,7 @@ export function limitsOf(listing: Listing) {
   };
 }
 
-/** What a sale at a price loses: 0 where it earns, and where nobody can tell. */
+/** Returns the loss from a sale at a price, or 0 if there is none or the costs are unknown. */
 export const lossAt = (economics: Economics | null, price: Cents | null): Cents =>
   price === null ? 0 : Math.max(0, -(economics?.profit(price) ?? 0));
 

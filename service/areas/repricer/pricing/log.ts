@@ -12,11 +12,11 @@ import { isObserved, toBeatOn } from "./market.ts";
 import { type Verdict, written } from "./targets.ts";
 
 export interface Decision extends Omit<Verdict, "explanation">, Sentence {
-  /** Begins with its listing's id and a dot. */
+  /** Starts with the listing's id and a dot. */
   id: string;
   at: number;
   trigger: string;
-  /** Of the strategy that made it. */
+  /** The kind of strategy that made the decision. */
   kind?: StrategyKind;
   from: Cents;
   status: string;
@@ -24,7 +24,7 @@ export interface Decision extends Omit<Verdict, "explanation">, Sentence {
   latency: number | null;
 }
 
-/** An explanation without its figures, and these. */
+/** An explanation, split into its text and its numbers. */
 interface Sentence {
   words: string;
   figures: string;
@@ -43,7 +43,7 @@ export function explanationOf({ words, figures }: Sentence): string {
   return words.replaceAll(GAP, () => rest.shift()!);
 }
 
-/** Hundreds of thousands of decisions are alike but for their figures. */
+/** The part that many decisions have in common. Storing it only once keeps the log small. */
 type Form = Pick<Decision, "trigger" | "kind" | "reason" | "status" | "error" | "words"> & {
   wasSent: boolean;
 };
@@ -72,9 +72,9 @@ export const MOST_KEPT = 100;
 
 interface Kept {
   forms: Form[];
-  /** Each listing's are lines of one text, which is saved in no time. The newest comes first. */
+  /** A listing's decisions, newest first, as the lines of one string, because a string is fast to save. */
   rows: Map<string, string>;
-  /** What stays of the rows that are no longer kept: a line for each day. */
+  /** Daily totals of the decisions that the log has dropped, with a line for each day. */
   tallies?: Map<string, string>;
 }
 
@@ -101,7 +101,7 @@ function pastReason(
     : { reason: "follow_the_market", explanation: market };
 }
 
-/** Before the repricer was first opened, a price followed the market once a week. */
+/** Makes up a history in which the price followed the market once a week. */
 function pastOf(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
   if (!past || !isObserved(listing)) return [];
@@ -153,14 +153,14 @@ function decisionIn({ workspace, settings }: Listing, line: string): Decision {
 const linesOf = ({ workspace, settings }: Listing, most?: number): string[] =>
   kept(workspace).rows.get(settings.id)?.split("\n", most) ?? [];
 
-/** A day's decisions that are no longer kept, with the price before them. */
+/** The totals of a day's dropped decisions, and the price before them. */
 interface Tally {
   day: Day;
   from: Cents;
   decisions: number;
   updates: number;
   changePct: number;
-  /** When one was last sent, on this day or before; 0 for never. */
+  /** When a price was last sent, on this day or earlier, or 0 if never. */
   sentAt: number;
 }
 
@@ -212,7 +212,7 @@ export function latestDecision(listing: Listing): Decision | undefined {
   return line ? decisionIn(listing, line) : seededOf(listing)[0];
 }
 
-/** Keeps a decision, or what has become of the latest one. */
+/** Adds a decision to the log, or updates it if it is the latest one. */
 export function log(listing: Listing, decision: Decision): Decision {
   const { workspace, settings } = listing;
   const { id, at, from, price, figures, trigger, kind, reason, status, error, words, latency } = decision;
@@ -234,7 +234,7 @@ export function log(listing: Listing, decision: Decision): Decision {
 export const wasApplied = ({ status }: Pick<Decision, "status">) =>
   status === "submitted" || status === "accepted";
 
-/** The repricer's own. */
+/** When the repricer last changed the price. */
 export function lastChangeAt(listing: Listing): number | null {
   const { forms } = kept(listing.workspace);
   for (const line of linesOf(listing)) {
@@ -244,11 +244,14 @@ export function lastChangeAt(listing: Listing): number | null {
   return talliesOf(listing)[0]?.sentAt || (seededOf(listing).find(wasApplied)?.at ?? null);
 }
 
-/** By the repricer, or by a person under Listings. */
+/** When the repricer, or someone on the Listings page, last changed the price. */
 export const lastPricedAt = (listing: Listing): number | null =>
   Math.max(lastChangeAt(listing) ?? 0, listing.settings.takenOverAt ?? 0) || null;
 
-/** Tells the listing's price at any moment: by undoing that day's later changes, or as the account had it at its end. */
+/**
+ * Returns a function that looks up the price at any time. If the price changed later that day, this is the price before
+ * that change. Otherwise, it is the account's price at the end of the day.
+ */
 export function priceHistoryOf(listing: Listing): (at: number) => Cents {
   const { workspace, own, settings, prices } = listing;
   const account = accountOf(workspace);

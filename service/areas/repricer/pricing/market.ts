@@ -13,36 +13,36 @@ export interface Rival {
   id: string;
   type: "you" | "amazon" | "fba" | "fbm";
   price: Cents;
-  /** What it really costs, where a strategy counts it as dearer. */
+  /** The real price, if the strategy treats the offer as more expensive. */
   asked?: Cents;
-  /** Null where the marketplace tells nothing of the seller's feedback. */
+  /** Null if the marketplace doesn't report the seller's feedback. */
   feedback: { pct: number; count: number } | null;
   handlingDays: number;
   grade?: Grade;
 }
 
 export interface Competition {
-  /** Cheapest first. One's other SKUs of the product are among them, this listing isn't. */
+  /** Cheapest first. This includes the account's other SKUs of the product, but not this listing. */
   rivals: Rival[];
   status: Exclude<BuyBoxStatus, "unknown">;
-  /** From this price on no offer is featured; infinite where the marketplace compares with no other. */
+  /** Offers at this price or more aren't featured. Infinity if the marketplace doesn't compare prices with another. */
   ceiling: Cents;
 }
 
 const MOST_OFFERS = 20;
 const TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
 
-/** The same products cost a little more at Walmart. */
+/** Products cost a little more at Walmart. */
 const levelOf = ({ own }: Listing) => (own ? 100 * levelIn(own.marketplace) : 106);
-/** Walmart features no offer that is this much dearer than at Amazon. */
+/** Walmart doesn't feature offers at or above this multiple of the Amazon price. */
 const WALMART_PARITY = 1.12;
 
-/** Amazon reports the offers for new and used units in one's own marketplace. */
+/** Whether competing offers are known. Amazon only reports them for new and used units in the home marketplace. */
 export const isObserved = (listing: Listing): listing is Listing & { product: Product } =>
   listing.product !== null &&
   (!listing.own || (hasRivals(listing.own) && listing.marketplaceId === listing.workspace.marketplace.id));
 
-/** Offers move when a day begins, and are reported once more at a time of the listing's own. */
+/** Offers change at midnight, and are reported again later that day, at a different time for each listing. */
 export function lastEventAt(listing: Listing, now: number): number | null {
   if (!isObserved(listing)) return null;
   const midnight = now - (now % DAY);
@@ -55,7 +55,7 @@ export function observedAt(listing: Listing, now: number): number | null {
   return event && Math.max(event, listing.settings.readAt ?? 0);
 }
 
-/** The price at which another would hold the Buy Box on a day, cheap enough to ask for every listing and day. */
+/** The price to beat for the Buy Box on a day. It is fast enough to calculate for every listing and day. */
 export function toBeatOn(listing: Listing & { product: Product }, day: number): Cents {
   const { own, product } = listing;
   const grade = own && gradeOf(own);
@@ -64,7 +64,7 @@ export function toBeatOn(listing: Listing & { product: Product }, day: number): 
   return Math.round((used ?? price) * levelOf(listing));
 }
 
-/** Of a used listing: the cheapest new offer. */
+/** For a used listing, the price of the cheapest new offer. */
 export function newPriceOf(listing: Listing): Cents | undefined {
   const { workspace, own, product } = listing;
   if (!product || !own || !gradeOf(own)) return undefined;

@@ -8,7 +8,7 @@ import type { Grade } from "#service/world/market.ts";
 import { formatCurrency } from "#ui/format.ts";
 import type { Competition, Rival } from "./market.ts";
 
-/** All that a price is decided on. */
+/** Everything that a pricing decision depends on. */
 export interface Situation extends Competition {
   config: StrategyConfig;
   currency: string;
@@ -16,23 +16,23 @@ export interface Situation extends Competition {
   min: Cents;
   max: Cents;
   map: Cents | null;
-  /** The break-even price, where the min comes from a profit target. */
+  /** The break-even price, if the min comes from a profit target. */
   floor: Cents | null;
   isFba: boolean;
-  /** Of a used listing. */
+  /** Only for used listings. */
   grade?: Grade;
-  /** What a used listing's buyers would pay for a new one. */
+  /** The price of a new one, only for used listings. */
   newPrice?: Cents;
-  /** Of the oldest units; null where there are none, or nobody tells. */
+  /** The age of the oldest units. Null if there are none or their age is unknown. */
   ageDays: number | null;
   minutesSinceChange: number;
-  /** For how long no look at the price was possible, though due. */
+  /** How long automatic repricing was on but didn't run. */
   minutesMissed: number;
-  /** Of a unit; null while its costs are unknown. */
+  /** Returns the profit per unit. Null if its costs are unknown. */
   profit: ((price: Cents) => Cents) | null;
 }
 
-/** A price of null keeps the one that stands. */
+/** A price of null keeps the current price. */
 export interface Verdict {
   price: Cents | null;
   reason: string;
@@ -45,28 +45,28 @@ export const verdict = (price: Cents | null, reason: string, explanation: string
   explanation,
 });
 
-/** An amount as a sentence about the listing writes it. */
+/** Formats an amount in the listing's currency. */
 export const written = ({ currency }: { currency: string }, cents: Cents) =>
   formatCurrency(cents / 100, currency)!;
 
 const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
 
-/** An amount and a percentage of the price, as far as they are set and not zero. */
+/** Returns the amount and the percentage of the price in cents, without those that are zero or not set. */
 export const stepsOf = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
   [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
 
-/** How much dearer one may be than an offer before it counts. */
+/** How much more than this offer the listing can cost before the strategy competes with it. */
 function leadOver({ config, isFba }: Situation, { type, price }: Rival): Cents {
   const { fbm, amazon } = config.competitors;
   if (type === "amazon" && amazon.mode === "stay_above_pct") return share(price, amazon.pct);
   if (type !== "fbm" || !isFba) return 0;
-  // What is cheaper by a percentage is so by one of the dearer price.
-  const dearer = price / (1 - Number(fbm.only_if_lower_by_pct) / 100);
-  const gaps = stepsOf(dearer, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
+  // The percentage is relative to the higher price.
+  const higher = price / (1 - Number(fbm.only_if_lower_by_pct) / 100);
+  const gaps = stepsOf(higher, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct);
   return gaps.length > 0 ? Math.min(...gaps) : 0;
 }
 
-/** The offers that the strategy looks at, in whichever grade, at the prices that it sees in them. */
+/** The offers of any grade that pass the strategy's filters, with the lead that it allows added to their prices. */
 function seenRivals(situation: Situation): Rival[] {
   const { competitors: rules } = situation.config;
   const { fbm, amazon } = rules;
@@ -90,7 +90,7 @@ function seenRivals(situation: Situation): Rival[] {
     .sort((a, b) => a.price - b.price);
 }
 
-/** Names the price that is asked too, as that is the one among the offers. */
+/** Formats an offer's price. If a lead was added, this also shows the real price, as in the list of offers. */
 function priceOf(situation: Situation, { type, price, asked }: Rival): string {
   if (asked === undefined) return written(situation, price);
   const above =
@@ -100,7 +100,7 @@ function priceOf(situation: Situation, { type, price, asked }: Rival): string {
   return `${written(situation, price)} (${above} ${written(situation, asked)})`;
 }
 
-/** Those that it competes with. */
+/** The offers that the strategy competes with. */
 function countedRivals(situation: Situation): Rival[] {
   const { sub_conditions } = situation.config.competitors;
   return seenRivals(situation).filter(({ grade }) =>
@@ -124,7 +124,7 @@ function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
   return mode.startsWith("undercut") ? price - step : price + step;
 }
 
-/** Nobody buys an offer that isn't featured. */
+/** Without competition, the price can go to max, but only if the offer is still featured at that price. */
 function alone(situation: Situation): Verdict {
   const { max, ceiling } = situation;
   const rule = situation.config.no_competition;
@@ -186,13 +186,13 @@ function byCondition(
 }
 
 const notFeatured = (situation: Situation) =>
-  `No offer is featured from ${written(situation, situation.ceiling)} on.`;
+  `Offers at ${written(situation, situation.ceiling)} or more aren't featured.`;
 
 function whileSuppressed(situation: Situation, counted: Rival[]): Verdict {
   const { config, max, minutesSinceChange, ceiling } = situation;
   const { mode, step, attempt_interval_minutes } = config.buy_box.suppressed;
   if (minutesSinceChange < attempt_interval_minutes)
-    return verdict(null, "waiting", "The last attempt to bring the Buy Box back is too recent.");
+    return verdict(null, "waiting", "It is too soon to try for the Buy Box again.");
   const lowest = (mode === "lowest_fba_minus_step" ? counted.find(isPrime) : counted[0])?.price ?? Infinity;
   const below = Math.min(lowest - (mode === "reference_price" ? 0 : centsOf(step)), ceiling - 1);
   return verdict(
@@ -209,11 +209,11 @@ function whileWinning(situation: Situation, counted: Rival[]): Verdict {
   const aim = towards(situation, counted, config.target, config.adjustment).price ?? 0;
   const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
   const gap = maintain.stay_below_next_competitor_by;
-  // Who wants to be above the others gets there from here too.
+  // A strategy that stays above competitors can also raise the price past the next offer.
   const beside = gap === null && aim > next.price ? aim : next.price - centsOf(gap ?? "0.01");
   const highest = Math.min(beside, ceiling - 1);
   const interval = Math.max(maintain.interval_minutes, 1);
-  // One, and one more for each interval that was missed.
+  // One step, plus one for each missed interval.
   const steps = Math.floor(Math.min(minutesSinceChange, interval + minutesMissed) / interval);
   if (!maintain.enabled || !step || highest <= price || steps === 0)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
@@ -252,7 +252,7 @@ function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation,
   );
 }
 
-/** Weighs a few prices by profit times expected sales. Aggressiveness is how much is lost without the Buy Box. */
+/** Picks the price with the highest expected profit. Aggressive strategies expect fewer sales without the Buy Box. */
 function byProfit(situation: Situation, counted: Rival[]): Verdict {
   const {
     config: { maven },
@@ -264,8 +264,8 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
     minutesSinceChange,
   } = situation;
   if (!counted[0]) return alone(situation);
-  if (!profit) return verdict(null, "no_cost", "Profit can't be weighed without a cost.");
-  // One that min can't beat says nothing of what the others leave to earn.
+  if (!profit) return verdict(null, "no_cost", "Profit can't be calculated without a cost.");
+  // Competitors below min can't be beaten, so compare with the next one.
   const rival = counted.find((it) => it.price > min) ?? counted[0];
   const lowest = rival.price;
   const mayTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
@@ -286,7 +286,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   );
 }
 
-/** Where the strategy wants the price, before limits and caps. */
+/** The price that the strategy wants, before limits and caps. */
 export function targetOf(situation: Situation): Verdict {
   const { config, rivals } = situation;
   if (config.competitors.amazon.mode === "dont_compete" && rivals.some(({ type }) => type === "amazon"))

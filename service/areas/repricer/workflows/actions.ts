@@ -9,7 +9,7 @@ import { centsOrNull, costsOf, limitsOf } from "../pricing/limits.ts";
 import { written } from "../pricing/targets.ts";
 import { findStrategy } from "../strategies.ts";
 
-/** "*" stands for anything. */
+/** "*" in the pattern matches any text. */
 function fitsPattern(text: string, pattern: string): boolean {
   const [first = "", ...rest] = pattern.split("*");
   const last = rest.pop();
@@ -23,7 +23,7 @@ function fitsPattern(text: string, pattern: string): boolean {
   return text.startsWith(first) && text.endsWith(last) && from <= text.length - last.length;
 }
 
-/** A listing's tags are those of its product's lead. */
+/** A listing has the tags of its product's lead. */
 function isTagged({ workspace, product }: Listing, tags: string[]): boolean {
   const lead = product && findLead(workspace, product.asin);
   return tags.some((tag) => lead && hasTag(lead, tag));
@@ -87,7 +87,7 @@ function inWords(listing: Listing, { strategyId, enabled, priority, min, max, ma
   ].filter((words) => typeof words === "string");
 }
 
-/** Does the actions in order, and tells what each changed or why it couldn't. */
+/** Applies the actions in order, and logs what each one changed or why it failed. */
 export function act(
   listing: Listing,
   actions: readonly WorkflowAction[],

@@ -2,7 +2,7 @@ import type { WorkflowTrigger } from "#core/api/records/repricer-workflows.ts";
 import { localInputToUtc, utcToLocalInput } from "#features/repricer/time-zones.ts";
 import { DAY, iso, isoDate, MINUTE } from "#service/kernel/clock.ts";
 
-/** The first time after a moment that a trigger is due; null when it never is. */
+/** Returns when a trigger is next due, or null if it never is. */
 export function nextRunAfter({ schedule }: WorkflowTrigger, after: number): number | null {
   if (!schedule) return null;
   if (schedule.kind === "interval") return after + Number(schedule.every_minutes) * MINUTE;

@@ -47,7 +47,7 @@ const examples = (workspace: Workspace): WorkflowBody[] => [
     actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "match") }, { type: "enable" }],
   },
   {
-    name: "Stop what has no cost",
+    name: "Stop repricing without a cost",
     enabled: false,
     trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "02:00", weekdays: [0, 4] } },
     filters: { ...ALL, has_cost: false },
@@ -55,7 +55,7 @@ const examples = (workspace: Workspace): WorkflowBody[] => [
   },
 ];
 
-/** The run that put aged stock on the strategy it has. */
+/** Makes up the run that assigned the liquidation strategy to aged stock. */
 function lastRunOf(workspace: Workspace, { trigger, filters }: WorkflowBody): WorkflowRun {
   const matched = listingsOf(workspace).filter((it) => selects(filters, it));
   const changed = matched.filter((it) => strategyOf(it)?.config.kind === "liquidation");
@@ -87,8 +87,8 @@ export const workflows = stateOf("repricer.workflows", (workspace: Workspace): S
 );
 
 /**
- * Works out the next run: the last of those that were missed up to `now`, or the next one. A run that was planned
- * before finds its time changed, and does nothing.
+ * Schedules the next run. If runs were missed up to `now`, this is the last of them. A run that was scheduled earlier
+ * does nothing, because `next_run_at` has changed.
  */
 export function planned(workspace: Workspace, workflow: StoredWorkflow, after: number, now: number = after) {
   const { enabled, trigger } = workflow;
@@ -129,17 +129,17 @@ export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger
   return result;
 }
 
-/** Runs the workflows that wait for new listings. */
+/** Runs the workflows that are triggered by new listings. */
 export function welcome(workspace: Workspace, fresh: readonly Listing[], at: number): void {
   if (fresh.length === 0) return;
   for (const workflow of workflows(workspace))
     if (workflow.enabled && workflow.trigger.type === "new_listing") run(workflow, fresh, "new_listing", at);
 }
 
-/** By the ids of their settings. */
+/** The settings ids of the listings that were added since the last tick. */
 const newcomers = stateOf("repricer.newcomers", (_: Workspace): string[] => []);
 
-/** Once for all that have come since the last check. */
+/** Runs each workflow once for all listings that were added since the last tick. */
 const welcomeNewcomers = task("repricer.welcome", (workspace, _, at) => {
   const ids = newcomers(workspace).splice(0);
   welcome(
@@ -149,7 +149,7 @@ const welcomeNewcomers = task("repricer.welcome", (workspace, _, at) => {
   );
 });
 
-/** Once the repricer is in use, what a marketplace takes or an import brings is in it too. */
+/** Adds a new listing to the repricer, if the workspace already uses it. */
 export function join(workspace: Workspace, channel: RepricerChannel, sku: string): void {
   const now = workspace.clock.now();
   const settings = newSettings(workspace, channel, sku, now);

@@ -107,7 +107,7 @@ test("ignores the check of an earlier text, and applies the text that was checke
   await late.release();
   await click(page, check());
   screen.getByText("Min price: 2.00 · Max price: 1000.00");
-  screen.getByText("No repriced listing of this channel has this SKU");
+  screen.getByText("No repriced listing on this channel has this SKU");
 
   await click(page, screen.getByText("Apply 1 rows"));
   expect(page.sent("POST /repricer/listings/csv/apply").map(({ body }) => body)).toEqual([

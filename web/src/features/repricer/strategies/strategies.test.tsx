@@ -90,7 +90,7 @@ test("closing only asks if there are changes, and a failed save keeps the typed 
   await page.user.type(screen.getByLabelText("Name"), "Liquidation");
   await page.user.click(screen.getByText("Create strategy"));
   await page.settled();
-  expect(page.toasts()).toEqual(["There is a strategy named “Liquidation” already."]);
+  expect(page.toasts()).toEqual(["There is already a strategy named “Liquidation”."]);
   await page.user.click(screen.getByText("Cancel"));
   await page.user.click(screen.getByText("Keep editing"));
   await page.user.clear(screen.getByLabelText("Name"));
