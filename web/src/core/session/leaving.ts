@@ -68,18 +68,10 @@ export const unsavedChangesTo = (works: Iterable<string>) =>
  */
 export async function mayLeave(goes?: Going): Promise<boolean> {
   if (workIn(goes).length === 0) return true;
-  // It may be just what is being saved: then the question comes late, and goes by itself.
-  const saving = savesUnderWay().length > 0 && areSaved();
-  if (saving) await Promise.race([saving, sleep(PATIENCE_MS)]);
+  // It may be just what is being saved.
+  if (savesUnderWay().length > 0) await Promise.race([areSaved(), sleep(PATIENCE_MS)]);
   const works = listUnsavedWork(goes);
-  if (works.length === 0) return true;
-  const answer = ask(`${unsavedChangesTo(works)}. Leave without saving them?`, goes);
-  const question = leaveQuestion.get();
-  if (saving)
-    void saving.then(() => {
-      if (workIn(goes).length === 0 && leaveQuestion.get() === question) question?.answer(true);
-    });
-  return answer;
+  return works.length === 0 || ask(`${unsavedChangesTo(works)}. Leave without saving them?`, goes);
 }
 
 /** `mayLeave` for whoever closes a part of the page, or shows something else in it. */

@@ -1,30 +1,6 @@
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import { ApiError, stopUnless } from "#core/api/api-error.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-
-interface NewerNotesProps {
-  notes: string | null;
-  /** For a field that holds something else. */
-  told?: string;
-  children?: ReactNode;
-}
-
-/** Stands under a field of notes when somebody else has written newer ones meanwhile. */
-export const NewerNotes = ({
-  notes,
-  told = "Somebody changed the notes meanwhile. They say now:",
-  children,
-}: NewerNotesProps) => (
-  <span className="grid justify-items-start gap-1.5 justify-self-start text-label">
-    <span role="alert" className="text-negative">
-      {told}
-    </span>
-    <span className="max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-ink">
-      {notes || "(nothing)"}
-    </span>
-    {children}
-  </span>
-);
 
 type Notes = string | null | undefined;
 
@@ -38,7 +14,7 @@ export function useNewerNotes(typed: string) {
   const [newer, setNewer] = useState<string>();
 
   return {
-    /** Sends the form. Where newer notes aren't on screen yet, it shows them and sends nothing. */
+    /** Sends the form. If newer notes aren't on screen yet, it shows them and sends nothing. */
     async send<Answer>(
       edited: { notes: Notes },
       unedited: { notes: Notes },
@@ -61,7 +37,15 @@ export function useNewerNotes(typed: string) {
       return answer;
     },
     hint: newer !== undefined && newer !== textOf(typed) && (
-      <NewerNotes notes={newer}>Nothing is saved yet. Save again to replace them with yours.</NewerNotes>
+      <span className="grid justify-items-start gap-1.5 justify-self-start text-label">
+        <span role="alert" className="text-negative">
+          Someone changed the notes. They now say:
+        </span>
+        <span className="max-h-40 overflow-y-auto whitespace-pre-wrap break-words text-ink">
+          {newer || "(nothing)"}
+        </span>
+        Nothing is saved yet. Save again to replace them with yours.
+      </span>
     ),
   };
 }
