@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef } from "react";
+import { useId, useRef } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import type { SkuTemplate, SkuTemplateFields } from "#core/api/records/listings.ts";
@@ -29,14 +29,12 @@ const DefaultField = byLayout(CheckboxField<SkuTemplateFields>, SwitchField<SkuT
 interface EditorProps {
   /** Null for a new one. */
   template: SkuTemplate | null;
-  /** Somebody has deleted it since. What was typed can be saved as a new one. */
-  isDeleted: boolean;
   /** The workspace has no format yet. */
   isFirst: boolean;
   onDone: () => void;
 }
 
-export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: EditorProps) {
+export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
   const { judgesPattern } = EDITOR;
   const save = useListingsMutation(listingsMutations.saveTemplate, {
     fallback: "Couldn't save the format",
@@ -47,10 +45,10 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
     pattern: template?.pattern ?? EDITOR.newPattern,
     is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
   };
-  const id = isDeleted ? undefined : template?.id;
+  const id = template?.id;
   const form = useForm({
     unsaved: false,
-    record: template?.id,
+    record: id,
     schema,
     defaults,
     maySend: (): boolean => canSave,
@@ -72,11 +70,6 @@ export function SkuFormatEditor({ template, isDeleted, isFirst, onDone }: Editor
   const problem = example && !example.ok ? example.error || "This pattern can't be used." : null;
   const fieldError = judgesPattern ? problem : null;
   const canSave = !save.pending && name.trim() !== "" && pattern.trim() !== "" && !fieldError;
-
-  const isDone = isDeleted && !form.isDirty;
-  useEffect(() => {
-    if (isDone) onDone();
-  }, [isDone, onDone]);
 
   const fieldId = useId();
   const field = useRef<HTMLInputElement>(null);

@@ -46,7 +46,7 @@ test("making a format the default keeps what a colleague changed in it", async (
   ]);
 });
 
-test("what was typed into a format that a colleague deletes is saved as a new one", async () => {
+test("what was typed into a format that a colleague deletes stays in its editor", async () => {
   const page = await openPage(ADDRESS);
   const { id } = (await page.ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
   await page.user.click(page.main.getAllByText("Edit")[1]!);
@@ -55,8 +55,5 @@ test("what was typed into a format that a colleague deletes is saved as a new on
   await page.user.click(page.main.getByText("Save changes"));
   await page.settled();
   expect(page.toasts().at(-1)).toBe("This SKU format doesn't exist.");
-  await page.user.click(page.main.getByText("Save changes"));
-  await page.settled();
-  expect(page.main.queryByLabelText("Name")).toBeNull();
-  page.main.getByText(/ for toys$/);
+  expect(page.main.getByLabelText<HTMLInputElement>("Name").value).toMatch(/ for toys$/);
 });

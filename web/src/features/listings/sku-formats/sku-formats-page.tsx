@@ -80,7 +80,6 @@ export function SkuFormatsPage() {
         <SkuFormatEditor
           key={template?.id}
           template={stored ?? template}
-          isDeleted={template !== null && formats !== undefined && !stored}
           isFirst={formats?.length === 0}
           onDone={() => setEditing(null)}
         />
