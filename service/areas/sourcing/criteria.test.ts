@@ -19,21 +19,24 @@ const hasCopy = async () =>
 test.each<Partial<SourcingSettings>>([
   { seller_history_days: 180 },
   { sheets_columns: ["asin", "max_cost"], sheets_formulas: [] },
-])("choosing %o leaves what the team sets in force, a cost of one's own doesn't", async (choice) => {
-  await change(choice);
-  const team = { prep_cost: "2.5", sheets_formulas: [{ header: "Room", template: "=L{row}-K{row}" }] };
-  await change(team, "workspace");
-  expect(await criteria()).toMatchObject({ ...team, ...choice });
-  expect(await criteria("owner")).not.toMatchObject(choice);
-  expect(await hasCopy()).toBe(false);
+])(
+  "changing %o keeps following the team's other settings, but changing a cost makes a personal copy",
+  async (choice) => {
+    await change(choice);
+    const team = { prep_cost: "2.5", sheets_formulas: [{ header: "Room", template: "=L{row}-K{row}" }] };
+    await change(team, "workspace");
+    expect(await criteria()).toMatchObject({ ...team, ...choice });
+    expect(await criteria("owner")).not.toMatchObject(choice);
+    expect(await hasCopy()).toBe(false);
 
-  await change({ prep_cost: "1" });
-  await change({ prep_cost: "3" }, "workspace");
-  expect(await criteria()).toMatchObject({ ...choice, prep_cost: "1" });
-  expect(await hasCopy()).toBe(true);
-});
+    await change({ prep_cost: "1" });
+    await change({ prep_cost: "3" }, "workspace");
+    expect(await criteria()).toMatchObject({ ...choice, prep_cost: "1" });
+    expect(await hasCopy()).toBe(true);
+  },
+);
 
-test("a copy that is alike but for the period ends with the next save of the defaults", async () => {
+test("saving the defaults drops a personal copy that only differs in the history period", async () => {
   const { prep_cost } = await criteria();
   await change({ prep_cost: "1" });
   await change({ prep_cost, seller_history_days: 30 });
@@ -42,7 +45,7 @@ test("a copy that is alike but for the period ends with the next save of the def
   expect(await criteria()).toMatchObject({ seller_history_days: 30, prep_cost: "2.5" });
 });
 
-test("the criteria stay one object while nobody changes them, since the figures of all leads are kept by it", async () => {
+test("returns the same criteria object until they change, because lead figures are cached by it", async () => {
   const member = { workspace: workspace(), user: userByEmail(control.service, PEOPLE.owner.email)! };
   const before = settingsOf(member);
   expect(settingsOf(member)).toBe(before);

@@ -89,14 +89,14 @@ const defaults = stateOf("sourcing.criteria", (workspace: Workspace): { settings
 });
 
 /**
- * Choosing one of these makes no copy of the criteria, so the workspace's targets and costs go on counting. The
- * formulas of a sheet name its columns by their letters, so both are chosen together.
+ * Changing one of these doesn't create a personal copy of the criteria, so the workspace's targets and costs still
+ * apply. Sheet formulas refer to columns by letter, so the columns and the formulas are saved together.
  */
 const CHOICES = [["seller_history_days"], ["ip_risk"], ["sheets_columns", "sheets_formulas"]] as const;
 type Choices = Partial<Pick<SourcingSettings, (typeof CHOICES)[number][number]>>;
 interface OwnCriteria {
   settings: SourcingSettings | undefined;
-  /** Over the workspace's, for those without an own copy. */
+  /** Override the workspace's criteria, for members without a personal copy. */
   choices?: Choices;
 }
 const personal = memberStateOf("sourcing.own-criteria", (): OwnCriteria => ({ settings: undefined }));
@@ -111,14 +111,17 @@ function ownCriteria(settings: SourcingSettings, defaults: SourcingSettings): Ow
     : { settings, choices: undefined };
 }
 
-/** For members without an own copy, and for scheduled work. */
+/** The criteria for scheduled work, and for members without a personal copy. */
 export const workspaceSettingsOf = (workspace: Workspace) => defaults(workspace).settings;
 
 const withChoices = derivedOf((settings: SourcingSettings) =>
   derivedOf((choices: Choices) => ({ ...settings, ...choices })),
 );
 
-/** The buying criteria in force for a member: the own copy, else the workspace's. What is cached goes by this object. */
+/**
+ * Returns a member's buying criteria: the personal copy, or else the workspace's. It's the same object until they
+ * change, because caches use it as a key.
+ */
 export function settingsOf(member: Parameters<typeof personal>[0]): SourcingSettings {
   const { settings, choices } = personal(member);
   const shared = workspaceSettingsOf(member.workspace);
@@ -131,7 +134,7 @@ function saveDefaults({ workspace, user }: Parameters<typeof personal>[0], setti
     const own = personal({ workspace, user: workspace.users.get(id)! });
     if (own.settings) Object.assign(own, ownCriteria(own.settings, old));
   }
-  // Somebody alone chooses here too.
+  // A solo member's earlier choices must not override the defaults that they just saved.
   if (workspace.members.size === 1) personal({ workspace, user }).choices = undefined;
   defaults(workspace).settings = settings;
 }

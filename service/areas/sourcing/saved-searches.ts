@@ -17,7 +17,7 @@ const searches = memberStateOf(
   () => new Map<string, SavedSearch & { plane: DataPlane }>(),
 );
 
-/** Of all members. */
+/** Returns the saved searches of all members. */
 export const savedSearchesOf = (workspace: Workspace): SavedSearch[] =>
   [...workspace.members.keys()].flatMap((id) => [
     ...searches({ workspace, user: workspace.users.get(id)! }).values(),

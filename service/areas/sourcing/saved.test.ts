@@ -11,7 +11,7 @@ const find = async (as: Person) =>
     (it) => it.entity_key === thing.entity_key,
   );
 
-test("a thing saved twice in one folder is one entry with its first date", async () => {
+test("saving an item twice in one folder keeps one entry with the original date", async () => {
   const first = await call<SavedItem>("POST /saved", thing);
   control.advance(60_000);
   const again = await call("POST /saved", { ...thing, entity_key: "b0test0001" });
@@ -19,7 +19,7 @@ test("a thing saved twice in one folder is one entry with its first date", async
   expect(again.body).toMatchObject({ id: first.body.id, created_at: first.body.created_at });
 });
 
-test("others see what is shared, and only its owner and admins change it", async () => {
+test("colleagues see shared items, but only the owner and admins can change them", async () => {
   const { id } = await ask<SavedItem>("POST /saved", thing);
   expect(await find("analyst")).toBeUndefined();
   await call(`PATCH /saved/${id}`, { shared: true });
@@ -28,7 +28,7 @@ test("others see what is shared, and only its owner and admins change it", async
   expect((await call(`PATCH /saved/${id}`, { notes: "Good" }, { as: "admin" })).status).toBe(200);
 });
 
-test("what was in a deleted folder stays, without a folder", async () => {
+test("deleting a folder keeps its items, without a folder", async () => {
   const { id } = await ask<SavedItem>("POST /saved", thing);
   const folder = (
     await call<SavedFolder>("POST /workspaces", { name: " Gifts ", description: null, shared: false })
@@ -44,7 +44,7 @@ test("what was in a deleted folder stays, without a folder", async () => {
   expect(await find("owner")).toMatchObject({ workspace_id: null });
 });
 
-test("a search saved under its old name keeps its id and takes the new filters", async () => {
+test("saving a search under an existing name replaces its filters and keeps its id", async () => {
   const save = (kind: string, filters: object) =>
     ask<SavedSearch>("POST /saved-searches", { kind, name: "Mine", filters });
   const [first, other] = [await save("leads", { q: "a" }), await save("sellers", {})];

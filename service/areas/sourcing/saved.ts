@@ -53,7 +53,7 @@ interface Item extends Omit<SavedItem, "mine" | "plane"> {
 }
 type Member = Pick<Context, "workspace" | "user" | "role">;
 
-/** Saved Research of a workspace: its folders, and the entries of both planes, the newest first. */
+/** A workspace's Saved Research: its folders, and the items of both planes, newest first. */
 const research = stateOf("sourcing.saved", (workspace: Workspace): { folders: Folder[]; items: Item[] } => {
   const { id, mode, world, clock } = workspace;
   const personOf = (role: string) => [...workspace.members].find(([, its]) => its === role)?.[0];
@@ -180,7 +180,8 @@ function ownItem(member: Member, plane: DataPlane, id: string): Item {
     itemsOf(member, plane).find((it) => it.id === id && isVisible(it, it.owner, member)),
     "This was already removed from Saved Research.",
   );
-  if (!mayChange(item.owner, member)) refuse(403, "Only who saved this or an admin can change it.");
+  if (!mayChange(item.owner, member))
+    refuse(403, "Only the person who saved this, or an admin, can change it.");
   return item;
 }
 
@@ -200,7 +201,7 @@ const sameThing = (
     ? a.entity_key.toUpperCase() === b.entity_key.toUpperCase()
     : a.entity_key === b.entity_key);
 
-/** The log, which others read, keeps nothing of what is private. */
+/** Keeps the names of private items and folders out of the audit log, which colleagues can read. */
 const noteOf = ({ shared }: { shared: boolean }) => (shared ? {} : { target: null, details: { shared } });
 
 export const savedRoutes = [
@@ -239,7 +240,7 @@ export const savedRoutes = [
       return { workspace_id, items: visible, others_private: items.length - visible };
     }),
   ),
-  /** What the member has in this folder already keeps its place and its date. */
+  /** Saving an item to the same folder again keeps its position and date. */
   post("[/keepa]/saved", { right: "work", audit: "saved_item.create" }, (member) => {
     const input = member.body(itemFields);
     checkFolder(member, input.workspace_id);

@@ -1,4 +1,4 @@
-/** The tabs in Google Sheets that leads are sent to. Of a tab's rows, only their ASINs are kept. */
+/** The Google Sheets tabs that leads are sent to. For each tab, this only stores the ASINs of its rows. */
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
@@ -18,7 +18,7 @@ interface Target extends Omit<SheetsTarget, "mine"> {
 const urlOf = (spreadsheet: string) => `https://docs.google.com/spreadsheets/d/${spreadsheet}/edit`;
 const spreadsheetFor = (id: string) =>
   random(id).text(44, "ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz0123456789");
-/** Two targets may name one tab. */
+/** Identifies a tab. Two targets can point to the same one. */
 const tabOf = ({ url, sheet_name }: Target) => `${url} ${sheet_name}`;
 
 const sheets = stateOf("sourcing.sheets", (workspace: Workspace) => {
@@ -55,7 +55,7 @@ function sheetsOf(workspace: Workspace) {
 const targetsOf = ({ workspace, user }: Context) =>
   sheetsOf(workspace).targets.filter(({ scope, owner }) => scope === "workspace" || owner === user.id);
 
-/** The log, which others read, keeps neither the name nor the address of a sheet of one's own. */
+/** Keeps the names of personal sheets out of the audit log, which colleagues can read. */
 const noteOf = ({ scope, name }: Target) =>
   scope === "personal" ? { target: null, details: { scope } } : { target: name };
 
@@ -77,16 +77,16 @@ const naming = z.object({
 const newTarget = naming.extend({
   mode: z.enum(["create", "existing"]),
   spreadsheet: z.string().trim().nullable().default(null),
-  sheet_name: z.string().regex(/^[^'![\]*?/\\:]{1,100}$/, "This isn't a name that a tab can have."),
+  sheet_name: z.string().regex(/^[^'![\]*?/\\:]{1,100}$/, "A tab can't have this name."),
 });
 
 const linkedSpreadsheet = (link: string | null) =>
   link?.match(/(?<=\/spreadsheets\/d\/)[\w-]{20,100}|^[\w-]{20,100}$/)?.[0] ??
-  refuseField("body", "spreadsheet", "This isn't the link of a spreadsheet.");
+  refuseField("body", "spreadsheet", "This isn't a link to a spreadsheet.");
 
 function sendLeads(member: Context, target: Target): SheetsSyncResult {
   if (!member.workspace.members.has(target.owner))
-    refuse(409, "This sheet belongs to someone who has left the workspace. Add another one to send leads.");
+    refuse(409, "The person who added this sheet has left the workspace. Add another sheet to send leads.");
   const { lead_ids } = member.body(z.object({ lead_ids: z.array(z.string()).optional() }));
   const ids = lead_ids && new Set(lead_ids);
   const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
@@ -124,7 +124,7 @@ export const sheetsRoutes = [
     const target = targetAt(member);
     const changes = member.body(naming.partial());
     if (changes.scope && target.owner !== member.user.id)
-      refuse(403, "Only who added this sheet can change who may use it.");
+      refuse(403, "Only the person who added this sheet can change who can use it.");
     member.note(noteOf(target));
     return answer(Object.assign(target, changes), member);
   }),

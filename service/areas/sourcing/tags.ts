@@ -13,7 +13,7 @@ import { savedSearchesOf } from "./saved-searches.ts";
 
 const leadTag = z.object({ name: z.string().trim().min(1).max(60), color: z.string().nullable() });
 
-/** The workspace's one catalogue of tags, for the leads of both planes. */
+/** The workspace's tags, shared by the leads of both planes. */
 const leadTags = stateOf("sourcing.tags", ({ id, mode }: Workspace): LeadTag[] =>
   mode === "setup"
     ? []
@@ -26,7 +26,7 @@ function refuseTaken(tags: LeadTag[], name: string, except?: LeadTag) {
   }
 }
 
-/** Leads name their tags, and so do the filters of workflows and saved searches. */
+/** Renames a tag everywhere. Leads, workflow filters and saved searches all refer to tags by name. */
 function rename(workspace: Workspace, from: string, to: string) {
   const renamed = (tags: readonly string[]) =>
     withTags(

@@ -1,6 +1,6 @@
 import type { SettingsTemplateId, SourcingSettings } from "#core/api/records/sourcing.ts";
 
-/** What every template sets. */
+/** The settings that every template includes. */
 export const TEMPLATE_FIELDS = [
   "min_profit",
   "min_roi_pct",
@@ -26,15 +26,15 @@ const template = (
   own: Omit<Settings, keyof typeof USUAL> & Partial<Settings>,
 ) => ({ id, name, description, settings: { ...USUAL, ...own } });
 
-/** A new workspace starts with the first one's values. */
+/** New workspaces start with the values of the first template. */
 export const TEMPLATES = [
-  template("oa", "Online Arbitrage", "Buy discounted stock from online shops and resell it.", {
+  template("oa", "Online Arbitrage", "Buy discounted stock from online stores and resell it.", {
     min_profit: "3",
     min_roi_pct: "30",
     prep_cost: "0.5",
     inbound_shipping_per_lb: "0.45",
   }),
-  template("ra", "Retail Arbitrage", "Buy clearance stock in shops near you.", {
+  template("ra", "Retail Arbitrage", "Buy clearance stock in stores near you.", {
     min_profit: "4",
     min_roi_pct: "50",
     prep_cost: "0.3",
@@ -52,7 +52,7 @@ export const TEMPLATES = [
     prep_cost: "0.4",
     inbound_shipping_per_lb: "0.25",
   }),
-  template("used_books", "Used Books", "Buy books second-hand and ship them yourself.", {
+  template("used_books", "Used Books", "Buy used books and ship them yourself.", {
     min_profit: "5",
     min_roi_pct: "100",
     prep_cost: "0.25",

@@ -56,14 +56,14 @@ const lists = stateOf("sourcing.watchlists", (workspace: Workspace): List[] => {
   }));
 });
 
-/** Those of one plane or of both. */
+/** Returns the watchlists of one plane, or of both. */
 export const watchlistsOf = (workspace: Workspace, plane?: DataPlane): readonly List[] =>
   lists(workspace).filter((list) => !plane || list.plane === plane);
 
 export const isWatched = (workspace: Workspace, asin: string, plane?: DataPlane) =>
   watchlistsOf(workspace, plane).some(({ items }) => items.some((item) => item.asin === asin));
 
-/** The newest that the workspace holds on a product. Nothing is looked up at Amazon for a watchlist. */
+/** Returns the latest data that the workspace has on a product. Watchlists never ask Amazon for more. */
 function sightingOf(workspace: Workspace, plane: DataPlane, asin: string) {
   const product = workspace.world.product(asin);
   if (!product) return undefined;
@@ -83,7 +83,7 @@ function sightingOf(workspace: Workspace, plane: DataPlane, asin: string) {
   return sorted(looks, ({ at }) => at, "desc").find(({ at }) => at > 0);
 }
 
-/** The last other price before a sighting, and the day from which it was over. */
+/** Returns the last price change up to a given time. */
 function lastChange({ world }: Workspace, product: Product, at: number): WatchItem["last_change"] {
   const to_value = world.price(product, at);
   let since = dayOf(at);
@@ -101,7 +101,7 @@ function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): Watc
   const seen = sightingOf(workspace, plane, asin);
   return {
     ...item,
-    // The figures go with the history that they come from; the name stays.
+    // The title and image are shown even if the workspace has no data on the product.
     title: product?.title ?? null,
     image_url: product?.image ?? null,
     price: seen ? workspace.world.price(seen.product, seen.at) : null,
@@ -149,7 +149,7 @@ export const watchlistRoutes = [
     member.note({ target: list.name });
     all.splice(all.indexOf(list), 1);
   }),
-  /** A product that the list has already takes the cost and the note that are given. */
+  /** Adding a product again updates its target cost and note. */
   post("[/keepa]/watchlists/:list/items", { right: "work", audit: "watchlist.add_item" }, (member) => {
     const { workspace, plane } = member;
     const list = listAt(member);

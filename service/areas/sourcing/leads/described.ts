@@ -1,4 +1,4 @@
-/** Turns a description of leads into filters, by rules. */
+/** Turns a description of leads into filters, using fixed rules instead of AI. */
 import type { NlSearchResult } from "#core/api/records/assistant.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
@@ -8,7 +8,7 @@ const FILLERS = new Set(
 products show stage still supplier that the their to which with`.split(/\s+/),
 );
 
-/** "Q4" stands for "Q4 candidate", unless it is a tag itself or begins several. */
+/** Completes a shortened tag: "Q4" becomes "Q4 candidate", unless several tags match. */
 function fullTag(named: string, tags: readonly string[]): string {
   const begun = tags.filter((tag) => `${tag} `.toLowerCase().startsWith(`${named} `.toLowerCase()));
   return (begun.length === 1 && begun[0]) || named;
@@ -19,10 +19,10 @@ const wordsFor = (stage: (typeof LEAD_STATUSES)[number]) =>
 
 export const stagesIn = (text: string) => LEAD_STATUSES.filter((stage) => wordsFor(stage).test(text));
 
-/** `tags` are the names in use, which may have several words. */
+/** `tags` are the existing tag names, which can contain spaces. */
 export function describedFilters(text: string, tags: readonly string[]): NlSearchResult {
   let rest = text;
-  /** What a rule has read is gone for the next. */
+  /** Removes the match from the text, so that later rules don't see it. */
   const take = (pattern: RegExp) => {
     const match = pattern.exec(rest);
     if (match) rest = rest.replace(match[0], " ");

@@ -1,4 +1,4 @@
-/** What a lead shows: what its product's page shows at the lead's own cost, typed price and way of sending. */
+/** Calculates a lead's figures. They match the product's page for the lead's own cost, price and fulfillment method. */
 import type { Lead, LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { exactUnit, mainFigures } from "#service/areas/profit/profit.ts";
@@ -13,7 +13,7 @@ import type { Product } from "#service/world/world.ts";
 import { settingsOf } from "../criteria.ts";
 import { type LeadRecord, typedPriceOf } from "./record.ts";
 
-/** For whom the figures are: a member's buying criteria, or the workspace's for what runs by itself. */
+/** Whose buying criteria the figures use: a member's, or the workspace's for scheduled work. */
 export interface Reader {
   workspace: Workspace;
   criteria: SourcingSettings;
@@ -26,7 +26,9 @@ export const readerOf = (member: Parameters<typeof settingsOf>[0]): Reader => ({
 
 type Look = Pick<Kept, "at"> & Partial<Kept>;
 
-/** The newest look at the product, whoever took it and on whichever page. Keepa's data is always of the day. */
+/**
+ * Returns the latest analysis of the product, no matter who ran it or on which page. Keepa data is always from today.
+ */
 function latestLook(
   workspace: Workspace,
   { plane, analysis }: LeadRecord,
@@ -38,7 +40,6 @@ function latestLook(
   return analysis && analysis.at > (kept?.at ?? 0) ? lookAt(analysis.at) : kept;
 }
 
-/** The lead's own way of sending, else that of the product's last analysis. */
 export const fulfillmentOf = ({ criteria }: Reader, lead: LeadRecord, last: Partial<Kept> | undefined) =>
   lead.fulfillment ?? last?.fulfillment ?? criteria.default_fulfillment;
 
@@ -47,7 +48,7 @@ function workOut(reader: Reader, lead: LeadRecord, product: Product, look: Look)
   const price = typedPriceOf(lead) ?? salePriceOf(workspace.world, product, criteria, look.at).price;
   const fulfillment = fulfillmentOf(reader, lead, look);
   const terms = { price, cost: lead.acquisition_cost, fulfillment };
-  // Where the analysis found no price and so no fees, the page asks for them, too.
+  // If the analysis found no price, it has no fees either. They are calculated here, as on the product's page.
   const inputs = profitInputs(product, criteria, terms, look.quote ?? undefined);
   const unit = exactUnit(inputs);
   let main: ReturnType<typeof mainFigures> | undefined;
@@ -56,7 +57,7 @@ function workOut(reader: Reader, lead: LeadRecord, product: Product, look: Look)
     fulfillment,
     profit: unit.profit?.toNumber() ?? null,
     roi: unit.roi?.toNumber() ?? null,
-    /** Too slow for a pass over all leads. */
+    /** Calculated on demand, because it's too slow to do for every lead. */
     main: () => (main ??= mainFigures(inputs, criteria, unit)),
   };
 }
@@ -64,7 +65,10 @@ function workOut(reader: Reader, lead: LeadRecord, product: Product, look: Look)
 type Figures = ReturnType<typeof workOut>;
 const known = derivedOf((_: SourcingSettings) => new WeakMap<LeadRecord, Figures & { basis: string }>());
 
-/** A lead's product as it was last seen, and what it earns: nothing known after a new price, which has other fees. */
+/**
+ * Returns the lead's product as of its last analysis, and its figures. After a price change, there are no figures until
+ * the next analysis, because the fees are different.
+ */
 function viewOf(reader: Reader, lead: LeadRecord) {
   const { workspace, criteria } = reader;
   const product = workspace.world.product(lead.asin);
@@ -72,7 +76,7 @@ function viewOf(reader: Reader, lead: LeadRecord) {
   if (!look) return undefined;
   const hasFees = Number(look.quote?.price) === Number(lead.sale_price);
   const isStale = lead.plane === "amazon" && (lead.pricedAt ?? 0) >= look.at && !hasFees;
-  // One's own price of the day still moves the Buy Box after the look.
+  // The workspace's own price changes can still move the Buy Box after the analysis, so they invalidate cached figures.
   const basis = JSON.stringify([look, buyBoxAt(workspace.world, product, criteria, look.at)]);
   let figures = known(criteria).get(lead);
   if (!isStale && figures?.basis !== basis) {
@@ -88,7 +92,7 @@ export function earningsOf(reader: Reader, lead: LeadRecord) {
   return { price, profit, roi, fulfillment };
 }
 
-/** Amazon's latest answer, wherever it was asked for. */
+/** Returns Amazon's latest answer, no matter which page asked for it. */
 export function leadEligibility(
   workspace: Workspace,
   { asin, analysis }: Pick<LeadRecord, "asin" | "analysis">,
@@ -115,7 +119,7 @@ export function scoreOf(reader: Reader, lead: LeadRecord): number | null {
   return view?.figures ? opportunityOf(world, judgedOf(reader, lead, view), clock.now()).score : null;
 }
 
-/** A lead as it travels, with all its figures. */
+/** Returns a lead as sent to the page, with all its figures. */
 export function leadAnswer(reader: Reader, lead: LeadRecord): Lead {
   const { plane, analysis: _, pricedAt: _priced, discoveredAt, updatedAt, tags, ...fields } = lead;
   const { world, mode } = reader.workspace;

@@ -30,7 +30,7 @@ const analyse = (product: string, body = {}, how = {}) =>
   ask<ProductAnalysis>(`POST /products/${product}/analyze`, body, how);
 const retype = (path: string, sale_price: string | null) => ask<Lead>(`PATCH ${path}/fields`, { sale_price });
 
-/** Ways to a lead, each with what happens to its product later. */
+/** New leads, each with something that happens to its product later. */
 const COURSES: [lead: Partial<NewLead>, later?: (lead: Lead) => Promise<unknown>][] = [
   [{}],
   [{ fulfillment: "FBM" }],
@@ -43,7 +43,7 @@ const COURSES: [lead: Partial<NewLead>, later?: (lead: Lead) => Promise<unknown>
   [{}, undercut],
 ];
 
-/** By an own offer, after the leads were looked at on the same day. */
+/** Lowers the workspace's own price after the leads were loaded on the same day. */
 async function undercut({ asin }: Lead) {
   const account = accountOf(workspace());
   account.list({ sku: asin, asin, channel: "FBM", condition: "new_new", price: 300, quantity: 9 });
@@ -52,7 +52,7 @@ async function undercut({ asin }: Lead) {
   account.setPrices(account.sku(asin)!, { price: 200 });
 }
 
-test("a lead shows what its product's page and a comparison show, whatever has happened since", async () => {
+test("a lead shows the same figures as its product's page and a comparison, whatever happened since", async () => {
   const products = world().products.filter((it) => !isLead(workspace(), it.asin) && quirkOf(it) !== "fails");
   const later: (() => unknown)[] = [];
   const excluded_brands: string[] = [];
@@ -67,7 +67,6 @@ test("a lead shows what its product's page and a comparison show, whatever has h
   control.advance(20 * DAY);
   for (const happens of later) await happens();
 
-  // Home reads this list, too.
   const { items } = await list();
   const leads = items.filter((lead) => analysedAt(workspace(), lead.asin));
   expect(leads.length).toBeGreaterThan(40);
@@ -104,12 +103,12 @@ test("a lead shows what its product's page and a comparison show, whatever has h
 test.each([
   ["Pack of 6", 6],
   ["24 Count", 1],
-])("a lead of a listing of size %s has a pack of %i", async (size, pack_quantity) => {
+])("a listing of size %s becomes a lead with a pack quantity of %i", async (size, pack_quantity) => {
   const product = world().products.find((it) => it.size === size && !isLead(workspace(), it.asin))!;
   expect(await add({ asin: product.asin, pack_quantity: 1 })).toMatchObject({ pack_quantity });
 });
 
-test("a typed price clears a lead's figures until its product is analysed, on whichever page", async () => {
+test("entering a price clears a lead's figures until any page analyzes its product", async () => {
   const { id, profit } = await add();
   expect(await retype(`/leads/${id}`, "99")).toMatchObject({
     profit: null,
@@ -120,12 +119,12 @@ test("a typed price clears a lead's figures until its product is analysed, on wh
   expect(await ask(`GET /leads/${id}`)).toMatchObject({ sale_price: "99.00", figures_stale: false });
   await analyse(asin, { sale_price: "99" });
   expect(await retype(`/leads/${id}`, "98")).toMatchObject({ profit: null });
-  // These fees are known.
+  // The fees for this price are already known.
   expect((await retype(`/leads/${id}`, "99")).profit).not.toBeNull();
   expect(await retype(`/leads/${id}`, null)).toMatchObject({ profit, sale_price_is_override: false });
 });
 
-test("a product goes on with the cost typed into its lead, and no other edit undoes a colleague's", async () => {
+test("a product takes the cost entered in its lead, and other edits don't overwrite a colleague's cost", async () => {
   const { id } = await add();
   const edit = async (changes: LeadChanges) => {
     await ask(`PATCH /leads/${id}/fields`, changes);
@@ -137,7 +136,7 @@ test("a product goes on with the cost typed into its lead, and no other edit und
   expect(await edit({ acquisition_cost: null })).toBe("9");
 });
 
-test("a lead of Keepa research goes by Keepa's data of the day, at any price", async () => {
+test("a Keepa research lead uses today's Keepa data, at any price", async () => {
   const { id, profit } = await ask<Lead>("POST /keepa/leads", { asin, acquisition_cost: "5" });
   const path = `/keepa/leads/${id}`;
   expect(Number((await retype(path, "99")).profit)).toBeGreaterThan(Number(profit));
@@ -148,14 +147,14 @@ test("a lead of Keepa research goes by Keepa's data of the day, at any price", a
   expect(await ask(`GET ${path}`)).toMatchObject({ profit: quick_info.profit, eligibility, max_cost });
 });
 
-test("the file has no three decimals, which a German spreadsheet takes for thousands", async () => {
+test("the CSV file has no numbers with three decimals, because German spreadsheets would read them as thousands", async () => {
   const file = await ask<string>("GET /leads/export.csv");
   expect(file).toMatch(/,\d+\.\d\d,/);
   expect(file).not.toMatch(/,-?\d+\.\d{3},/);
 });
 
 test.each(["GET /leads/export.csv", "POST /reports/sourcing/export"])(
-  "%s says by which way of sending a lead earns its profit",
+  "%s includes the fulfillment method behind a lead's profit",
   async (request) => {
     await add({ fulfillment: "FBM" });
     const lines = (await ask<string>(request)).split("\r\n");
@@ -163,7 +162,7 @@ test.each(["GET /leads/export.csv", "POST /reports/sourcing/export"])(
   },
 );
 
-test("counts and the average cover all matches; the stages ignore their own filter", async () => {
+test("counts and the average ROI cover all matching leads, and stage counts ignore the stage filter", async () => {
   const { items } = await list("sort=roi_pct");
   const rois = items.flatMap(({ roi_pct }) => (roi_pct === null ? [] : Number(roi_pct)));
   expect(items.slice(0, rois.length).map(({ roi_pct }) => Number(roi_pct))).toEqual(
@@ -177,7 +176,7 @@ test("counts and the average cover all matches; the stages ignore their own filt
   expect(some.total).toBe(Number(some.stage_counts?.selling) + Number(some.stage_counts?.rejected));
 });
 
-test("rows of a Keepa list become leads once", async () => {
+test("saving the same Keepa row twice creates one lead", async () => {
   const rows = [{ asin }, { asin }, { asin: "B0NOTHERE0" }];
   expect(await ask("POST /keepa/leads", { rows, tag: "storefront" })).toMatchObject({
     added: 1,
@@ -187,7 +186,7 @@ test("rows of a Keepa list become leads once", async () => {
   expect((await ask<LeadListPage>("GET /keepa/leads?tag=STOREFRONT")).items).toMatchObject([{ asin }]);
 });
 
-test("a renamed tag changes on both planes, and a deleted one stays as a name", async () => {
+test("renaming a tag changes it on both planes, and leads keep a deleted tag", async () => {
   await ask("POST /keepa/leads", { asin, tags: ["ask SUPPLIER"] });
   const usage = async (prefix: string) => (await ask<LeadTag[]>(`GET ${prefix}/lead-tags`))[1]!;
   const before = [await usage(""), await usage("/keepa")];
@@ -198,7 +197,7 @@ test("a renamed tag changes on both planes, and a deleted one stays as a name", 
   expect((await list("tag=Call")).total).toBe(before[0]!.usage);
 });
 
-test("what filters by a tag finds its leads under the new name, also a colleague's saved search", async () => {
+test("renaming a tag updates the workflows and saved searches that filter by it, including a colleague's", async () => {
   const [tag] = await ask<[LeadTag]>("GET /lead-tags");
   const [{ id, trigger, actions }] = await ask<[Workflow]>("GET /repricer/workflows");
   const tagged = { name: "Tagged", enabled: false, filters: { tags: [tag.name.toUpperCase(), "Other"] } };
@@ -212,7 +211,7 @@ test("what filters by a tag finds its leads under the new name, also a colleague
   expect(saved).toMatchObject([{ filters: { tag: "Call", q: "" } }]);
 });
 
-test("a second send updates the rows, and counts leads that are gone", async () => {
+test("sending leads to a sheet again updates their rows, and counts deleted leads", async () => {
   const [{ id }] = await ask<[SheetsTarget]>("GET /sheets/targets");
   const lead_ids = [(await add()).id, "gone"];
   const send = () => ask<SheetsSyncResult>(`POST /sheets/targets/${id}/sync-leads`, { lead_ids });
@@ -221,7 +220,7 @@ test("a second send updates the rows, and counts leads that are gone", async () 
   expect((await call("GET /sheets/targets", undefined, { in: "quiet" })).status).toBe(424);
 });
 
-test("a typed-in product has figures only once the workspace has analysed it", async () => {
+test("a manually added product has no figures until the workspace analyzes it", async () => {
   const { id } = await ask<Watchlist>("POST /watchlists", { name: "New" });
   const watch = () => ask<WatchItem>(`POST /watchlists/${id}/items`, { asin });
   expect(await watch()).toMatchObject({ price: null, title: expect.any(String), figures_source: null });
@@ -233,7 +232,7 @@ test("a typed-in product has figures only once the workspace has analysed it", a
 });
 
 test.each(["", "/keepa"])(
-  "a list under %s/watchlists knows what Amazon last said of selling a product",
+  "a list under %s/watchlists shows Amazon's latest eligibility answer",
   async (plane) => {
     await ask("POST /products/eligibility/check", { asins: [asin] });
     const { id } = await ask<Watchlist>(`POST ${plane}/watchlists`, { name: "New" });
@@ -242,7 +241,7 @@ test.each(["", "/keepa"])(
   },
 );
 
-test("a watched product's last change is the market's, however long nobody looked", async () => {
+test("a watched product shows the market's last price change, even if nobody checked for weeks", async () => {
   await ask("GET /keepa/watchlists");
   control.advance(14 * DAY);
   const items = (await ask<Watchlist[]>("GET /keepa/watchlists")).flatMap((it) => it.items);
@@ -257,7 +256,7 @@ test("a watched product's last change is the market's, however long nobody looke
   }
 });
 
-test("a formula that fetches is refused", async () => {
+test("refuses a formula that fetches external data", async () => {
   const sheets_formulas = [{ header: "A", template: '=importxml("x")' }];
   expect((await call("PUT /settings/sourcing", { sheets_formulas })).status).toBe(422);
 });
@@ -272,6 +271,6 @@ test.each([
   ["lamps tagged ask supplier, profit over $5", { tag: "Ask supplier", q: "lamps" }, ["profit over $5"]],
   ["tagged ask", { tag: "Ask supplier" }, []],
   ["not rejected, ROI under 10%", { status: [], min_roi: null }, ["not rejected", "ROI under 10%"]],
-])("describes %s", (text, leads, not_applied) => {
+])('turns "%s" into filters', (text, leads, not_applied) => {
   expect(describedFilters(text, ["Ask supplier"])).toMatchObject({ leads, not_applied });
 });

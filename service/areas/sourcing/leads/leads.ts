@@ -1,4 +1,4 @@
-/** The workspace's leads, for every area that finds, lists or adds them. ASINs are in capitals. */
+/** The workspace's leads, shared by all areas that read or add them. ASINs are stored in uppercase. */
 
 import { randomUUID } from "node:crypto";
 import { planeOf } from "#core/api/plane.ts";
@@ -17,7 +17,7 @@ import { seedLeads } from "./seed.ts";
 
 type Member = { workspace: Workspace; user: User };
 
-/** A product is a lead at most once on each plane. */
+/** The key of a lead. Each plane has at most one lead per product. */
 const placeOf = ({ plane, asin }: Pick<LeadRecord, "plane" | "asin">) => `${plane} ${asin}`;
 
 const leads = stateOf(
@@ -30,15 +30,14 @@ const leads = stateOf(
     ),
 );
 
-/** Those of one plane or of both, the newest first. */
+/** Returns the leads of one plane, or of both, newest first. */
 export const leadsOf = (workspace: Workspace, plane?: DataPlane): LeadRecord[] =>
   [...leads(workspace).values()].filter((lead) => !plane || lead.plane === plane).reverse();
 
-/** Nobody waits for news of the rejected ones. */
 export const openLeads = (workspace: Workspace, plane?: DataPlane) =>
   leadsOf(workspace, plane).filter(({ status }) => status !== "rejected");
 
-/** Without a plane, the one of Amazon research before that of Keepa research. */
+/** Without a plane, this prefers the Amazon research lead over the Keepa research lead. */
 export const findLead = (workspace: Workspace, asin: string, plane?: DataPlane): LeadRecord | undefined =>
   plane
     ? leads(workspace).get(placeOf({ plane, asin }))
@@ -49,7 +48,7 @@ export const isLead = (workspace: Workspace, asin: string) => findLead(workspace
 export const hasTag = ({ tags }: Pick<LeadRecord, "tags">, name: string) =>
   tags.some((tag) => tag.toLowerCase() === name.toLowerCase());
 
-/** Each name once, as it was first spelled. */
+/** Merges tags, ignoring case. The first spelling wins. */
 export const withTags = (tags: readonly string[], more: readonly string[]) =>
   [...tags, ...more].filter((name, i, all) => !hasTag({ tags: all.slice(0, i) }, name));
 
@@ -65,7 +64,10 @@ export const removeLead = (workspace: Workspace, lead: LeadRecord) =>
 const inCents = (amount: string | number | null | undefined) =>
   amount === null || amount === undefined ? null : Number(amount).toFixed(2);
 
-/** The figures follow a new cost at once. A typed price has other fees, so it clears them. */
+/**
+ * Updates a lead. A new cost changes its figures immediately. A new price clears them, because its fees aren't known
+ * yet.
+ */
 export function changeLead(
   workspace: Workspace,
   lead: LeadRecord,
@@ -86,7 +88,7 @@ export function changeLead(
   });
 }
 
-/** Looks at the product anew, for its page too. Only the amazon plane asks Amazon. */
+/** Analyzes the lead's product again, which also updates the product's page. Only Amazon research leads ask Amazon. */
 export function analyseLead(member: Member, lead: LeadRecord): { lead: LeadRecord; warnings: string[] } {
   const { workspace } = member;
   const { plane, asin, acquisition_cost: cost, fulfillment } = lead;
@@ -112,7 +114,7 @@ export function analyseLead(member: Member, lead: LeadRecord): { lead: LeadRecor
   };
 }
 
-/** Its `source` decides the plane. A product that is a lead there already stays as it is. */
+/** Adds a lead to the plane of its `source`. If the product is already a lead there, that lead stays unchanged. */
 export function addLead(
   member: Member,
   input: NewLead,
@@ -136,7 +138,7 @@ export function addLead(
     origin: source,
     status: input.status ?? "discovered",
     tags: withTags([], input.tags ?? []),
-    // Who saves it from a list says nothing of a pack, and its cost is that of all pieces.
+    // Leads that are saved from a list don't include a pack quantity, but their cost covers the whole pack.
     pack_quantity: Math.max(input.pack_quantity ?? 1, product ? packOf(product) : 1),
     acquisition_cost: inCents(input.acquisition_cost),
     sale_price: price,
@@ -147,7 +149,7 @@ export function addLead(
     discoveredAt: now,
     updatedAt: 0,
   });
-  // Keepa's data comes with the product, so such a lead has its figures without asking.
+  // Keepa leads are always analyzed, because that doesn't need a request to Amazon.
   if (!analyze && plane === "amazon") return { lead, existing: false, warnings: [] };
   try {
     return { ...analyseLead(member, lead), existing: false };

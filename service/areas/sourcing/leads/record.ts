@@ -1,7 +1,7 @@
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Lead, LeadEligibility, LeadStatus } from "#core/api/records/sourcing.ts";
 
-/** What is kept of a lead. A change makes a new record, so what was worked out from one stays true. */
+/** A stored lead. Each change creates a new record, so figures that are cached by record stay valid. */
 export type LeadRecord = Readonly<
   Pick<
     Lead,
@@ -23,16 +23,16 @@ export type LeadRecord = Readonly<
     origin: string;
     status: LeadStatus;
     tags: readonly string[];
-    /** When the price was typed that Amazon hasn't given its fees for yet. */
+    /** When the price was entered, if Amazon hasn't returned its fees yet. */
     pricedAt?: number | null;
-    /** The lead's own last analysis. Its product may have been analysed since. */
+    /** The lead's own last analysis. Other pages may have analyzed its product since. */
     analysis: { at: number; eligibility: LeadEligibility } | null;
     discoveredAt: number;
     updatedAt: number;
   }
 >;
 
-/** Without one the lead goes by the market's price. */
+/** Returns the price that the user entered, or null if the lead uses the market price. */
 export const typedPriceOf = ({ sale_price, sale_price_is_override }: LeadRecord) =>
   sale_price_is_override ? sale_price : null;
 

@@ -71,14 +71,14 @@ function leadAt({ workspace, plane, params, note }: OfLead) {
 function addOne(member: Context): LeadCreated | Response {
   const { source = member.plane === "keepa" ? "keepa_research" : "manual", ...input } = member.body(newLead);
   if (planeOf(source) !== member.plane)
-    refuseField("body", "source", "This source belongs to the other list of leads.");
+    refuseField("body", "source", "This source belongs to the other leads list.");
   const { lead, ...outcome } = addLead(member, { ...input, source });
   member.note({ target: lead.asin, details: outcome.existing ? { existing: true } : null });
   const answer = { ...leadAnswer(readerOf(member), lead), ...outcome };
   return outcome.existing ? answer : created(answer);
 }
 
-/** A product that somebody has judged as a lead of Amazon research already needs no second one. */
+/** Skips products that are already leads, including those in Amazon research. */
 function addRows(member: Context, rows: { asin: string }[], tag?: string): KeepaLeadsSaved {
   const rejected = rows.filter((row) => !member.world.product(row.asin));
   let added = 0;
@@ -108,7 +108,7 @@ export const leadRoutes = [
   get("[/keepa]/leads", "member", leadPage),
   get("[/keepa]/leads/export.csv", { right: "member", audit: "lead.export" }, leadFile),
   get("[/keepa]/leads/:lead", "member", (member) => leadAnswer(readerOf(member), leadAt(member))),
-  /** The Keepa plane also takes the rows of a product list. */
+  /** On the Keepa plane, this also accepts the rows of a product list. */
   post("[/keepa]/leads", { right: "work", audit: "lead.create" }, (member) => {
     const { rows, tag } = member.body(keepaRows);
     return rows && member.plane === "keepa" ? addRows(member, rows, tag) : addOne(member);

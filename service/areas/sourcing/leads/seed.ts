@@ -11,7 +11,7 @@ import { feesOf } from "#service/world/fees.ts";
 import type { Product } from "#service/world/world.ts";
 import { BLANK_LEAD, type LeadRecord } from "./record.ts";
 
-/** With their colours. */
+/** Tag names and their colors. */
 export const SAMPLE_TAGS = {
   Reorder: "teal",
   "Ask supplier": "amber",
@@ -40,16 +40,19 @@ function countsOf(workspace: Workspace): Record<DataPlane, number> {
   return { amazon: hasAmazon(workspace) ? amazon : 0, keepa: workspace.hasKeepa ? keepa : 0 };
 }
 
-/** Older leads wait for nobody any more. So the home page, which reads this many, counts all that do. */
+/**
+ * Only this many of the newest leads can still be waiting for a decision. The home page doesn't read more, so its
+ * counts are complete.
+ */
 const STILL_WAITING = 500;
 const isWaiting = ({ status }: LeadRecord) => status === "approved" || status === "needs_approval";
 
-/** The newest first. */
+/** Returns the sample leads, newest first. */
 export function seedLeads(workspace: Workspace): LeadRecord[] {
   if (!workspace.sample) return [];
   const dice = random(`${workspace.id} leads`);
   const { amazon, keepa } = countsOf(workspace);
-  // The first product is the one that examples name, and save as a new lead.
+  // Skips the first product, because examples and tests save it as a new lead.
   return dice
     .sample(workspace.world.products.slice(1), amazon + keepa)
     .map((product, i) => sampleLead(workspace, dice, product, i < amazon ? "amazon" : "keepa"))
@@ -108,7 +111,7 @@ function sampleLead(workspace: Workspace, dice: Random, product: Product, plane:
   };
 }
 
-/** About the cost that returns this share of itself. */
+/** Returns roughly the cost that results in this ROI. */
 function costFor(product: Product, price: number, roi: number): string {
   const { referral, fulfilment } = feesOf(product, Math.round(price * 100));
   const left = price - (referral + fulfilment) / 100 - 0.5 - 0.45 * product.weight;

@@ -5,7 +5,7 @@ import { listUnsavedWork } from "#core/session/leaving.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { AddToWatchlistPopover } from "./add-to-watchlist.tsx";
 
-test("a product that the list has already starts with the team's target, not with the cost at hand", async () => {
+test("prefills the team's target if the product is already in the list, or else the given cost", async () => {
   const asin = "B0SB000001";
   const page = await openPart(<AddToWatchlistPopover asin={asin} cost="13.99" source="manual" />);
   const other = await page.ask<Watchlist>("POST /watchlists", { name: "Other" });
@@ -22,7 +22,7 @@ test("a product that the list has already starts with the team's target, not wit
   expect(target()).toBe("13.99");
 });
 
-test("what was typed is asked about until the dialog is cancelled, and comes up in it again", async () => {
+test("warns about unsaved input until the dialog is closed with Cancel, and restores it when the dialog reopens", async () => {
   const page = await openPart(<AddToWatchlistPopover asin="B0SB000001" source="manual" />);
   await page.press("Add to watchlist");
   const note = () => screen.getByLabelText<HTMLInputElement>(/^Note/);

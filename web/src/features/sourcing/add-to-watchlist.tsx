@@ -7,7 +7,7 @@ interface AddToWatchlistPopoverProps {
   asin: string;
   /** Prefills the target buy cost. */
   cost?: string;
-  /** Where the product was found; decides whose plane's watchlists are offered. */
+  /** Where the product was found. This decides which plane's watchlists are offered. */
   source: string;
   compact?: boolean;
   iconOnly?: boolean;
@@ -19,7 +19,8 @@ export function AddToWatchlistPopover({
   iconOnly = false,
   ...item
 }: AddToWatchlistPopoverProps) {
-  // Long tables have one in each row: the dialog is built when it first opens, and then keeps what was typed.
+  // Long tables have this button in every row, so the dialog only mounts when it first opens. It then stays mounted to
+  // keep the input.
   const [isOpen, setOpen] = useState<boolean>();
   return (
     <>

@@ -20,11 +20,11 @@ import { folderNameOf, savedItemPlane } from "./saved-items.ts";
 
 interface BulkSaveToFolderButtonProps {
   items: readonly SavedItemInput[];
-  /** What one of them is called; the plural adds "s". */
+  /** The singular name of an item. The plural adds "s". */
   noun?: string;
   size?: ButtonSize;
   variant?: ButtonVariant;
-  /** Called after a run, whatever became of the single items. */
+  /** Called after all items have been tried, even if some of them failed. */
   onDone?: () => void;
 }
 
@@ -84,7 +84,7 @@ function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: ()
           saved++;
         } catch (error) {
           if (isAbort(error)) throw error;
-          // Counted by what is missing at the end.
+          // Failed items are counted below.
         }
       }
       const isKeepa = items.every((item) => savedItemPlane(item) === "keepa");

@@ -5,8 +5,8 @@ import { rememberSession } from "#core/session/session-store.ts";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 
 /**
- * Changes some of one's buying criteria and leaves the others as they are. Somebody alone changes the workspace's,
- * since alerts and other scheduled work wouldn't follow a copy.
+ * Changes some of the user's buying criteria and keeps the others. For a solo user, this changes the workspace's
+ * criteria, because alerts and other scheduled work don't use personal copies.
  */
 export async function changeCriteria(
   change: Partial<StoredSourcingSettings> | ((stored: StoredSourcingSettings) => StoredSourcingSettings),

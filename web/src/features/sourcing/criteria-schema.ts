@@ -1,4 +1,4 @@
-/** The buying criteria as a form holds them, and the rules for them. */
+/** The form values of the buying criteria, and their validation. */
 import { z } from "zod";
 import { IP_RISK_FILTERS, IP_RISK_SENSITIVITIES } from "#features/ip-risk/settings.ts";
 import {

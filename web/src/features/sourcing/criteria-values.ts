@@ -1,4 +1,4 @@
-/** The buying criteria on their way into the form and back. */
+/** Converts the buying criteria to form values and back. */
 
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { SourcingSettings, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
@@ -7,7 +7,7 @@ import { piecesOf } from "#ui/controls/typed-text.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import type { SourcingSettingsFormValues } from "./criteria-schema.ts";
 
-/** A template is part of a record. */
+/** Missing settings get their defaults, because a template only includes some of them. */
 export const sourcingSettingsToForm = (
   record: Partial<StoredSourcingSettings>,
 ): SourcingSettingsFormValues => ({
@@ -54,7 +54,7 @@ export const sourcingSettingsToForm = (
   sheets_formulas: record.sheets_formulas?.map(({ header, template }) => ({ header, template })) ?? [],
 });
 
-/** Takes the values as the schema returns them: valid and trimmed. */
+/** Expects values that the schema has already validated and trimmed. */
 export function sourcingSettingsFromForm(values: SourcingSettingsFormValues): SourcingSettings {
   const {
     ip_risk_enabled,
@@ -83,7 +83,7 @@ export function sourcingSettingsFromForm(values: SourcingSettingsFormValues): So
 
 const HISTORY_DAYS = { 30: 30, 90: 90, 180: 180, 365: 365 } as const;
 
-/** Each brand once, as it was first spelled. */
+/** Removes duplicates, ignoring case. The first spelling wins. */
 export function splitBrandList(text: string): string[] {
   const brands = new Map<string, string>();
   for (const brand of piecesOf(text, /[,\r\n]/)) {

@@ -37,12 +37,12 @@ test.each<[Changes, string[]]>([
       NO_FETCHING,
     ],
   ],
-])("checking %j", (changes, expected) => {
+])("validates %j", (changes, expected) => {
   const issues = SOURCING_SETTINGS_SCHEMA.safeParse(form(changes)).error?.issues ?? [];
   expect(issues.map(({ path, message }) => `${path.join(".")}: ${message}`)).toEqual(expected);
 });
 
-test("what was typed becomes a whole record, which reads the same again", () => {
+test("converts form values to a complete record and back", () => {
   const typed = form({
     min_profit: " 12.5 ",
     min_roi_pct: "0",
@@ -80,6 +80,6 @@ test.each([
     { window_days: "180", enabled: false },
     { window_days: 180, enabled: false },
   ],
-])("stored IP-risk options %j are read leniently", (stored, taken) => {
+])("reads the stored IP risk settings %j, with defaults for invalid ones", (stored, taken) => {
   expect(normalizeIpRiskSettings(stored)).toEqual({ ...IP_RISK_DEFAULTS, ...taken });
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { watchItemFacts } from "./item-facts.ts";
 
-test("a watched product tells of a price that moved, and claims nothing else", () => {
+test("only mentions a watched product's price change if the price is known and different", () => {
   const at = new Date(Date.now() - 3 * 3_600_000).toISOString();
   const moved = (to_value: number | null) => ({ last_change: { from_value: 20, to_value, at } });
   expect(watchItemFacts({ ...moved(18), figures_source: "lead", observed_at: at })).toMatchObject({

@@ -25,7 +25,6 @@ function provenance({ figures_source: source, observed_at }: Partial<WatchItem>)
   return `From ${FIGURES_SOURCE_LABELS[source] ?? humanizeLabel(source)}${when ? `, ${when}` : ""}`;
 }
 
-/** What is shown of a watched product. */
 export function watchItemFacts(item: Partial<WatchItem>) {
   const price = formatCurrency(item.price);
   return {

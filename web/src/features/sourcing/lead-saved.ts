@@ -9,13 +9,13 @@ import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 export const leadLink = (lead: Pick<Lead, "id" | "origin">, plane: DataPlane = planeOf(lead.origin)) =>
   `/leads?lead=${encodeURIComponent(lead.id)}${plane === "keepa" ? "&plane=keepa" : ""}`;
 
-/** What a lead that exists keeps, in place of what was typed. */
+/** If an existing lead has a different cost than the one just entered, says which cost it keeps. */
 function keptCost({ acquisition_cost: kept }: Lead, { acquisition_cost: typed }: NewLead): string {
   if (!typed || toNumberOrNull(kept) === Number(typed)) return "";
   return kept ? ` Its cost stays ${formatCurrency(kept)}.` : " It has no cost yet.";
 }
 
-/** Says what became of a product that was saved as a lead, and offers the way to it. */
+/** Shows the result of saving a lead, with a button that opens it. */
 function notifyLeadSaved(lead: LeadCreated, sent: NewLead, navigate: (to: string) => void): void {
   const plane = planeOf(sent.source);
   const onClick = () => navigate(leadLink(lead, plane));
@@ -33,7 +33,7 @@ function notifyLeadSaved(lead: LeadCreated, sent: NewLead, navigate: (to: string
   for (const warning of lead.warnings) toast.warning(warning);
 }
 
-/** Saves a product as a lead, wherever it is shown. */
+/** Saves a product as a lead, from any page. */
 export function useSaveLead(options?: Pick<WriteOptions<NewLead, LeadCreated>, "key" | "fails">) {
   const navigate = useAppNavigate();
   return useWrite({

@@ -9,7 +9,7 @@ interface PipelineGroup {
   key: string;
   label: string;
   stages: readonly LeadStatus[];
-  /** Has no total, and its counts stand back. */
+  /** Shows muted counts, and no total for the group. */
   quiet?: boolean;
 }
 
@@ -37,7 +37,7 @@ const BEFORE_PURCHASE: readonly LeadStatus[] = ["discovered", "researching", "ne
 
 export const isStillToBuy = (lead: { status?: LeadStatus | null }) => BEFORE_PURCHASE.includes(stageOf(lead));
 
-/** The stage that a value from outside names, if any. */
+/** Returns the value if it's a stage, or else null. */
 export const toStage = (value: unknown): LeadStatus | null => oneOf(LEAD_STATUSES, value) ?? null;
 
 export const stageOf = (lead: { status?: LeadStatus | null }): LeadStatus => lead.status ?? "discovered";

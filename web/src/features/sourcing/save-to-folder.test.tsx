@@ -15,7 +15,7 @@ const thing = (key: string, source?: string): SavedItemInput => ({
   shared: false,
 });
 
-/** Draws with three folders, and with "B1" saved in some of them. */
+/** Renders with three folders, and saves "B1" in the given ones. */
 const show = (part: ReactNode, savedIn: string[] = []) =>
   openPart(part, {
     async before({ ask }) {
@@ -43,7 +43,7 @@ async function foldersHolding(page: OpenPage, key: string) {
   return folders.filter(({ id }) => items.some((it) => it.workspace_id === id)).map(({ name }) => name);
 }
 
-test("many buttons ask once for each plane, and count the person's own entries only", async () => {
+test("many buttons share one request per plane, and only count the user's own items", async () => {
   const buttons = ["b1 ", "B2", "B3"].map((key) => <SaveToFolderButton key={key} item={thing(key)} />);
   const page = await show(buttons, ["Spring"]);
   screen.getByRole("button", { name: "Saved · Spring" });
@@ -63,19 +63,19 @@ test.each<[string[], string, string, string[], string]>([
     "Saved to Autumn",
   ],
 ])(
-  "in the folders %j, a choice under %j → %j leaves it in %j",
+  "saved in %j, choosing a folder under %j → %j leaves it in %j",
   async (before, button, heading, after, text) => {
     const page = await show(<SaveToFolderButton item={thing("B1")} />, before);
     await openMenu(button);
     screen.getByText(heading);
     await choose(page, "Autumn");
     expect(page.toasts()).toEqual([text]);
-    screen.getByText(/^Teammates see an item there once/);
+    screen.getByText(/^Teammates only see an item/);
     expect(await foldersHolding(page, "B1")).toEqual(after);
   },
 );
 
-test("what is shared already is moved to a shared folder without a word about that", async () => {
+test("moving a shared item to a shared folder doesn't mention sharing", async () => {
   const page = await openPart(<SaveToFolderButton item={thing("B1")} />, {
     async before({ ask }) {
       await ask("POST /workspaces", { name: "Spring", description: null, shared: true });
@@ -85,10 +85,10 @@ test("what is shared already is moved to a shared folder without a word about th
   await openMenu("Saved · No folder");
   await choose(page, "Spring");
   expect(page.toasts()).toEqual(["Moved to Spring"]);
-  expect(screen.queryByText(/^Teammates see/)).toBeNull();
+  expect(screen.queryByText(/^Teammates only see/)).toBeNull();
 });
 
-test("what the server held already is said to be updated, and its folder opens", async () => {
+test("says that an item was already saved, and opens its folder", async () => {
   const item = thing("B1", "keepa");
   const page = await show(<SaveToFolderButton item={item} />);
   const spring = (await page.ask<SavedFolder[]>("/workspaces")).find(({ name }) => name === "Spring")!;
@@ -102,10 +102,10 @@ test("what the server held already is said to be updated, and its folder opens",
   expect(page.address()).toBe(`/saved?folder=${spring.id}&plane=keepa`);
 });
 
-test("a menu in a row of a form keeps its clicks, keys and its own form to itself", async () => {
+test("a menu's clicks, keys and form don't reach the row and form around it", async () => {
   const reached = vi.fn((event: { preventDefault: () => void }) => event.preventDefault());
   const page = await show(
-    // biome-ignore lint/a11y/noStaticElementInteractions: stands for a row
+    // biome-ignore lint/a11y/noStaticElementInteractions: represents a row
     <div
       onClick={reached}
       onContextMenu={reached}
@@ -133,7 +133,7 @@ test("a menu in a row of a form keeps its clicks, keys and its own form to itsel
   expect(reached).not.toHaveBeenCalled();
 });
 
-test("a new folder named in a row's menu closes that menu, too", async () => {
+test("creating a folder from a row's menu closes that menu too", async () => {
   const page = await show(
     <DropdownMenu>
       <DropdownMenuTrigger>Actions</DropdownMenuTrigger>
@@ -157,7 +157,7 @@ test.each([
   [0, "Saved 2 products to Spring"],
   [1, "Saved 1 product to Spring; 1 couldn't be saved"],
   [2, "Couldn't save the selected products"],
-])("a bulk run with %i failures", async (times, text) => {
+])("reports a bulk save with %i failures", async (times, text) => {
   const onDone = vi.fn();
   const page = await show(
     <BulkSaveToFolderButton items={[thing("B1"), thing("B2")]} noun="product" onDone={onDone} />,
@@ -171,7 +171,7 @@ test.each([
   expect(page.toasts()).toEqual([text]);
 });
 
-test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {
+test("keeps the name of a new folder after a failed refetch and a failed save", async () => {
   const page = await openPage("/settings/about");
   await page.go(`/sellers/${page.control.service.world.sellers[1]!.id}`);
   async function askForFolder() {

@@ -15,7 +15,7 @@ import { saveButtonText } from "./saved-items.ts";
 
 interface SavedThing {
   item: SavedItemInput;
-  /** Other keys under which the thing may have been saved before. */
+  /** Older keys under which the item may already be saved. */
   existingKeys?: readonly string[];
 }
 
@@ -27,7 +27,7 @@ interface SaveToFolderButtonProps extends SavedThing {
   iconOnly?: boolean;
 }
 
-/** Saves a thing of any page to Saved Research, and shows where it is. */
+/** Saves an item to Saved Research, and shows which folder it's in. */
 export function SaveToFolderButton({
   item,
   existingKeys,
@@ -75,7 +75,7 @@ export function SaveToFolderButton({
   );
 }
 
-/** Saves a thing to Saved Research from a row's menu. */
+/** Saves an item to Saved Research from a row's menu. */
 export function SaveToFolderSubmenu({ item, existingKeys }: SavedThing) {
   const saving = useSaveToFolder(item, existingKeys);
   return (

@@ -3,10 +3,9 @@ import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/s
 import { isSame } from "#ui/form/values.ts";
 import { parseServerTime } from "#ui/format.ts";
 
-/** What stands in no folder. */
 export const NO_FOLDER_LABEL = "No folder";
 
-/** How late an answer may be to its own save, in milliseconds. */
+/** In milliseconds. If a save returns an item that is older than this, it had been saved before. */
 const SAVE_TAKES_AT_MOST = 10_000;
 
 export const savedItemPlane = ({ data }: Pick<SavedItemInput, "data">): DataPlane => planeOf(data.source);
@@ -14,8 +13,8 @@ export const savedItemPlane = ({ data }: Pick<SavedItemInput, "data">): DataPlan
 const identityOf = (type: string, key: string) => (type === "asin" ? key.trim().toUpperCase() : key.trim());
 
 /**
- * The person's own entries of a thing, one for each folder that holds it. Other searches may have had the same older
- * key, so there the stored one counts.
+ * Returns the user's saved copies of an item, one per folder. Different searches can share an older key, so for those
+ * the query has to match too.
  */
 export function matchSavedItems(
   saved: readonly SavedItem[] | undefined,
@@ -49,6 +48,6 @@ export function savedFolderLink(folder: string | null | undefined, plane: DataPl
   return `/saved?${new URLSearchParams({ ...(folder && { folder }), plane })}`;
 }
 
-/** Whether the server answered a save with an entry that it held before. */
+/** Whether the service returned an item that had been saved before. */
 export const wasAlreadySaved = (createdAt: string | null | undefined, now = Date.now()): boolean =>
   now - parseServerTime(createdAt ?? "") > SAVE_TAKES_AT_MOST;

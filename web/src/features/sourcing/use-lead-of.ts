@@ -13,7 +13,7 @@ const useLeadOn = (plane: DataPlane, asin: string | null) =>
     },
   });
 
-/** A product's lead: that of Amazon research, else that of Keepa research. Null once neither has one. */
+/** Returns the query for a product's lead. Amazon research comes first, then Keepa research. */
 export function useLeadOf(asin: string | null) {
   const amazon = useLeadOn("amazon", asin);
   const keepa = useLeadOn("keepa", amazon.data === null ? asin : null);

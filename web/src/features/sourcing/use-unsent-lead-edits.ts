@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
 import { useUnsent } from "#core/session/unsent.ts";
 
-/** On whatever page: edits of leads that an outage, a closed window or an ended session held back go out. */
+/** Sends lead edits that were delayed by an outage, a closed window or an ended session. Runs on every page. */
 export function useUnsentLeadEdits(): void {
   const cache = useQueryClient();
   const unsent = useUnsent("leads");

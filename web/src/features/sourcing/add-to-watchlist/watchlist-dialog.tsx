@@ -41,7 +41,7 @@ const schema = z.object({
 const hintFor = ({ target_buy_cost: target }: WatchItem) =>
   target === null
     ? "Already in this list, without a target."
-    : `Already in this list, with a target of ${formatCurrency(target)}: what you enter replaces it.`;
+    : `Already in this list, with a target of ${formatCurrency(target)}. What you enter here replaces it.`;
 
 interface WatchlistDialogProps {
   asin: string;
@@ -57,19 +57,19 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   const hasNoLists = lists?.length === 0;
 
   const [listId, setListId] = useState("");
-  /** What a new target would replace for the whole team. */
+  /** The product's entry in the chosen list, if any. A new target replaces the one there for the whole team. */
   const listed = lists?.find(({ id }) => id === listId)?.items.find((item) => item.asin === asin);
   const proposed = listed?.target_buy_cost?.toFixed(2) ?? cost;
 
   async function makeList(name: string): Promise<string> {
     const made = await endpoints.createWatchlist(name || "My watchlist", plane);
-    // Should adding to it fail, another try makes no second list.
+    // If adding the product fails after this, a retry must not create a second list.
     form.setValue("list", made.id);
     return made.id;
   }
 
   const form = useForm({
-    // What was typed comes up again after "Cancel", but nobody who leaves then is asked about it.
+    // After Cancel, the dialog keeps the input, but leaving the page no longer asks about it.
     unsaved: open && "this watchlist",
     record: asin,
     schema,

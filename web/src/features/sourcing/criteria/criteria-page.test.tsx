@@ -11,7 +11,7 @@ async function press(page: OpenPage, text: string) {
   await page.settled();
 }
 
-test("saving makes an own copy and keeps what was typed meanwhile; a reset drops both", async () => {
+test("saving creates a personal copy and keeps input typed during the save, and a reset discards both", async () => {
   const page = await openPage("/settings", { role: "analyst" });
   expect(screen.queryByText("Workspace defaults")).toBeNull();
   await page.user.type(field(PROFIT), "5 ");
@@ -28,7 +28,7 @@ test("saving makes an own copy and keeps what was typed meanwhile; a reset drops
   screen.getByText("You're on the workspace defaults. Saving makes your own copy.");
 });
 
-test("a save leaves alone what was changed elsewhere since the page opened", async () => {
+test("a save keeps settings that were changed elsewhere since the page opened", async () => {
   const page = await openPage("/settings", { workspace: "europe" });
   const stored = () => page.ask<SourcingSettings>("GET /settings/sourcing");
   await page.ask(`${SAVE}?scope=workspace`, { ...(await stored()), min_roi_pct: "77" });
@@ -38,7 +38,7 @@ test("a save leaves alone what was changed elsewhere since the page opened", asy
   expect([min_profit, min_roi_pct].map(Number)).toEqual([35, 77]);
 });
 
-test("a solo owner saves the workspace's defaults, here from a template", async () => {
+test("a solo owner's template is saved to the workspace defaults", async () => {
   const page = await openPage("/settings", { workspace: "europe" });
   screen.getByText("Amazon Europe");
   await press(page, "Apply Wholesale");
@@ -51,7 +51,7 @@ test("a solo owner saves the workspace's defaults, here from a template", async 
   expect(screen.queryByText(/applied to the form/)).toBeNull();
 });
 
-test("unsaved changes are asked about before the other scope or another page", async () => {
+test("asks about unsaved changes before switching to the other scope or another page", async () => {
   const page = await openPage("/settings");
   await page.user.type(field(PROFIT), "5");
   await page.go("/saved");
@@ -67,7 +67,7 @@ test("unsaved changes are asked about before the other scope or another page", a
 test.each([
   ["min_profit", 0],
   ["default_fulfillment", 1],
-])("a refusal of %s is in sight", async (name, toasts) => {
+])("shows the error if the service refuses %s", async (name, toasts) => {
   const page = await openPage("/settings");
   page.control.fault({
     path: "/settings/sourcing",
@@ -81,18 +81,18 @@ test.each([
   expect(screen.getAllByText(/Not this/)).not.toHaveLength(0);
 });
 
-test("a viewer changes nothing", async () => {
+test("a viewer can't change anything", async () => {
   await openPage("/settings/sheets", { role: "viewer" });
   screen.getByText(/^Viewers can read these settings/);
   expect(document.querySelector("form#sheets :is(input, button):enabled")).toBeNull();
 });
 
-test("Enter in a sheet's fields works on that sheet, and never saves the settings", async () => {
+test("pressing Enter in a sheet's fields saves that sheet, never the settings", async () => {
   const page = await openPage("/settings/sheets");
   await press(page, "Add a formula column");
   await page.user.type(field("Sheet name"), " 2 {Enter}");
   await page.settled();
-  // An empty name is none.
+  // An empty name isn't saved.
   await page.user.clear(field("Sheet name"));
   await press(page, "Configure new Google Sheet");
   await page.user.keyboard("Q4 buys{Enter}");
@@ -115,7 +115,7 @@ test("Enter in a sheet's fields works on that sheet, and never saves the setting
   screen.getByText(/^32 of 33 columns: ASIN, .*Supplier, \+26 more$/);
 });
 
-test("formula columns follow the columns that they name", async () => {
+test("updates formulas when the columns that they refer to move or are removed", async () => {
   const page = await openPage("/settings/sheets");
   await press(page, "Add a formula column");
   await page.user.type(field("Formula 1 header"), "Room");
@@ -129,7 +129,7 @@ test("formula columns follow the columns that they name", async () => {
   await screen.findByText("No sheet references or fetching functions");
 });
 
-test("settings that the record lacks show their defaults", async () => {
+test("shows defaults for missing settings", async () => {
   const body = { min_profit: 4, storage_months: null, ip_risk: { window_days: 45, cache_hours: "soon" } };
   await openPage("/settings", {
     before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 200, body }),
@@ -138,7 +138,7 @@ test("settings that the record lacks show their defaults", async () => {
   expect(labels.map((label) => field(label).value)).toEqual(["4", "1", "90", "24"]);
 });
 
-test("after a lost answer, going back to the old value is an edit that is still to be saved", async () => {
+test("if a save gets no response, restoring the old value still counts as an unsaved change", async () => {
   const page = await openPage("/settings");
   const old = field(PROFIT).value;
   const save = page.hold(SAVE);
@@ -150,7 +150,7 @@ test("after a lost answer, going back to the old value is an edit that is still 
   screen.getByText("You have unsaved changes.");
 });
 
-test("formula columns of the sheets that two people add at once are both kept", async () => {
+test("keeps both formula columns if two people add them at the same time", async () => {
   const page = await openPage("/settings/sheets");
   await page.press(/^Add a formula column/);
   fireEvent.change(screen.getByLabelText("Formula 1 header"), { target: { value: "Mine" } });

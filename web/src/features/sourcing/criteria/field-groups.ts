@@ -1,4 +1,4 @@
-/** The fields of the targets and costs, in their groups and their order. */
+/** The fields of the buying criteria, grouped and in display order. */
 
 import type { FieldPathByValue } from "react-hook-form";
 import { IP_RISK_DEFAULTS } from "#features/ip-risk/settings.ts";
@@ -21,7 +21,7 @@ export type CriteriaField = { label: string; tip: string } & (
 );
 
 export interface FieldGroup {
-  /** The anchor. */
+  /** The anchor for links to this group. */
   id?: string;
   title: string;
   description: string;

@@ -11,7 +11,7 @@ export const StateDot = ({ unsaved }: { unsaved: boolean }) => (
   />
 );
 
-/** Stays in sight for as long as there is something to save. */
+/** Sticks to the bottom of the window while there are unsaved changes. */
 export function SaveBar({ form }: { form: CriteriaForm }) {
   const { isDirty, saving } = form;
   const isNeeded = isDirty || saving;

@@ -33,11 +33,11 @@ export const SettingsGroup = ({
 interface TermProps {
   label: string;
   tip: string;
-  /** The control that it names. */
+  /** The id of the control that this labels. Without it, this is a heading. */
   forId?: string;
 }
 
-/** A label or heading whose help shows on hover and focus. */
+/** A label or heading that shows help on hover and focus. */
 export function TermWithHelp({ label, tip, forId }: TermProps) {
   const Term = forId ? "label" : "h3";
   return (
@@ -53,7 +53,7 @@ export function TermWithHelp({ label, tip, forId }: TermProps) {
   );
 }
 
-/** Lies invisibly over its term. */
+/** An invisible button on top of the label, which opens the tooltip. */
 const FieldHelp = ({ label, tip, forId }: TermProps) => (
   <Tooltip>
     <TooltipTrigger
@@ -111,7 +111,7 @@ function NumberSetting({ form, field }: SettingProps<Extract<CriteriaField, { ki
   );
 }
 
-/** These have no line for a message, so the form tells of theirs in a toast. */
+/** These controls have no room for an error, so the form shows their errors in a toast. */
 function OtherSetting({ form, field }: SettingProps<Exclude<CriteriaField, { kind: "number" }>>) {
   const { value, onChange } = useController({ control: form.control, name: field.name }).field;
   const id = idOf(field);

@@ -19,7 +19,7 @@ const SWITCH_DISCARDS = {
 interface SettingsScopeBarProps {
   scope: SettingsScope;
   solo: boolean;
-  /** The member has an own copy. */
+  /** The user has a personal copy of the settings. */
   personal: boolean;
   canEditWorkspace: boolean;
   isDirty: boolean;
@@ -37,7 +37,7 @@ function sentenceOf({ solo, scope, personal }: SettingsScopeBarProps): string {
     : "You're on the workspace defaults. Saving makes your own copy.";
 }
 
-/** Says whose settings are shown, and asks before unsaved changes are dropped for others. */
+/** Says whose settings are shown, and asks before a switch or a reset discards unsaved changes. */
 export function SettingsScopeBar(props: SettingsScopeBarProps) {
   const { scope, solo, personal, canEditWorkspace, isDirty, onScope, onReset } = props;
   const [asking, setAsking] = useState<"switch" | "reset" | null>(null);

@@ -21,7 +21,7 @@ export type SettingsPart = keyof typeof FORMS;
 interface SourcingSettingsEditorProps {
   settings: StoredSourcingSettings;
   scope: SettingsScope;
-  /** Either part holds, checks and saves the whole record. */
+  /** Which fields to show. Both parts validate and save the whole record. */
   part: SettingsPart;
   solo: boolean;
   europe: boolean;

@@ -9,7 +9,7 @@ import { SettingsScopeBar } from "./settings-scope-bar.tsx";
 import { type SettingsPart, SourcingSettingsEditor } from "./sourcing-settings-editor.tsx";
 import { SETTINGS_RECORDS } from "./use-sourcing-settings-form.ts";
 
-/** The buying criteria: the member's own, or the workspace's defaults. */
+/** The form for the buying criteria: the user's own, or the workspace's defaults. */
 export function SourcingSettingsForm({ part }: { part: SettingsPart }) {
   const { me } = useAuth();
   const standing = useQuery(sourcingScopeQuery);

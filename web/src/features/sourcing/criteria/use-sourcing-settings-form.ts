@@ -52,7 +52,7 @@ export function useSourcingSettingsForm(
       ),
     stores: SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,
-    // The key of one's own settings is the beginning of two others.
+    // `exact`, because two other query keys start with the key of the personal settings.
     refreshes: [
       ...after.criteria,
       ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : []),
@@ -62,7 +62,7 @@ export function useSourcingSettingsForm(
     onSuccess: (saved) => setFollowed(saved),
   });
 
-  // A record that changes elsewhere leaves a form alone that somebody is at.
+  // Show settings that were changed elsewhere, unless the form has unsaved changes.
   const [seen, setSeen] = useState(settings);
   if (seen !== settings) {
     setSeen(settings);

@@ -1,4 +1,4 @@
-/** The small pieces that show one fact of a lead. */
+/** Small components that each show one fact about a lead. */
 
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { leadMaxCostState } from "#features/profit/max-cost.ts";
@@ -14,7 +14,7 @@ export function LeadEligibility({ lead: { eligibility } }: { lead: Lead }) {
   return <UnknownValue why="Your Amazon account hasn't confirmed whether you can sell this product" />;
 }
 
-/** Named beside a figure that rests on it, unless Amazon ships. */
+/** Marks figures that are based on FBM. Figures based on FBA have no mark. */
 export const LeadFulfillment = ({ lead }: { lead: Lead }) =>
   lead.fee_assumptions?.fulfillment === "FBM" && (
     <span className="font-normal text-ink-3 text-label">FBM </span>

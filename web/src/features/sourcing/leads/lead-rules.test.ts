@@ -28,7 +28,7 @@ const answer = (items: Partial<Lead>[], more: Partial<LeadListPage>): LeadListPa
   ...more,
 });
 
-test("two planes merge by figure, with equals in their order and the missing last", () => {
+test("merges both planes in sort order, with missing figures last", () => {
   const page = mergedPage(
     answer(
       [
@@ -60,7 +60,7 @@ test("two planes merge by figure, with equals in their order and the missing las
   ]);
 });
 
-test("what a description or a saved search holds is checked value by value", () => {
+test("drops invalid filters from a description or a saved search", () => {
   expect(leadFiltersFromDescription({ status: ["approved", "approved"], min_roi: "abc" })).toEqual({
     status: "approved",
     q: "",
@@ -75,7 +75,7 @@ test("what a description or a saved search holds is checked value by value", () 
   ).toEqual({ status: null, q: "", filters: { ...NO_LEAD_FILTERS, statuses: ["selling"] } });
 });
 
-test("the tags offered are those in use, the current one and those in sight", () => {
+test("offers the tags in use, the current one and those on the page", () => {
   const catalogue = ["Used", "Unused", "Current"].map((name) => ({ id: name, name, color: null }));
   expect(offeredTagNames(catalogue, new Map([["used", 2]]), "current", ["plain", "USED"])).toEqual([
     "USED",
@@ -113,7 +113,7 @@ test.each<[Partial<PlaneLead>, string]>([
   ],
   [{ profit: "0.00" }, "Loses money at this cost and price"],
   [{ profit: 1, acquisition_cost: "4.5" }, "Profitable at your cost of $4.50"],
-])("%j reads %s", (fields, text) => expect(leadProfitState(lead(fields)).text).toBe(text));
+])("describes %j as %s", (fields, text) => expect(leadProfitState(lead(fields)).text).toBe(text));
 
 test.each<[Partial<PlaneLead>, string[]]>([
   [
@@ -130,11 +130,9 @@ test.each<[Partial<PlaneLead>, string[]]>([
     },
     ["IP risk reported"],
   ],
-])("%j is cautioned against by %j", (fields, cautions) =>
-  expect(leadCautions(lead(fields))).toEqual(cautions),
-);
+])("warns about %j with %j", (fields, cautions) => expect(leadCautions(lead(fields))).toEqual(cautions));
 
-test("flags stand by their severity", () => {
+test("sorts flags by severity", () => {
   const flags = [
     "low_stock",
     7,
@@ -161,6 +159,6 @@ test.each([
   ["mauve", "clearance", "#e0a458"],
   ["BLUE", "x", "#7da2e8"],
   ["#ABCDEF", "x", "#ABCDEF"],
-])("a tag of colour %s named %s is drawn in %s", (color, name, hex) =>
+])("a tag with the color %s and the name %s is shown in %s", (color, name, hex) =>
   expect(leadTagColor(color, name)).toBe(hex),
 );

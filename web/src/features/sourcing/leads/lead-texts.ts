@@ -1,4 +1,4 @@
-/** What is said about a lead's figures, in the table and in the inspector. */
+/** Texts about a lead's figures, for the table and the inspector. */
 import { isRecord } from "#core/api/api-error.ts";
 import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
 import { costRoom, UNKNOWN_ELIGIBILITY } from "#features/profit/cautions.ts";
@@ -14,7 +14,7 @@ export const NO_SALES_ESTIMATE = "No sales estimate available";
 
 const hasCost = (lead: Lead) => (lead.acquisition_cost ?? null) !== null;
 
-/** A product that nobody offers has no price of its own. */
+/** True if nobody offers the product, so the user has to enter a price. */
 const needsPrice = ({ sale_price, refreshed_at }: Lead) =>
   (sale_price ?? null) === null && Boolean(refreshed_at);
 
@@ -43,7 +43,7 @@ export function leadProfitState(lead: PlaneLead): {
   return { verdict: "up", text: cost ? `Profitable at your cost of ${cost}` : "Profitable" };
 }
 
-/** What the product's page would say against buying, too. */
+/** Returns the same warnings against buying as the product's page. */
 export function leadCautions(lead: Lead): string[] {
   const { profit, max_cost, acquisition_cost, eligibility } = lead;
   const warnings = criticalWarnings(lead);
@@ -110,7 +110,7 @@ const SEVERITIES = {
 
 export const textOrBlank = (value: unknown) => (typeof value === "string" ? value : "");
 
-/** The flags as they are shown, the most severe first. */
+/** Returns the flags with their display texts, most severe first. */
 export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
   (flags ?? [])
     .map((flag) => (typeof flag === "string" ? { code: flag } : flag))
@@ -123,13 +123,13 @@ export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
     }))
     .sort((a, b) => a.rank - b.rank);
 
-/** A loss isn't among them: the figures show it in red. */
+/** Leaves out losses, because the figures already show them in red. */
 export const criticalWarnings = ({ risk_flags }: Lead) =>
   sortRiskFlags(risk_flags)
     .filter(({ code, word }) => word === "Critical" && code !== "negative_profit")
     .map(({ label }) => label);
 
-/** A stored address as a link that may be opened, which only secure ones are. */
+/** Turns a stored address into an HTTPS link. Returns null if the address isn't valid. */
 export function supplierHref(text: string | null | undefined): string | null {
   const address = text?.trim().replace(/^http:/i, "https:") ?? "";
   const url = URL.parse(/^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`);

@@ -5,10 +5,10 @@ import { parseServerTime } from "#ui/format.ts";
 
 export type LeadRef = Pick<PlaneLead, "id" | "plane">;
 
-/** Tells a lead from all others, of either plane. */
+/** Returns a key that is unique across both planes. */
 export const leadKey = ({ plane, id }: LeadRef) => `${plane}:${id}`;
 
-/** The ids of the Amazon leads among these, by their keys. */
+/** Returns the ids of the Amazon leads among these keys. */
 export const amazonLeadIds = (keys: Iterable<string>) =>
   [...keys].flatMap((key) => (key.startsWith("amazon:") ? key.slice("amazon:".length) : []));
 
@@ -18,7 +18,10 @@ export const onPlane =
   (plane: DataPlane) =>
   (lead: Lead): PlaneLead => ({ ...lead, plane });
 
-/** Of two records of one lead, `next` unless it is the older. Its figures also change when its product is analysed. */
+/**
+ * Returns `next` unless it's older than `held`. A new analysis only changes `refreshed_at`, so this compares both
+ * times.
+ */
 export function newerLead(held: PlaneLead, next: PlaneLead | undefined): PlaneLead {
   const by = (time: "updated_at" | "refreshed_at") =>
     parseServerTime(next?.[time] ?? "") - parseServerTime(held[time] ?? "");

@@ -11,7 +11,7 @@ async function click(page: OpenPage, element: Element) {
 }
 const select = (page: OpenPage, row: HTMLElement) => page.user.click(within(row).getByRole("checkbox"));
 
-test("stage, search and order become the request, and each returns to the first page", async () => {
+test("requests the chosen stage, search and order, and returns to the first page after each change", async () => {
   const page = await openPage("/leads?status=lost&keep=1");
   expect(lastQuery(page)).toEqual({ sort: "-discovered_at", limit: "25", offset: "0" });
   await click(page, screen.getByLabelText(/next page/i));
@@ -38,7 +38,7 @@ test("stage, search and order become the request, and each returns to the first 
   expect(page.address()).toBe("/leads?keep=1");
 });
 
-test("Back from a product brings the keyboard to its lead, not to another in the same place", async () => {
+test("going back from a product focuses its lead, even if the lead's position has changed", async () => {
   const page = await openPage("/settings/about");
   await page.go("/leads");
   const productLink = (row: number) => within(rows()[row]!).getAllByRole("link")[0]!;
@@ -52,7 +52,7 @@ test("Back from a product brings the keyboard to its lead, not to another in the
   expect(document.activeElement).toBe(rows()[3]);
 });
 
-test("an empty plane gives way, and a failed count is said", async () => {
+test("switches to the other plane if one is empty, and shows when a count couldn't load", async () => {
   const page = await openPage("/leads", { workspace: "setup" });
   expect(screen.getByText("Keepa research · 4").getAttribute("aria-checked")).toBe("true");
   expect(rows()).toHaveLength(4);
@@ -66,7 +66,7 @@ test("an empty plane gives way, and a failed count is said", async () => {
   screen.getByText("No Amazon research leads yet");
 });
 
-test("Edit lead in a row's menu leads to the form, also for the lead that is open", async () => {
+test("Edit lead in a row's menu focuses the form, even if the lead is already open", async () => {
   const page = await openPage("/leads");
   const field = () => screen.getByLabelText("Your cost per unit ($)");
   for (const _ of ["opens", "is open"]) {
@@ -77,7 +77,7 @@ test("Edit lead in a row's menu leads to the form, also for the lead that is ope
   }
 });
 
-test("a viewer reads a lead, and why it can't be changed", async () => {
+test("a viewer can read a lead, and sees why they can't change it", async () => {
   const page = await openPage("/leads", { role: "viewer" });
   await click(page, rows()[0]!);
   expect(screen.getByLabelText("Notes").closest("fieldset")?.disabled).toBe(true);
@@ -94,13 +94,13 @@ test("a description replaces the filters", async () => {
   screen.getByText("Not applied: profit over $5.");
 });
 
-test("bulk actions take the page's selected leads, and Sheets those of all pages", async () => {
+test("bulk actions apply to the selected leads on this page, but Google Sheets gets those from all pages", async () => {
   const page = await openPage("/leads");
   await select(page, rows()[0]!);
   await click(page, screen.getByLabelText(/next page/i));
   expect(screen.getByLabelText("Set status for selected leads")).toHaveProperty("disabled", true);
   await select(page, rows()[0]!);
-  screen.getByText("On this page: 1 selected. The actions here apply to these alone.");
+  screen.getByText("On this page: 1 selected. The actions here only affect this page.");
 
   await click(page, screen.getByLabelText("Set status for selected leads"));
   await click(page, screen.getByRole("option", { name: "Approved" }));
@@ -117,7 +117,7 @@ test("bulk actions take the page's selected leads, and Sheets those of all pages
   expect(screen.queryByText("Move to stage…")).toBeNull();
 });
 
-test("a merged list changes each lead on its own plane, and a new tag enters the catalogue", async () => {
+test("bulk actions in a merged list update each lead on its own plane, and create a new tag for the workspace", async () => {
   const page = await openPage("/leads", {
     workspace: "demo",
     before: ({ control }) => control.flip({ lists: "combined" }),

@@ -34,7 +34,7 @@ export function LeadsPage() {
   const { onPrev, onNext, enterForm, openForm, returnToRow } = useLeadSteps(lead, list, view, open);
   const { plane } = list;
   const activeKey = lead && leadKey(lead);
-  // "All" was chosen for a shorter list.
+  // "All" only works up to this many leads, and the list may have grown since it was chosen.
   if (view.pageSize === "all" && list.total > MOST_LEADS) view.setPageSize(100);
 
   async function choosePlane(chosen: DataPlane) {
@@ -60,7 +60,7 @@ export function LeadsPage() {
           list.showSwitch ? (
             <PlaneSwitch label="Leads" value={plane} counts={list.counts} onChange={choosePlane} />
           ) : (
-            // Its room is kept, or the actions would move to another line when it comes.
+            // Reserve the switch's space, so that the actions don't move when it appears.
             !list.settled && !list.merged && <span className="w-78" />
           )
         }

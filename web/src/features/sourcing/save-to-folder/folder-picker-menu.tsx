@@ -18,15 +18,15 @@ import { unmadeFolderName } from "./use-save-to-folder.ts";
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 /**
- * For the content of a menu: what happens in there stays there. A menu is drawn elsewhere, but its events still
- * go on to the row, table or form that it was written in.
+ * Spread this on a menu's content to keep its events inside. The menu is rendered elsewhere on the page, but in React
+ * its events still bubble to the row, table or form around its button.
  */
 export const KEPT_INSIDE = { onClick: stop, onContextMenu: stop, onKeyDown: stop, onSubmit: stop };
 
 interface FolderPickerMenuProps {
   heading: string;
   folders: UseQueryResult<SavedFolder[]>;
-  /** The folders that hold the thing already; null is none. */
+  /** The folders that already contain the item. Null means "No folder". */
   savedIn: readonly (string | null)[];
   pending: boolean;
   onPick: (folder: string | null) => void;
@@ -34,7 +34,7 @@ interface FolderPickerMenuProps {
   onRemove?: () => void;
 }
 
-/** The body of every menu that asks for a folder. */
+/** The content of every menu for choosing a folder. */
 export function FolderPickerMenu({
   heading,
   folders,
@@ -116,7 +116,7 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
     event.preventDefault();
     if (name && !pending) entry.current?.click();
   }
-  /** The menu would take letters for a search among its entries, and keep Tab from moving on. */
+  /** Otherwise, the menu would search its items for the typed letters, and block the Tab key. */
   function keepKeys(event: KeyboardEvent): void {
     if (event.key !== "Escape") event.stopPropagation();
   }
@@ -133,7 +133,7 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
       />
-      {/* Only choosing an entry closes a menu together with those that it opened from. */}
+      {/* Only selecting a menu item also closes the parent menus, so submitting selects this hidden one. */}
       <DropdownMenuItem ref={entry} className="hidden" onSelect={() => onCreate(name)} />
       <div className="flex justify-end gap-2">
         <Button type="button" size="sm" variant="ghost" onClick={onCancel}>

@@ -19,13 +19,13 @@ import {
 
 export interface SaveAction {
   kind: "save" | "move" | "remove";
-  /** Null for none. */
+  /** Null means "No folder". */
   folder: string | null;
-  /** A folder to create first, in place of `folder`. */
+  /** The name of a folder to create and use instead of `folder`. */
   newName?: string;
 }
 
-/** Where something is to go, with the name to say it by. */
+/** The folder to save to, and its name for messages. */
 interface SaveTarget {
   id: string | null;
   name: string;
@@ -34,7 +34,7 @@ interface SaveTarget {
 export const useSavedFolders = (enabled = true) =>
   useQuery({ queryKey: qk.workspaces, queryFn: endpoints.workspaces, staleTime: 30_000, enabled });
 
-/** The name of a folder that couldn't be made. Its menu has closed by then, so the next one offers it again. */
+/** The name of a folder that couldn't be created. Its menu has closed by then, so the next one prefills the name. */
 const unmade = createStore<{ name: string; isCurrent: () => boolean } | null>(null);
 
 export function unmadeFolderName(): string {
@@ -49,10 +49,13 @@ export async function createFolder(newName: string): Promise<SaveTarget> {
   return { id, name };
 }
 
-/** Whatever shows saved entries or folders. The folders' key also covers their counts. */
+/** The query keys of everything that shows saved items or folders. The folders' key also covers their counts. */
 export const SAVED_KEYS = [qk.savedItemsAll, qk.workspaces];
 
-/** Of a message: "Open" leads to the folder that something went to. What goes to a shared one isn't shared by that. */
+/**
+ * Returns toast options with an "Open" button for the folder. They also explain if the folder is shared but the item
+ * isn't.
+ */
 export function useOpenFolderAction() {
   const push = useAppNavigate();
   const cache = useQueryClient();
@@ -61,15 +64,15 @@ export function useOpenFolderAction() {
   return (folder: string | null, plane: DataPlane, moved?: SavedItem) => ({
     description:
       isShared(folder) && !moved?.shared
-        ? "Teammates see an item there once it is shared itself."
+        ? "Teammates only see an item once you share the item itself."
         : undefined,
     action: { label: "Open", onClick: () => push(savedFolderLink(folder, plane)) },
   });
 }
 
 /**
- * Keeps one thing in Saved Research. Every control for things of one kind and plane reads the same list, so a
- * page full of them asks once.
+ * Saves, moves or removes an item in Saved Research. All controls for one kind of item and one plane share a query, so
+ * a page full of them only sends one request.
  */
 export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly string[] = []) {
   const openFolder = useOpenFolderAction();
@@ -79,7 +82,7 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
   const folders = useSavedFolders();
   const matches = matchSavedItems(saved.data, item, existingKeys);
 
-  /** Gives what to say about it. */
+  /** Returns a function that shows the result. */
   async function carryOut({ kind, folder, newName }: SaveAction): Promise<() => void> {
     const isCurrent = rememberSession();
     if (kind === "remove") {

@@ -5,11 +5,11 @@ import { countOf } from "#ui/format.ts";
 export interface MergedCount extends Record<DataPlane, number> {
   visible: number;
   othersPrivate: number;
-  /** Both planes' counts were read. */
+  /** True if the counts of both planes have loaded. */
   complete: boolean;
 }
 
-/** What a folder holds on both planes; nothing when no count that was read names it. */
+/** Adds up a folder's items on both planes. Returns undefined if neither count includes the folder. */
 export function mergeFolderCounts(
   id: string,
   { amazon, keepa }: Record<DataPlane, FolderCount[] | undefined>,

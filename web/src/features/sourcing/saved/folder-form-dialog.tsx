@@ -28,7 +28,7 @@ const FOLDER_SCHEMA = z.object({
   shared: z.boolean(),
 });
 
-/** Edits a folder; without one it creates one. */
+/** Edits a folder, or creates one if none is given. */
 export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; onClose: () => void }) {
   const form = useForm({
     unsaved: "this folder",
@@ -73,7 +73,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
             label="Share with my organization"
             hint={
               shared
-                ? "What is saved in it stays private until whoever saved it chooses Share there."
+                ? "Items in this folder stay private until the person who saved them shares them."
                 : undefined
             }
           />

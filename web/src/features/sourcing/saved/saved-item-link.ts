@@ -12,7 +12,7 @@ import {
 
 type Data = Record<string, unknown>;
 
-/** Takes the values that are numbers, booleans or texts with something in them. */
+/** Adds a query string. Skips empty strings, and values that aren't strings, numbers or booleans. */
 function withQuery(path: string, values: Data): string {
   const query = new URLSearchParams(
     Object.entries(values).flatMap(([name, value]) =>
@@ -32,7 +32,7 @@ function brandSearchLink(key: string, data: Data): string {
   const named = Object.fromEntries(
     Object.entries(filters).map(([name, value]) => [name === "query" ? "q" : name, value]),
   );
-  // A search of the observed brands is keyed by its values, and has a tab of its own.
+  // Searches of the brand database have a JSON key, and open in their own tab.
   return withQuery(
     "/brands",
     key.startsWith("brands:{")
@@ -50,7 +50,7 @@ function searchLink(key: string, data: Data): string | null {
   return prefix === "brands" ? brandSearchLink(key, data) : null;
 }
 
-/** The address of a saved thing's live page, if it has one. */
+/** Returns the URL of a saved item's live page, or null if it has none. */
 export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key" | "data">): string | null {
   const key = item.entity_key;
   const data: Data = item.data ?? {};

@@ -21,10 +21,10 @@ import { savedItemLink } from "./saved-item-link.ts";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
 import type { PlaneSavedItem } from "./use-saved-research.ts";
 
-/** An edit of an item's notes. The page holds it, since a row goes away when it is out of sight. */
+/** An edit of an item's notes. The page stores it, because rows unmount when they scroll out of view. */
 export interface NotesEdit {
   isOpen?: boolean;
-  /** What is typed, and the notes that it began from. */
+  /** The edited text, and the notes before the edit. */
   draft?: { text: string; before: string | null };
 }
 
@@ -100,7 +100,7 @@ export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
                 className="relative w-28"
                 onClick={() => update.run({ shared: !shared })}
               >
-                {/* One element, or the button's gap would stand between the words. */}
+                {/* The span keeps the button's gap out of the text. */}
                 <span>
                   {shared ? "Make" : "Share"} <span className="sr-only">{name}</span> {shared && "private"}
                 </span>
@@ -123,7 +123,10 @@ export function SavedItemRow({ folders, marks, ...notes }: SavedItemRowProps) {
   );
 }
 
-/** Until somebody turns to it, it holds only its choice: each row has one, and there may be hundreds of folders. */
+/**
+ * Only lists the current folder until the user presses or focuses it. Every row has a select, and there can be hundreds
+ * of folders.
+ */
 function FolderSelect({
   folders,
   ...select
@@ -134,7 +137,7 @@ function FolderSelect({
     { value: "", label: NO_FOLDER_LABEL },
     ...folders.map(({ id, name }) => ({ value: id, label: name })),
   ];
-  // A teammate's private folder.
+  // The item may be in a teammate's private folder.
   if (!options.some(({ value }) => value === select.value))
     options.push({ value: select.value, label: `In ${folderNameOf(select.value, folders)}` });
   return (

@@ -21,7 +21,7 @@ import { type NotesEdit, SavedItemRow } from "./saved-item-row.tsx";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
 import { type PlaneSavedItem, type SavedResearch, useSavedRights } from "./use-saved-research.ts";
 
-/** A row has some forty elements. */
+/** Each row has about 40 elements, so more rows would be slow to render. */
 const MOST_DRAWN = 30;
 
 const savedEmptyText = (folder?: SavedFolder) =>
@@ -45,13 +45,14 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
   );
   useTypedWork("your notes", hasDraft ? edits : undefined, setEdits);
   const byKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
-  // A kind that this list lacks would leave it empty, with no filter in sight to undo that.
+  // If the list has no items of the chosen kind, it would be empty, without a filter to change that. Show all kinds
+  // instead.
   const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;
 
   const otherPlane = research.plane === "amazon" ? "keepa" : "amazon";
   const counts = folder && research.countOf(folder);
   const elsewhere = research.merged ? 0 : (counts?.[otherPlane] ?? 0);
-  // An empty list would pass for an empty folder.
+  // Without this hint, a folder with only teammates' private items would look empty.
   const hidden = items?.length ? 0 : (counts?.othersPrivate ?? 0);
   const unlisted = elsewhere + hidden > 0 && (
     <div className="grid justify-items-start gap-1 text-copy text-ink-2">

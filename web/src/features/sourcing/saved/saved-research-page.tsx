@@ -14,7 +14,7 @@ import { type SavedResearch, useSavedResearch, useSavedRights } from "./use-save
 export function SavedResearchPage() {
   const research = useSavedResearch();
   const { mayEdit } = useSavedRights();
-  /** Without a folder the dialog makes a new one. */
+  /** Set while the dialog is open. Without a folder, the dialog creates one. */
   const [dialog, setDialog] = useState<{ folder?: SavedFolder }>();
   return (
     <>

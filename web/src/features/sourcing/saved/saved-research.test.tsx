@@ -25,7 +25,7 @@ test.each<[SavedEntityType, string, Record<string, unknown>, string | null]>([
   expect(savedItemLink({ entity_type, entity_key, data })).toBe(link);
 });
 
-test("the question before deleting says what becomes of the entries", () => {
+test("the delete dialog says what happens to the folder's items", () => {
   const folder = { name: "Q3", items: 0 };
   expect(folderDeleteText(folder)).toBe('"Q3" is empty. Deleting it removes only the folder.');
   expect(
@@ -38,7 +38,7 @@ test("the question before deleting says what becomes of the entries", () => {
   ).toMatch(/that item moves .* may be higher\.\)$/);
 });
 
-test("notes are kept, a kind that a folder lacks reads as all, and its entries outlive the folder", async () => {
+test("keeps notes while filtering, shows all items if a folder has none of the chosen type, and keeps a deleted folder's items", async () => {
   const page = await openPage("/saved");
   await page.press(/^Searches/);
   await page.press("Add notes");
@@ -61,7 +61,7 @@ test("notes are kept, a kind that a folder lacks reads as all, and its entries o
   );
 });
 
-test("notes never replace a colleague's newer ones unseen, and are edited as the row shows them", async () => {
+test("warns before notes replace a colleague's newer ones, and starts editing from the notes shown", async () => {
   const page = await openPage("/saved?plane=amazon");
   const notes = () => screen.getByLabelText<HTMLTextAreaElement>("Notes");
   await page.press("Add notes");
@@ -76,7 +76,7 @@ test("notes never replace a colleague's newer ones unseen, and are edited as the
   await page.press("Save notes");
   expect(await stored()).toBe("Mine");
 
-  // One's own are no news, also before the list has been read anew.
+  // The user's own notes don't cause a warning, even before the list is refetched.
   await page.press("Edit notes");
   await page.user.keyboard(" too");
   const save = page.hold("PATCH /saved/*");
@@ -99,12 +99,12 @@ test("notes never replace a colleague's newer ones unseen, and are edited as the
 test.each([
   ["viewer", 0],
   ["analyst", 4],
-] as const)("a %s may change %i entries", async (role, count) => {
+] as const)("a %s can change %i items", async (role, count) => {
   await openPage("/saved", { role });
   expect(screen.queryAllByLabelText(/^Folder for/)).toHaveLength(count);
 });
 
-test("a folder without entries to list says what else it holds", async () => {
+test("a folder without listed items says what else it contains", async () => {
   const page = await openPage("/saved", {
     async before({ ask }) {
       const { id: workspace_id } = await ask<SavedFolder>("POST /workspaces", {
@@ -126,7 +126,7 @@ test("a folder without entries to list says what else it holds", async () => {
   page.main.getByRole("link", { name: /Acme/ });
 });
 
-test("a folder that is saved late leaves the next one's form open", async () => {
+test("a slow save of one folder doesn't close the form of the next", async () => {
   const page = await openPage("/saved");
   await page.user.click(screen.getByRole("button", { name: /Q4 candidates/ }));
   await page.user.click(screen.getByRole("button", { name: "Edit" }));
@@ -139,7 +139,7 @@ test("a folder that is saved late leaves the next one's form open", async () => 
   expect(screen.getByLabelText<HTMLInputElement>("Name").value).toBe("Gifts");
 });
 
-test("an item's select has its folders once somebody turns to it", async () => {
+test("an item's folder select gets its options when the user opens it", async () => {
   const page = await openPage("/saved");
   const [select] = screen.getAllByLabelText<HTMLSelectElement>(/^Folder for/);
   expect(select!.options).toHaveLength(1);

@@ -24,7 +24,7 @@ const useFolderCounts = (plane: DataPlane) =>
     ...(plane === "keepa" && { retry: false }),
   }).data;
 
-/** A link chooses the folder that it names; the rail leaves the address alone. */
+/** A link can select a folder, but choosing one in the rail doesn't change the URL. */
 function useFolderChoice(folders: SavedFolder[] | undefined) {
   const linked = useSearchParams().get("folder") || null;
   const [choice, setChoice] = useState({ linked, id: linked });

@@ -1,4 +1,4 @@
-/** The columns that a send can write, by key, in their default order. */
+/** The columns that can be sent to a sheet, by key, in their default order. */
 const SHEETS_EXPORT_COLUMNS = new Map(
   Object.entries({
     image: "Product image (in the cell)",
@@ -41,7 +41,7 @@ export const EVERY_COLUMN = [...SHEETS_EXPORT_COLUMNS.keys()];
 
 export const columnName = (key: string) => SHEETS_EXPORT_COLUMNS.get(key) ?? key;
 
-/** Null stands for every column. */
+/** If `keys` is null, every column is sent. */
 export const columnCount = (keys: readonly string[] | null) =>
   keys
     ? `${keys.length} of ${EVERY_COLUMN.length} columns`
@@ -60,11 +60,11 @@ const placeOf = (letters: string) =>
 const lettersOf = (place: number): string =>
   (place < 26 ? "" : lettersOf(Math.floor(place / 26) - 1)) + String.fromCharCode(65 + (place % 26));
 
-/** Formulas name columns by their letters, so they follow when these change, as in a spreadsheet. */
+/** Formulas refer to columns by letter. This updates the letters when the columns change, as a spreadsheet does. */
 export const followColumns = (formula: string, before: readonly string[], after: readonly string[]) =>
   formula.replace(/([A-Z]{1,2})(\$?\{row\})/gi, (_, letters: string, row: string) => {
     const key = before[placeOf(letters)];
-    // Behind the columns stand the formulas' own.
+    // Letters after the last column refer to the formula columns.
     const place = key ? after.indexOf(key) : placeOf(letters) + after.length - before.length;
     return place < 0 ? "#REF!" : lettersOf(place) + row;
   });

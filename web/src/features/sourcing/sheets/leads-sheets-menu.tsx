@@ -18,7 +18,7 @@ import { ErrorState } from "#ui/status/states.tsx";
 import { ConnectSheetsNotice, NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 interface Selection {
-  /** Those of Amazon research. Without a selection, all leads are sent. */
+  /** The selected Amazon research leads. If undefined, all leads are sent. */
   leadIds?: string[];
 }
 
@@ -55,7 +55,7 @@ const KeepaLeadsSheetsNotice = () => (
   </PopoverHeader>
 );
 
-/** Lives while the menu is open, with the selection that it was opened on. */
+/** Keeps the selection from when the menu was opened. */
 function SendLeadsToSheetMenu(given: Selection) {
   const [leadIds] = useState(given.leadIds);
   const { data: targets = [], isPending, error, refetch } = useSheetsTargets();

@@ -26,7 +26,7 @@ export const OpenSheetLink = ({ url, label }: { url: string; label: string }) =>
   </Button>
 );
 
-/** The button for a new target, and in its place the form until one is created. */
+/** A button for adding a sheet. The form replaces it until the sheet is created. */
 export function NewSheetsTarget({ className }: { className?: string }) {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
@@ -53,7 +53,7 @@ const SCOPES = [
   { value: "personal", label: "Only me" },
 ] as const;
 
-/** No form element, since it also stands inside the settings' form. */
+/** Not a form element, because the settings form can contain it, and forms can't be nested. */
 function NewSheetsTargetForm({ onCreated }: { onCreated: () => void }) {
   const { form, needsConnect, error } = useCreateSheetsTarget(onCreated);
   const links = useWatch({ control: form.control, name: "mode" }) === "existing";

@@ -5,14 +5,13 @@ import { useLeadTags, useNewLeadTag } from "./use-lead-tags.ts";
 
 const CHIPS = "flex min-w-0 flex-wrap items-center gap-1.5";
 
-/** The tags of one lead. */
 export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: (names: string[]) => void }) {
   const { tags, colorOf, isError } = useLeadTags();
   const newTag = useNewLeadTag();
   const others = tags.filter(({ name }) => !hasTag(value, name));
   const editor = useRef<HTMLDivElement>(null);
 
-  /** A chip that was pressed goes away, and the focus would go with it. */
+  /** Moves the focus to the input, because the pressed chip disappears. */
   function change(names: string[]) {
     editor.current?.querySelector("input")?.focus({ preventScroll: true });
     onChange(names);

@@ -11,14 +11,14 @@ export const LEAD_TAG_COLORS = [
   { value: "pink", label: "Pink", hex: "#d98cb3" },
 ] as const;
 
-/** A name always gets the same colour, whatever its letter case. */
+/** A name always gets the same color, regardless of case. */
 export function defaultTagColor(name: string) {
   let hash = 0;
   for (const character of name.toLowerCase()) hash = (hash * 31 + character.charCodeAt(0)) >>> 0;
   return LEAD_TAG_COLORS[hash % LEAD_TAG_COLORS.length]!;
 }
 
-/** The palette's entry that a tag is drawn in; none for a colour of its own. */
+/** Returns a tag's color from the palette, or undefined if it has a custom color. */
 export const paletteColorOf = (color: string | null | undefined, name: string) =>
   /^#[\da-f]{6}$/i.test(color ?? "")
     ? undefined

@@ -1,9 +1,9 @@
-/** Tag names are compared without regard to letter case. */
+/** Tag names are case-insensitive. */
 export const tagKey = (name: string) => name.toLowerCase();
 
 export const hasTag = (names: readonly string[], name: string) =>
   names.some((other) => tagKey(other) === tagKey(name));
 
-/** Each name once, as it was first spelled. */
+/** Removes duplicates, ignoring case. The first spelling wins. */
 export const distinctTags = (names: readonly string[]) =>
   names.filter((name, i) => !hasTag(names.slice(0, i), name));

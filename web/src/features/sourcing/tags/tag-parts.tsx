@@ -89,11 +89,11 @@ export const TagColorPicker = ({
 interface NewTagFieldsProps {
   action: string;
   pending: boolean;
-  /** `clear` empties the name; the colour stays. */
+  /** `clear` empties the name and keeps the color. */
   onSubmit: (tag: NewLeadTag, clear: () => void) => void;
 }
 
-/** No form of its own, since it also stands in a lead's. */
+/** Not a form element, because a lead's form can contain it. */
 export function NewTagFields({ action, pending, onSubmit }: NewTagFieldsProps) {
   const [text, setText] = useState("");
   const [color, setColor] = useState<string>(LEAD_TAG_COLORS[0].value);

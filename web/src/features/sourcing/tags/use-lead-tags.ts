@@ -11,7 +11,7 @@ import { tagKey } from "./tag-names.ts";
 
 const READING = { staleTime: 60_000, retry: false };
 
-/** The workspace's one catalogue of tags. */
+/** The workspace's tags and their colors. */
 export function useLeadTags() {
   const { data, isError } = useQuery({
     queryKey: qk.leadTags,
@@ -38,7 +38,7 @@ function sumUsage(reads: { data?: LeadTag[] }[]): Map<string, number> | null {
   return sums;
 }
 
-/** How many leads of these planes carry each tag, by `tagKey`; null until that can be told. */
+/** Counts the leads with each tag, by `tagKey`. Returns null until the counts of all planes have loaded. */
 export const useLeadTagUsage = (planes: readonly DataPlane[]) =>
   useQueries({
     queries: planes.map((plane) => ({
@@ -66,7 +66,7 @@ export const useLeadTagMutations = () => ({
   remove: useWrite({ send: endpoints.deleteLeadTag, ...writing("delete") }),
 });
 
-/** Leads are given tags by name. A new one enters the catalogue too, or it couldn't be filtered by. */
+/** Leads store tags by name. This also adds a new tag to the workspace's tags, so that leads can be filtered by it. */
 export function useNewLeadTag() {
   const { byName } = useLeadTags();
   const { create } = useLeadTagMutations();

@@ -33,7 +33,7 @@ export function watchlistSummary({ items }: Watchlist): string {
 
 export const newAlertLink = (asin: string) => `/alerts?asin=${encodeURIComponent(asin)}`;
 
-/** The rules of each product, by its ASIN in capitals; none while they aren't known. */
+/** The alert rules of each product, by uppercase ASIN. Undefined until they have loaded. */
 export type WatchingRules = ReadonlyMap<string | undefined, Pick<AlertRule, "enabled">[]> | undefined;
 
 export function watchItemAlertStatus(rules: WatchingRules, asin: string) {

@@ -50,7 +50,7 @@ export function WatchlistPanel({ list }: { list: PlaneWatchlist }) {
             }
             title={`Delete “${name}”?`}
             description="The list and its items are removed. Products, notes and leads are not affected."
-            // The dialog closes after a failure too; the toast has told of it.
+            // Close the dialog even after a failure, because a toast has already shown the error.
             onConfirm={() => Promise.allSettled([deletion.runAsync()])}
           />
         </>

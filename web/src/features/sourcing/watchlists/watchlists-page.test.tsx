@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 import { watchItemAlertStatus } from "./watch-items.ts";
 
-test("a first list is made, a product typed in and removed, the list deleted", async () => {
+test("creates a first list, adds and removes a product, and deletes the list", async () => {
   const page = await openPage("/watchlists", { workspace: "bare" });
   const { user } = page;
   await user.click(screen.getByText("Create your first watchlist"));
@@ -31,7 +31,7 @@ test("a first list is made, a product typed in and removed, the list deleted", a
   expect(page.toasts()).toEqual(["Created “Toys”", "Watching B0SB000001", "Deleted “Toys”"]);
 });
 
-test("merged lists of one name stand together", async () => {
+test("groups lists with the same name from both planes", async () => {
   const page = await openPage("/watchlists", {
     before: ({ control }) => control.flip({ lists: "combined" }),
   });
@@ -40,7 +40,7 @@ test("merged lists of one name stand together", async () => {
   expect(screen.getAllByText(/^\d products/).map((line) => line.textContent?.[0])).toEqual(["9", "4"]);
 });
 
-test("Back from a product that was analysed on opening shows its new price", async () => {
+test("shows the new price after going back from a product that was analyzed when it opened", async () => {
   const page = await openPage("/watchlists");
   const [, row] = screen.getAllByRole("row");
   within(row!).getByText(/^From your lead/);
@@ -54,7 +54,7 @@ test.each([
   [[true, false, true], "2 rules on"],
   [[false], "1 paused"],
   [[], "None"],
-])("the rules %j read %s", (states, text) => {
+])("describes the rules %j as %s", (states, text) => {
   const rules = new Map([["B0SB000001", states.map((enabled) => ({ enabled }))]]);
   expect(watchItemAlertStatus(rules, "b0sb000001").text).toBe(text);
 });

@@ -20,7 +20,7 @@ const DESCRIPTION = "Products you're keeping an eye on, each with the most you'd
 
 const useListsOf = (plane: DataPlane) => useQuery(watchlistsQuery(plane));
 
-/** The rail's entries: the lists of one plane, or those of both, joined by their names. */
+/** The entries of the rail: the lists of one plane, or of both, grouped by name. */
 function useWatchlists() {
   const reads = { amazon: useListsOf("amazon"), keepa: useListsOf("keepa") };
   const countOf = (plane: DataPlane) => planeCount(reads[plane], ({ length }) => length);
@@ -49,7 +49,7 @@ export function WatchlistsPage() {
   const selected = entries.find(({ key }) => key === chosen) ?? entries[0];
   const noun = `${researchLabel(merged ? "both" : plane)} watchlists`;
 
-  /** A product that is being typed goes with its list. */
+  /** Switching lists would discard a product that is being entered, so this asks first. */
   const open = useClosingPart();
   const choose = async (key: string) => key !== selected?.key && (await mayClose(open)) && setChosen(key);
   async function choosePlane(other: DataPlane) {

@@ -1,4 +1,4 @@
-/** Saves the form of one lead while it is edited. Fields that weren't edited follow the service. */
+/** Saves a lead's form while the user edits it. Unedited fields are updated when the service returns new values. */
 import { isAbort } from "#core/api/api-error.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
@@ -20,7 +20,7 @@ export type AutosaveStatus = "idle" | "saving" | "saved" | "invalid" | "error";
 
 interface Surroundings {
   values(): LeadFormValues;
-  /** Writes a field without that being an edit. */
+  /** Updates a field without counting as an edit. */
   show(name: LeadField, values: LeadFormValues): void;
   unsent: Unsent;
   send(): ReturnType<typeof sendEdits>;
@@ -29,7 +29,7 @@ interface Surroundings {
 
 export function createAutosave(lead: PlaneLead, { values, show, unsent, send, onStatus }: Surroundings) {
   const key = leadKey(lead);
-  /** What each field held before it was edited. */
+  /** The values before the user's edits. */
   let begun = leadFormDefaults(lead);
   let status: AutosaveStatus = "idle";
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -61,7 +61,7 @@ export function createAutosave(lead: PlaneLead, { values, show, unsent, send, on
     clearTimeout(timer);
     timer = undefined;
     const typed = values();
-    // Where the old value is back, a save without an answer may have stored the other one.
+    // Also send a field that was changed back. An earlier save without a response may have stored the other value.
     const fields = new Set([...editedFields(), ...typedFields(keptEdits(unsent, key))]);
     const valid = [...fields].filter((name) => isValidField(typed, name));
     const outcome = valid.length < fields.size ? "invalid" : "saved";
@@ -91,7 +91,9 @@ export function createAutosave(lead: PlaneLead, { values, show, unsent, send, on
     follow,
     flush,
     flushPending,
-    /** What the form leaves unsaved is sent by `useUnsentLeadEdits`. */
+    /**
+     * Returns a function to call on closing. `useUnsentLeadEdits` sends any edits that are still unsaved after that.
+     */
     open() {
       isOpen = true;
       return () => {
@@ -99,7 +101,7 @@ export function createAutosave(lead: PlaneLead, { values, show, unsent, send, on
         flushPending();
       };
     },
-    /** For a lead that was deleted. */
+    /** Discards unsaved edits after the lead was deleted. */
     forget() {
       clearTimeout(timer);
       timer = undefined;

@@ -1,4 +1,4 @@
-/** A lead's edits wait on this computer until the service has them, also for the next start. */
+/** Stores a lead's edits on this computer until the service has saved them, even across restarts. */
 import type { QueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { z } from "zod";
@@ -21,13 +21,15 @@ import {
   leadPatch,
 } from "./lead-form-values.ts";
 
-/** Stored ones may break the form's rules. */
+/** The stored tags and notes can break the form's rules, so this doesn't check them. */
 const LISTS = z.object({ tags: z.array(z.string()), notes: z.string() }).partial();
 const KEPT = z.object({
   id: z.string(),
   plane: z.enum(["amazon", "keepa"]),
   typed: LEAD_FORM_SCHEMA.partial(),
-  /** What the edits of these began from, then each save without an answer: it may have arrived. */
+  /**
+   * The tags and notes before the edits, followed by those of each save without a response, which may have been stored.
+   */
   begun: z.array(LISTS),
 });
 
@@ -43,7 +45,7 @@ function keep(unsent: Unsent, key: string, kept: Kept | null): void {
   if (unsent.ids().length === 0) endWaiting("leads");
 }
 
-/** Adds valid edits to those that wait. `begun` is what the form held before them. */
+/** Adds valid edits to those that are waiting to be saved. `begun` has the form's values before the edits. */
 export function keepEdits(unsent: Unsent, { id, plane }: LeadRef, typed: SomeFields, begun: LeadFormValues) {
   const key = leadKey({ id, plane });
   const earlier = keptEdits(unsent, key);
@@ -57,7 +59,7 @@ export function keepEdits(unsent: Unsent, { id, plane }: LeadRef, typed: SomeFie
 
 export const forgetEdits = (unsent: Unsent, key: string) => keep(unsent, key, null);
 
-/** What was edited again since it was `sent` still has to be saved. */
+/** Removes the edits that were `sent`, except for fields that have been edited again since. */
 function forgetSent(unsent: Unsent, key: string, sent: SomeFields): void {
   const kept = keptEdits(unsent, key);
   if (!kept) return;
@@ -71,7 +73,7 @@ function forgetSent(unsent: Unsent, key: string, sent: SomeFields): void {
 
 const linesOf = (notes: string) => notes.split("\n");
 
-/** The edited tags and notes, with what a colleague has added to them. */
+/** Merges the user's edits of tags and notes with a colleague's changes. */
 function joinLists({ typed, begun }: Kept, { tags, notes }: LeadFormValues) {
   for (const before of begun) {
     if (typed.tags && before.tags) tags = keepListEdits(typed.tags, before.tags, tags, tagKey);
@@ -81,7 +83,7 @@ function joinLists({ typed, begun }: Kept, { tags, notes }: LeadFormValues) {
   return { tags, notes };
 }
 
-/** Sends what waits of a lead's edits, after its earlier saves. Answers nothing if those took it all. */
+/** Sends a lead's waiting edits after its earlier saves. Returns undefined if those already included all edits. */
 export async function sendEdits(unsent: Unsent, cache: QueryClient, key: string) {
   const first = keptEdits(unsent, key);
   if (!first) return forgetEdits(unsent, key);

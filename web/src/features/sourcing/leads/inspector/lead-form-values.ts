@@ -1,4 +1,4 @@
-/** A lead as its form holds it, the form's rules, and what of it has to be sent. */
+/** The values and validation of the lead form, and their conversion from and to a lead. */
 
 import { z } from "zod";
 import type { Lead, LeadChanges } from "#core/api/records/sourcing.ts";
@@ -26,7 +26,7 @@ export const LEAD_FORM_SCHEMA = z.object({
   sale_price: money,
   tags: z
     .array(z.string())
-    .refine((names) => names.join(", ").length <= 500, "Keep the tags under 500 characters in all"),
+    .refine((names) => names.join(", ").length <= 500, "Keep the tags under 500 characters in total"),
   notes: z.string().max(5000, "Notes are limited to 5000 characters"),
 });
 
@@ -44,7 +44,7 @@ export const leadFormDefaults = (lead: Lead): LeadFormValues => ({
   supplier_sku: lead.supplier_sku ?? "",
   pack_quantity: String(lead.pack_quantity ?? 1),
   acquisition_cost: lead.acquisition_cost ?? "",
-  // The market's price moves by itself, so the field holds only one that was typed.
+  // Leave out the market price, because it changes on its own.
   sale_price: (lead.sale_price_is_override && lead.sale_price) || "",
   tags: distinctTags(lead.tags ?? []),
   notes: lead.notes ?? "",
@@ -55,7 +55,7 @@ function sentValue(values: LeadFormValues, name: LeadField) {
   return name === "pack_quantity" ? Number(values[name]) : blankToNull(values[name]);
 }
 
-/** "12.5" is 12.50, and neither blanks at the ends nor a tag's letter case count. */
+/** Returns a value for comparison. "12.5" equals "12.50", and surrounding spaces and the case of tags don't matter. */
 function meaningOf(values: LeadFormValues, name: LeadField) {
   if (name === "tags") return values.tags.map(tagKey);
   const sent = sentValue(values, name);
@@ -68,6 +68,6 @@ export const differingFields = (a: LeadFormValues, b: LeadFormValues) =>
 export const isValidField = (values: LeadFormValues, name: LeadField) =>
   LEAD_FORM_SCHEMA.shape[name].safeParse(values[name]).success;
 
-/** The body that saves these fields. */
+/** Returns the request body for saving these fields. */
 export const leadPatch = (values: LeadFormValues, fields: readonly LeadField[]): LeadChanges =>
   Object.fromEntries(fields.map((name) => [name, sentValue(values, name)]));

@@ -15,7 +15,7 @@ const row = (index: number) => document.querySelector<HTMLElement>(`tr[data-row-
 const ownTags = () =>
   [...field("This lead's tags").querySelectorAll("[data-slot=tag]")].map((tag) => tag.textContent);
 
-/** The newest lead, open in the inspector. */
+/** Opens the newest lead in the inspector. */
 async function openLead(address = "/leads") {
   const page = await openPage(address, {
     workspace: "quiet",
@@ -37,7 +37,7 @@ async function openLead(address = "/leads") {
   };
 }
 
-test("a late answer keeps what was typed since and brings in what a colleague changed", async () => {
+test("a slow save keeps newer input and shows a colleague's changes", async () => {
   const page = await openLead();
   await page.ask(`PATCH /leads/${page.id}/fields`, { supplier_sku: "theirs" });
   const first = page.hold(SAVE);
@@ -60,7 +60,7 @@ test("a late answer keeps what was typed since and brings in what a colleague ch
   screen.getByText("Fix the highlighted field to save it");
 });
 
-test("a profit worked out from an earlier day's price says so until one has bought by it", async () => {
+test("warns that a profit is based on an old price, until the product is purchased", async () => {
   const page = await openPage("/leads");
   const { items } = await page.ask<LeadListPage>("GET /leads?sort=-profit&status=approved");
   const old = items.find(({ refreshed_at }) => refreshed_at!.startsWith("2026-03-0"))!;
@@ -72,7 +72,7 @@ test("a profit worked out from an earlier day's price says so until one has boug
   expect(screen.queryByText(note)).toBeNull();
 });
 
-test("whoever buys by the lead sees what was noted on the product's page", async () => {
+test("shows the notes from the product's page in the lead", async () => {
   const page = await openLead();
   await page.ask("POST /products/B0SB000001/notes", { body: "Only the 2026 edition" });
   await page.press("Close");
@@ -83,7 +83,7 @@ test("whoever buys by the lead sees what was noted on the product's page", async
   screen.getByText(/Only the 2026 edition/);
 });
 
-test("an edit that waits behind an unanswered save as its workspace is left is sent on the return", async () => {
+test("sends an edit after the user returns to the workspace, if it was waiting for another save when they left", async () => {
   const page = await openLead();
   const first = page.hold(SAVE);
   await page.fill(COST, "6");
@@ -97,7 +97,7 @@ test("an edit that waits behind an unanswered save as its workspace is left is s
   expect((await page.stored()).acquisition_cost).toBe("5.00");
 });
 
-test("an edit right before the window closes goes out, though the page hears no answer any more", async () => {
+test("sends an edit made right before the window closes", async () => {
   const page = await openLead();
   page.hold(SAVE);
   await page.fill(COST, "6");
@@ -106,7 +106,7 @@ test("an edit right before the window closes goes out, though the page hears no 
   expect((await page.stored()).acquisition_cost).toBe("6.00");
 });
 
-test("what was saved before the session's end isn't typed into the next lead", async () => {
+test("edits from before the session ended don't end up in another lead", async () => {
   const page = await openLead();
   const { asin } = page.control.service.world.products[0]!;
   const next = await page.ask<Lead>("POST /leads", { asin, acquisition_cost: "5" });
@@ -121,7 +121,7 @@ test("what was saved before the session's end isn't typed into the next lead", a
   expect(await page.ask(`GET /leads/${next.id}`)).toMatchObject({ acquisition_cost: "5.00", notes: null });
 });
 
-test("tags added in the bulk bar, before a step away and after it, all stay", async () => {
+test("keeps tags added in the bulk bar, and before and after switching to another lead", async () => {
   const page = await openLead();
   await page.user.keyboard(" ");
   await page.user.click(screen.getByText("Add tag"));
@@ -141,7 +141,7 @@ test("tags added in the bulk bar, before a step away and after it, all stay", as
   expect(ownTags()).toEqual(["a, b", "Reorder", "Too heavy"]);
 });
 
-test("edits made during an outage are saved after it, though the lead was left; the latest of a field wins", async () => {
+test("saves edits after an outage, even if another lead was opened, and the latest edit of a field wins", async () => {
   const page = await openLead();
   page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
   await page.fill(COST, "7");
@@ -160,7 +160,7 @@ test("edits made during an outage are saved after it, though the lead was left; 
   expect(page.toasts()).toEqual([]);
 });
 
-test("what an outage held back when its workspace was left goes out on return", async () => {
+test("sends edits that were delayed by an outage when the user returns to the workspace", async () => {
   const page = await openLead();
   page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
   await page.fill(COST, "7");
@@ -178,7 +178,7 @@ test("what an outage held back when its workspace was left goes out on return", 
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
-test("signing out asks about edits that an outage holds back, and keeps them, but not about one on its way", async () => {
+test("signing out asks about edits that were delayed by an outage and keeps them, but doesn't ask during a normal save", async () => {
   const page = await openLead();
   const signOut = async () => {
     fireEvent.keyDown(screen.getByRole("button", { name: /^Account and/ }), { key: "Enter" });
@@ -215,7 +215,7 @@ test("signing out asks about edits that an outage holds back, and keeps them, bu
 });
 
 test.each(["table", "details"])(
-  "of two stages chosen in table and details the last stays: %s first",
+  "if a stage is chosen in the table and in the details, the last one wins: %s first",
   async (first) => {
     const page = await openLead();
     await page.user.keyboard(" ");
@@ -240,7 +240,7 @@ test.each(["table", "details"])(
   },
 );
 
-test("what a colleague adds to the notes stays, and no line is there twice after a lost answer", async () => {
+test("keeps a colleague's notes, and doesn't repeat lines after a save without a response", async () => {
   const page = await openLead();
   const lost = page.hold(SAVE);
   await page.fill("Notes", "First");
@@ -263,7 +263,7 @@ test("what a colleague adds to the notes stays, and no line is there twice after
   screen.getByText("All changes saved");
 });
 
-test("an edit typed behind an unanswered save as the window was to close is saved after it", async () => {
+test("saves an edit made during another save, even if the window was about to close", async () => {
   const page = await openLead();
   const first = page.hold(SAVE);
   await page.fill(COST, "6");
@@ -277,7 +277,7 @@ test("an edit typed behind an unanswered save as the window was to close is save
   expect((await page.stored()).acquisition_cost).toBe("8.00");
 });
 
-test("a failed save is told and sent again with the next edit; an analysis waits for it", async () => {
+test("shows a failed save and retries it with the next edit, before a new analysis", async () => {
   const page = await openLead();
   page.control.fault({ path: `/leads/${page.id}/fields`, status: 409, body: { detail: "Busy" }, times: 1 });
   await page.fill("Sale price ($)", "40");
@@ -296,7 +296,7 @@ test("a failed save is told and sent again with the next edit; an analysis waits
   screen.getByText("All changes saved");
 });
 
-test("an edit is saved though another field's stored value breaks a rule of the form", async () => {
+test("saves an edit even if another field's stored value is invalid", async () => {
   const page = await openLead();
   const tags = Array.from({ length: 10 }, (_, i) => `${i}`.repeat(60));
   await page.ask(`PATCH /leads/${page.id}/fields`, { tags });
@@ -307,15 +307,15 @@ test("an edit is saved though another field's stored value breaks a rule of the 
   expect(page.saves()).toEqual([{ acquisition_cost: "7" }]);
 });
 
-test("an analysis that ran without the typed cost says so", async () => {
+test("says so if an analysis ran without the entered cost", async () => {
   const page = await openLead();
   await page.fill(COST, "12,5");
   await page.user.click(screen.getByText("Run on Amazon"));
   await page.settled();
-  expect(page.toasts()).toEqual(["Lead re-analyzed without your last changes: they aren't saved"]);
+  expect(page.toasts()).toEqual(["Lead re-analyzed without your latest changes, because they aren't saved"]);
 });
 
-test("the keyboard goes on in the same field, also from a lead that has left the list", async () => {
+test("stepping to the next lead keeps the focus in the same field, even if the open lead has left the list", async () => {
   const page = await openLead("/leads?status=discovered");
   const next = row(1).textContent;
   await page.user.keyboard("{Enter}8");
@@ -329,7 +329,7 @@ test("the keyboard goes on in the same field, also from a lead that has left the
   expect(document.activeElement?.textContent).toBe(next);
 });
 
-test("new costs reach the leads in the order of the list, though each changes the figure it is sorted by", async () => {
+test("stepping through leads follows the original order, even if new costs change how they are sorted", async () => {
   const page = await openPage("/leads?status=approved");
   await page.user.click(screen.getByText("Profit / unit"));
   await page.settled();
@@ -349,7 +349,7 @@ test("new costs reach the leads in the order of the list, though each changes th
   expect((await Promise.all(stored)).map((lead) => lead.acquisition_cost)).toEqual(costs);
 });
 
-test("a colleague's new lead comes to the top of the newest, also beside an open one", async () => {
+test("a colleague's new lead appears at the top of the list, even while another lead is open", async () => {
   const page = await openLead();
   page.control.advance(1000);
   await page.ask("POST /leads", { asin: "B0SB000002" });
@@ -357,7 +357,7 @@ test("a colleague's new lead comes to the top of the newest, also beside an open
   expect(row(0).textContent).toContain("B0SB000002");
 });
 
-test("a linked lead opens, and closes when it is deleted beside the inspector", async () => {
+test("opens a linked lead, and closes it when it's deleted from the table", async () => {
   const page = await openLead();
   await page.user.keyboard("{Escape}");
   await page.go(`/leads?lead=${page.id}`);
@@ -372,7 +372,7 @@ test("a linked lead opens, and closes when it is deleted beside the inspector", 
   expect(page.toasts()).toEqual(["Deleted 1 lead"]);
 });
 
-test("what was typed into a lead that a colleague deletes stays until it is closed", async () => {
+test("keeps the input in a lead that a colleague deleted, until the user closes it", async () => {
   const page = await openLead();
   await page.ask(`DELETE /leads/${page.id}`);
   await page.fill("Notes", "Mine");
@@ -386,7 +386,7 @@ test("what was typed into a lead that a colleague deletes stays until it is clos
   expect(screen.queryByLabelText("Notes")).toBeNull();
 });
 
-test("a lead, tried again and again, tells once that it isn't saved", async () => {
+test("reports a failed save only once while retrying", async () => {
   const page = await openLead();
   const type = async (text: string) => {
     await page.user.tripleClick(field("Notes"));
@@ -410,7 +410,7 @@ test("a lead, tried again and again, tells once that it isn't saved", async () =
   expect(page.toasts().join()).toContain("Down");
 });
 
-test("a lead's edit that the session's end cut off is sent after the new sign-in", async () => {
+test("sends an edit after the next sign-in if the session ended during its save", async () => {
   const page = await openLead();
   page.control.fault({ path: "/leads/*", method: "PATCH", status: 401 });
   const save = page.hold("PATCH /leads/*/fields");

@@ -35,7 +35,7 @@ interface LeadInspectorProps {
   onClose: () => void;
 }
 
-/** One lead beside the list. Each lead gets one of its own. */
+/** The details of a lead, next to the list. Render it with a separate `key` for each lead. */
 export function LeadInspector({ lead, isDeleted, onClose }: LeadInspectorProps) {
   const editor = useLeadAutosave(lead, onClose);
   const closeUnlessTyped = useEffectEvent(() => !editor.hasEdits() && onClose());

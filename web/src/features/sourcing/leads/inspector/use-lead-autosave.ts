@@ -17,7 +17,7 @@ import { LEAD_FIELDS, LEAD_FORM_SCHEMA, leadFormDefaults } from "./lead-form-val
 
 export type LeadEditor = ReturnType<typeof useLeadAutosave>;
 
-/** The form of one lead, which saves itself, and the lead's other writes. */
+/** The auto-saving form of a lead, and the actions to re-analyze or delete the lead. */
 export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { id, plane } = lead;
   const key = leadKey(lead);
@@ -32,7 +32,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     defaults,
     checks: "change",
   });
-  // It is never saved, and goes with the form.
+  // Invalid input is never saved, so it would be lost when the form closes.
   const { errors, dirtyFields } = form.formState;
   const unreadable = LEAD_FIELDS.filter((name) => errors[name] && dirtyFields[name]);
   const release = useLeaveGuard(unreadable.length > 0, "this lead that can't be read");
@@ -59,7 +59,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { subscribe } = form;
   useEffect(() => {
     const close = autosave.open();
-    // Edits that waited, or that the session's end cut off, are back in their fields by now.
+    // Save edits that were restored after an outage or an ended session.
     if (autosave.hasEdits()) autosave.edited();
     const whenHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
     document.addEventListener("visibilitychange", whenHidden);
@@ -86,7 +86,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     refreshes: [...after.lead, ...after.analysis, qk.productAll(lead.asin)],
     says: () =>
       autosave.hasEdits()
-        ? "Lead re-analyzed without your last changes: they aren't saved"
+        ? "Lead re-analyzed without your latest changes, because they aren't saved"
         : "Lead saved and re-analyzed",
     fails: "Couldn't re-analyze the lead",
     onSuccess({ warnings }) {

@@ -24,7 +24,7 @@ const DESCRIBE_PANEL = "leads-describe";
 interface LeadFilterBarProps {
   view: LeadViewState;
   list: LeadList;
-  /** Beside open details in a small window, only the filters that are set stand in the bar. */
+  /** True in a small window with open details. The bar then only shows the filters that are set. */
   isTight: boolean;
   describing: boolean;
   onDescribing: (open: boolean) => void;

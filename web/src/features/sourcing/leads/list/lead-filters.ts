@@ -1,4 +1,4 @@
-/** The filters of the lead list: as facets, in a saved search, and from a description. */
+/** The lead list's filters, and how to convert them for facets, saved searches and descriptions. */
 
 import type { NlSearchResult } from "#core/api/records/assistant.ts";
 import type { LeadEligibility, LeadStatus, LeadTag, SavedSearch } from "#core/api/records/sourcing.ts";
@@ -16,9 +16,9 @@ export interface LeadFilters {
   eligibility: LeadEligibility | null;
 }
 
-/** All that chooses and orders the leads. */
+/** Everything that decides which leads are listed, and in which order. */
 export interface LeadView {
-  /** The one stage of the strip and the address. */
+  /** The single stage from the pipeline strip or the URL. */
   status: LeadStatus | null;
   q: string;
   sort: LeadSort;
@@ -30,7 +30,7 @@ export const NO_LEAD_FILTERS: LeadFilters = { statuses: [], tag: "", min_roi: nu
 export const hasLeadFilters = ({ statuses, tag, min_roi, eligibility }: LeadFilters) =>
   statuses.length > 0 || tag !== "" || min_roi !== null || eligibility !== null;
 
-/** By the table's columns. */
+/** The service's sort fields, by table column. */
 const LEAD_SORT_KEYS = {
   profit: "profit",
   roi: "roi_pct",
@@ -69,7 +69,7 @@ export function leadFacets(tagNames: readonly string[], { tag, min_roi }: LeadFi
     (a, b) => a - b,
   );
   return [
-    // The filter may spell its tag otherwise, and still has to find its option.
+    // Use the filter's own spelling as the value. Otherwise, it wouldn't match an option with a different case.
     {
       id: "tag",
       label: "Tag",
@@ -94,7 +94,7 @@ export const toFacetValues = ({ tag, eligibility, min_roi, statuses }: LeadFilte
   stages: statuses,
 });
 
-/** What isn't a valid value is dropped. */
+/** Drops invalid values. */
 export const fromFacetValues = ({ tag, eligibility, roi, stages }: Record<string, unknown>): LeadFilters => ({
   statuses: Array.isArray(stages) ? [...new Set(stages.flatMap((stage) => toStage(stage) ?? []))] : [],
   tag: textOrBlank(tag),
@@ -102,7 +102,10 @@ export const fromFacetValues = ({ tag, eligibility, roi, stages }: Record<string
   eligibility: LEAD_ELIGIBILITY_OPTIONS.find(({ value }) => value === eligibility)?.value ?? null,
 });
 
-/** The tags worth filtering by: those in use, as far as that is known, and those in sight. */
+/**
+ * Returns the tags to offer as filters: those in use (or all, until usage is known), the current one, and those on the
+ * page.
+ */
 export function offeredTagNames(
   catalogue: readonly LeadTag[],
   usage: ReadonlyMap<string, number> | null,

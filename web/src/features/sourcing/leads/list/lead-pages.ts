@@ -1,4 +1,4 @@
-/** How the answers of one plane or of both become one page of the list. */
+/** Combines the responses of one or both planes into one page of the list. */
 
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
@@ -10,11 +10,11 @@ import type { StageCounts } from "../../lead-stages.ts";
 import { onPlane } from "../lead.ts";
 import type { LeadSort } from "./lead-filters.ts";
 
-/** The most that the service answers at once. */
+/** The most leads that the service returns at once. */
 export const MOST_LEADS = 500;
 
 export interface Paging {
-  /** Counted from 0. */
+  /** Starts at 0. */
   page: number;
   size: number;
 }
@@ -29,13 +29,13 @@ export interface LeadPage {
   total: number;
   stages: StageCounts;
   roi: AverageRoi;
-  /** Merged from the first leads of each plane, not from all. */
+  /** True if a plane has more leads than the service returns at once, so the merged list is incomplete. */
   truncated: boolean;
 }
 
 const limitOf = (count: number) => clamp(Math.floor(count) || 1, 1, MOST_LEADS);
 
-/** For a merged page, each plane is read from its start: any of those leads may belong on it. */
+/** A merged page reads both planes from the start, because any of those leads could belong on it. */
 export const rangeOf = ({ page, size }: Paging, merged: boolean) =>
   merged
     ? { limit: limitOf((page + 1) * size), offset: 0 }

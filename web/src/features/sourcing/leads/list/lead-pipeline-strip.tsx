@@ -96,7 +96,7 @@ const AverageRoiBlock = ({ avg, count, isCounted }: AverageRoi & { isCounted: bo
   <div className="flex flex-wrap items-baseline gap-x-3 border-rule px-2.5 pt-1 @5xl:w-44 @5xl:flex-col @5xl:justify-center @5xl:border-r @5xl:pt-0">
     <p className={LABEL_STYLE}>Average ROI</p>
     <Figure size="primary" value={formatPercent(avg)?.replace("%", "")} suffix="%" />
-    {/* Without an answer nobody knows that a cost is missing; the line keeps its room. */}
+    {/* Hidden until the leads have loaded, but it keeps its space. */}
     <p className={mergeClasses("text-ink-3 text-label", avg === null && !isCounted && "invisible")}>
       {avg === null
         ? "Add a cost and price to a lead to see it"
@@ -109,7 +109,7 @@ interface StageButtonProps extends Pick<LeadPipelineStripProps, "value" | "onVal
   own: Choice;
   count: number | null;
   quiet?: boolean;
-  /** The bar. */
+  /** The bar that shows the stage's share of all leads. */
   children: ReactNode;
 }
 

@@ -4,7 +4,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { type PlaneSource, researchLabel } from "#ui/product/data-plane.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 
-/** Where the leads of a plane come from. */
+/** Where the leads of each plane come from. */
 export const LEAD_SOURCES = {
   amazon: {
     name: "Product Research",

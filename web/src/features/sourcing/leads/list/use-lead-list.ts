@@ -22,7 +22,7 @@ const useLeads = (query: LeadListQuery, plane: DataPlane, enabled: boolean) =>
 
 export type LeadList = ReturnType<typeof useLeadList>;
 
-/** One page of the leads: of the chosen plane, or of both as one list. */
+/** Loads one page of leads, from the chosen plane or from both as one list. */
 export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, size }: Paging) {
   const counts = { amazon: useLeadCount("amazon"), keepa: useLeadCount("keepa") };
   const choice = useRecordPlane(counts);
@@ -42,7 +42,7 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
     return first && second && mergedPage(first, second, sort, { page, size });
   }, [first, second, merged, plane, sort, page, size]);
 
-  // What was there stays until all answers to the new question have come.
+  // Keep showing the previous page until the new one has completely loaded.
   const [last, setLast] = useState<{ source: string; answered: LeadPage }>();
   if (answered && answered !== last?.answered) setLast({ source, answered });
   const error = reads.find((read) => read.data === undefined && read.error)?.error ?? null;
@@ -51,7 +51,7 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
   return {
     ...choice,
     source,
-    /** Tells this list from that of another page, order or filter. */
+    /** Changes with the page, the sort order and the filters. */
     question: JSON.stringify([source, query]),
     planes,
     counts,
@@ -60,7 +60,7 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
     stages: shown?.stages ?? null,
     roi: shown?.roi ?? { avg: null, count: 0 },
     truncated: shown?.truncated ?? false,
-    /** The leads shown are those asked for. */
+    /** False while a previous page is still shown. */
     isCurrent: answered !== undefined,
     isLoading: !shown && !error,
     isFetching: reads.some(({ isFetching }) => isFetching),

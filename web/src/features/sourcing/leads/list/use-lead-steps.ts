@@ -20,8 +20,8 @@ function focusField(id: string) {
 }
 
 /**
- * The keyboard's way from lead to lead. Alt with an arrow steps from any field to the same field of the next lead:
- * also onto the next page, and when an edit has taken the open lead out of the list.
+ * Moves between leads with the keyboard. Alt with the up or down arrow goes to the same field of the previous or next
+ * lead. That also works across pages, and after an edit has removed the open lead from the list.
  */
 export function useLeadSteps(
   lead: PlaneLead | undefined,
@@ -38,7 +38,7 @@ export function useLeadSteps(
     if (at >= 0) lastAt.current = at;
   }, [at]);
 
-  /** The id of what had the focus in the inspector that is being replaced. */
+  /** The id of the focused element in the inspector that is being replaced. */
   const carried = useRef<string>(undefined);
   function stepTo(next: PlaneLead) {
     const focused = document.activeElement;
@@ -53,7 +53,7 @@ export function useLeadSteps(
     carried.current = undefined;
   }, [key]);
 
-  /** The row to open once another page has come: its first or its last. */
+  /** Which row to open when another page has loaded: its first (0) or its last (-1). */
   const [awaited, setAwaited] = useState<0 | -1 | null>(null);
   const arrive = useEffectEvent((place: number) => {
     const next = items.at(place);
@@ -77,12 +77,12 @@ export function useLeadSteps(
   });
 
   function enterForm() {
-    // With the page's head out of the way, the inspector has the window's height.
+    // Scroll the page header away, so that the inspector gets the full height of the window.
     const room = (panel()?.parentElement?.getBoundingClientRect().top ?? 0) - headerHeight();
     if (room > 0) window.scrollBy({ top: room, behavior: "instant" });
     focusField(leadFieldId("acquisition_cost"));
   }
-  /** The lead whose form is entered once it is open, and the menu that asked for it has gone. */
+  /** The lead whose form gets the focus once it's open and the menu has closed. */
   const [entering, setEntering] = useState<string>();
   const enter = useEffectEvent(() => {
     setEntering(undefined);
@@ -106,7 +106,7 @@ export function useLeadSteps(
       open(chosen);
       setEntering(leadKey(chosen));
     },
-    /** Before the inspector closes: the keyboard goes on from its lead's row. */
+    /** Moves the focus to the lead's row. Call this before the inspector closes. */
     returnToRow() {
       if (panel()?.contains(document.activeElement)) openRow()?.focus({ preventScroll: true });
     },

@@ -24,7 +24,7 @@ const ADDRESS: AddressForm<Pick<LeadView, "status">> = {
 
 export type LeadViewState = ReturnType<typeof useLeadView>;
 
-/** What the person has asked of the list, and selected in it. Only the stage stands in the address. */
+/** The user's filters, sort order, page and selection. Only the stage is in the URL. */
 export function useLeadView() {
   const [{ status }, setAddress] = useAddressState({ status: null }, ADDRESS);
   const [own, setOwn] = useState({ q: "", sort: NEWEST_FIRST, filters: NO_LEAD_FILTERS });
@@ -60,18 +60,18 @@ export function useLeadView() {
     values: { status, ...own },
     query,
     isFiltered: isNarrowed || status !== null,
-    /** The stage, while nothing else filters. */
+    /** The stage, if it's the only filter. */
     onlyStage: isNarrowed ? null : status,
-    /** The strip marks nothing while several stages are asked for. */
+    /** The pipeline strip doesn't mark a stage if several are chosen. */
     stripValue: filters.statuses.length > 0 ? null : (status ?? ("all" as const)),
     paging: { page: place.page, size: pageSize === "all" ? MOST_LEADS : pageSize },
     pageSize,
     setPageSize,
     setPage: (page: number) => setPlace((now) => ({ ...now, page })),
-    /** By `leadKey`, of all pages. */
+    /** The `leadKey` of each selected lead, on all pages. */
     selected,
     setSelected,
-    /** Called late, it leaves what was selected since. */
+    /** Only removes the leads that are selected now, so a late call keeps those selected since. */
     clearSelection: () => setSelected((now) => withKeys(now, [...selected], false)),
     change,
     chooseStage: (stage: LeadStatus | "all") =>

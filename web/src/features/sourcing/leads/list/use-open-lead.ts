@@ -16,13 +16,13 @@ interface Wanted {
   chosen: PlaneLead | null;
 }
 
-/** A link opens its lead, but the address doesn't follow the choice of a row. */
+/** A link can open a lead, but opening a row doesn't change the URL. */
 const ADDRESS: AddressForm<Wanted> = {
   read: (query) => ({ linked: leadIn(query) }),
   write: () => ({}),
 };
 
-/** The lead in the inspector, as its newest record has it: of the list, of a save, or read again after a change. */
+/** The lead in the inspector. This is its newest record, whether from the list, a save or a refetch. */
 export function useOpenLead(rows: readonly PlaneLead[]) {
   const [{ linked, chosen }, change] = useAddressState<Wanted>({ linked: null, chosen: null }, ADDRESS);
   const wanted = chosen ?? linked;
@@ -31,7 +31,7 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
     queryKey: qk.lead(id, plane),
     queryFn: () => endpoints.lead(id, plane).then(onPlane(plane)),
     initialData: chosen ?? undefined,
-    // Its row may be minutes old, and a colleague may have bought it.
+    // The row may be minutes old, and a colleague may have bought the product since.
     initialDataUpdatedAt: 0,
     enabled: wanted !== null,
     retry: false,

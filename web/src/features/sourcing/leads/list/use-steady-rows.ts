@@ -5,9 +5,9 @@ import { type LeadSort, NEWEST_FIRST } from "./lead-filters.ts";
 import type { LeadList } from "./use-lead-list.ts";
 
 /**
- * While a lead is open, the rows keep their places until another page, order or filter is asked for: the cost that one
- * types would move the lead, and the next step would go on from there. By date no edit moves one, and new leads belong
- * on top.
+ * Keeps the rows in place while a lead is open, until the page, order or filters change. Otherwise, entering a cost
+ * could move the lead, and the next step would continue from there. Lists sorted by date added don't need this: edits
+ * don't change their order, and new leads belong at the top.
  */
 export function useSteadyRows(
   { items, isCurrent, question }: LeadList,

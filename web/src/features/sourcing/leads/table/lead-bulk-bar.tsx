@@ -15,7 +15,7 @@ import { StageSelect } from "./stage-select.tsx";
 import { useBulkLeadUpdate } from "./use-bulk-lead-update.ts";
 
 interface LeadBulkBarProps {
-  /** The selected leads of the page in sight. */
+  /** The selected leads on the current page. */
   leads: readonly PlaneLead[];
   onDeleted: () => void;
 }

@@ -24,7 +24,7 @@ import {
 import { criticalWarnings, leadFigureWhy, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
 
-/** Beside details in a small window there is no room for the stage and what the list is sorted by. */
+/** Hides the stage in a narrow table next to open details, to make room for the column that the list is sorted by. */
 const NO_ROOM_FOR_STAGE = "@max-[32rem]/table:hidden";
 
 type ColorOf = (tag: string) => string;
@@ -32,9 +32,9 @@ type ColorOf = (tag: string) => string;
 export const isSampleLead = (lead: PlaneLead) => lead.data_source === "sample";
 
 interface Setting {
-  /** Sample leads stand among others. */
+  /** True if the list has both sample leads and real ones. */
   marksSamples: boolean;
-  /** The inspector takes much of the width, and shows what gives way to it. */
+  /** True while the inspector is open. It takes up much of the width, but shows what the hidden columns would. */
   isInspecting: boolean;
   colorOf: ColorOf;
 }
@@ -181,7 +181,7 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
           <OneLineTitle>{title || "Untitled product"}</OneLineTitle>
         </Link>
         <span className="flex gap-1.5 text-ink-3 text-label">
-          {/* Stands in for the column of warnings. */}
+          {/* Replaces the Warnings column when it's hidden. */}
           {warnings.length > 0 && (
             <span data-fold="low" className="shrink-0">
               <StatusText tone="fail">{warnings.join(", ")}</StatusText>

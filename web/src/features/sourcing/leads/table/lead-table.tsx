@@ -30,9 +30,9 @@ interface LeadTableProps {
   /** The `leadKey` of the lead in the inspector. */
   activeKey: string | undefined;
   onOpen: (lead: PlaneLead) => void;
-  /** Opens a lead at its form. */
+  /** Opens a lead and focuses its form. */
   onEdit: (lead: PlaneLead) => void;
-  /** Enter was pressed on that lead's row. */
+  /** Called when Enter is pressed on the open lead's row. */
   onEnterActive: () => void;
 }
 
@@ -112,7 +112,7 @@ export function LeadTable({ view, list, activeKey, onOpen, onEdit, onEnterActive
       onSelectionChange={(keys) => view.setSelected(keys)}
       bulkNote={
         selected.size > selectedHere &&
-        `On this page: ${selectedHere} selected. The actions here apply to these alone.`
+        `On this page: ${selectedHere} selected. The actions here only affect this page.`
       }
       bulkActions={(leads) => <LeadBulkBar leads={leads} onDeleted={view.clearSelection} />}
       manualSort

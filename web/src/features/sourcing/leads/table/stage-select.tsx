@@ -11,7 +11,10 @@ interface StageSelectProps extends ComponentProps<typeof SelectTrigger> {
   onChoose: (stage: LeadStatus) => void;
 }
 
-/** Its list is drawn only while open: a table has hundreds of these, and no stray letter should move a lead. */
+/**
+ * Only renders its options while open. A table has hundreds of these, and a stray key press must not change a lead's
+ * stage.
+ */
 export function StageSelect({ stage, onChoose, children, ...trigger }: StageSelectProps) {
   const [open, setOpen] = useState(false);
   function choose(value: string) {

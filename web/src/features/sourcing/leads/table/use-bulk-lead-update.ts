@@ -19,7 +19,10 @@ export function bulkResultMessage(action: LeadBulkAction, updated: number, reque
     : `Updated tags on ${count}${tail}`;
 }
 
-/** One request for each plane. A failure waits for the other's end, or the lists would be read before it. */
+/**
+ * Sends one request per plane. If one fails, this still waits for the other, so that the refetched lists are up to
+ * date.
+ */
 async function send({ leads, action }: BulkUpdate) {
   const requests = [...Map.groupBy(leads, ({ plane }) => plane)].map(([plane, own]) =>
     endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane),
