@@ -23,7 +23,7 @@ const { ask, call, control, workspace, world } = testService();
 
 const notifications = async () => (await ask<NotificationPage>("GET /notifications?limit=200")).items;
 
-test("a rule fires once for a crossing, and again when its condition was edited and its quiet time is over", async () => {
+test("a rule fires once per crossing, and again after an edit once its quiet time is over", async () => {
   const fields = { name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator: "gt", threshold: 1 };
   const { id } = await ask<AlertRule>("POST /alerts/rules", fields);
   const fired = async () => (await notifications()).filter(({ title }) => title === "Mine").length;
@@ -41,7 +41,7 @@ test("a rule fires once for a crossing, and again when its condition was edited 
   expect(await fired()).toBe(3);
 });
 
-test("Amazon doesn't start selling what it has sold all along", async () => {
+test("doesn't report that Amazon starts selling a product that it was already selling", async () => {
   const { asin } = world().products.find((it) => world().market(it).amazonPrice !== null)!;
   const event = { metric: "keepa_amazon_returns", operator: "gt", threshold: 0 };
   const { id } = await ask<AlertRule>("POST /alerts/rules", { name: "Mine", asin, ...event });
@@ -55,9 +55,9 @@ test("Amazon doesn't start selling what it has sold all along", async () => {
 });
 
 test.each([
-  ["what still holds", "gt", 1, 2],
-  ["no move of the time between", "change_pct", 1, 0],
-])("a rule that is turned on again tells %s", async (_, operator, threshold, told) => {
+  ["reports a condition that is still true", "gt", 1, 2],
+  ["ignores changes from while it was off", "change_pct", 1, 0],
+])("a rule that is turned on again %s", async (_, operator, threshold, told) => {
   const { id } = await ask<AlertRule>("POST /alerts/rules", {
     ...{ name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator, threshold },
   });
@@ -70,7 +70,7 @@ test.each([
   expect((await notifications()).filter(({ title }) => title === "Mine")).toHaveLength(told);
 });
 
-test("a rule that has nothing to go by says so as soon as it is made", async () => {
+test("a new rule says right away if it has no data to check", async () => {
   const { asin } = world().products.find((it) => !quirkOf(it) && !isLead(workspace(), it.asin))!;
   const rule = { name: "Mine", operator: "lt", threshold: 4 };
   const made = await ask<AlertRule[]>("POST /alerts/rules/batch", {
@@ -82,7 +82,7 @@ test("a rule that has nothing to go by says so as soon as it is made", async () 
   expect(other).toMatchObject({ last_check_status: null, last_check_detail: null });
 });
 
-test("an alert judges the profit that a lead analysed at the same moment shows", async () => {
+test("an alert uses the same profit as a lead that is analyzed at the same time", async () => {
   const criteria = { fbm_shipping_per_unit: "2", ranks_prices_timeframe: "avg90" };
   await ask("PUT /settings/sourcing?scope=workspace", criteria);
   const { asin } = world().products.find((it) => !quirkOf(it) && !isLead(workspace(), it.asin))!;
@@ -98,7 +98,7 @@ test.each([
   [14.4, 12.96, ["from $14.40 to $12.96"]],
   [14.4, 15.84, ["from $14.40 to $15.84"]],
   [14.4, 12.97, []],
-])("of a price that goes from %d to %d, a rule for moves of 10 % tells %j", async (before, after, told) => {
+])("when a price goes from %d to %d, a rule for moves of 10 % reports %j", async (before, after, told) => {
   const price = vi.spyOn(world(), "price").mockReturnValue(before);
   const condition = { metric: "buy_box_price", operator: "change_pct", threshold: 10, asin: "B0SB000001" };
   await ask("POST /alerts/rules", { name: "Mine", ...condition });
@@ -108,7 +108,7 @@ test.each([
   expect(mine.map(({ body }) => /\((.*?)\)/.exec(body!)![1])).toEqual(told);
 });
 
-test("every price below the lowest one told is told, with the price", async () => {
+test("reports every price that is lower than the last one reported", async () => {
   const today = dayOf(workspace().clock.now());
   const prices = [20, 20, 19, 18, 18, 25, 18.5, 17];
   vi.spyOn(world(), "price").mockImplementation((_, at) => prices[Math.max(dayOf(at!) - today, 0)]!);
@@ -129,7 +129,7 @@ test.each([
   ["discord", {}, "Not sent to Discord: no webhook is set up."],
   ["email", { "notifications.email": "bounce" }, "Not sent by email: email to the address is paused."],
   ["email", {}, null],
-])("an alert by %s alone, with %o", async (channel, switches, line) => {
+])("an alert that is only sent by %s, with %o", async (channel, switches, line) => {
   control.flip(switches);
   const condition = { metric: "buy_box_price", operator: "gt", threshold: 1, asin: "B0SB000001" };
   await ask("POST /alerts/rules", { name: "Mine", ...condition, channels: [channel] });
@@ -138,7 +138,7 @@ test.each([
   expect(told.map(({ body }) => body!.split("\n")[1])).toEqual(line ? [line] : []);
 });
 
-test("an alert by email alone comes in the app for the members who have turned such emails off", async () => {
+test("an alert that is only sent by email appears in the app for members who turned such emails off", async () => {
   const { preferences } = await ask<NotificationSettings>("GET /me/notifications");
   const price = { email: "off", in_app: true, desktop: true };
   await ask("PUT /me/notifications", { ...preferences, categories: { price } });
@@ -152,7 +152,8 @@ test("an alert by email alone comes in the app for the members who have turned s
   expect(await Promise.all(told)).toEqual([true, false]);
 });
 
-// A check every 6 hours: the seller is among the offers (+), missing from all (-), or from the lowest 20 of more (?).
+// There is a check every 6 hours. "+" means that the seller has an offer, "-" that they have none, and "?" that they
+// aren't among the 20 cheapest offers of a longer list.
 test.each([
   ["++", ""],
   ["-+", "new"],
@@ -160,7 +161,7 @@ test.each([
   ["+--+", ""],
   ["+????", ""],
   ["+---+", "removed returned"],
-])("the checks %s find: %s", (checks, kinds) => {
+])("the checks %s report: %s", (checks, kinds) => {
   const watch = offerWatchOf(workspace());
   const offer = { price: 9, fulfillment: "FBA", buyBox: false, stock: 1, seller: AMAZON } as const;
   const theirs = { ...offer, seller: world().seller(watch.sellers[0]!.seller_id)! };
@@ -171,12 +172,12 @@ test.each([
   expect(found.flatMap(({ kind, followedId }) => (followedId ? kind : [])).join(" ")).toBe(kinds);
 });
 
-test("prices and offer counts that creep are told once they have moved enough since they were last told", () => {
+test("reports slow changes of prices and offer counts once they add up", () => {
   const watch = offerWatchOf(workspace());
   Object.assign(watch.settings, { price_change_pct: "5", price_change_min_usd: "1" });
   const seller = world().seller(watch.sellers[0]!.seller_id)!;
   const offer = { fulfillment: "FBA", buyBox: false, stock: 1, seller } as const;
-  // Nothing stands for a check without the offer; after two the next begins anew.
+  // Null is a check without the offer. After two of those, the next price starts a new comparison.
   const prices = [20, 20.5, 20.9, 21, 21.5, 21.9, null, null, 30, 30.9, 31.5];
   const found = prices.flatMap((price, i) => {
     const others = Array.from({ length: 10 + i }, () => ({ ...offer, price: 50, seller: AMAZON }));
@@ -192,7 +193,7 @@ test("prices and offer counts that creep are told once they have moved enough si
   ]);
 });
 
-test("checks keep to the daily budget, and notifications to the daily cap", async () => {
+test("checks stay within the daily budget, and notifications within the daily limit", async () => {
   const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
   const told = async () =>
     (await notifications()).filter(({ category }) => category === "competitors").length;
@@ -207,7 +208,7 @@ test("checks keep to the daily budget, and notifications to the daily cap", asyn
 test.each([
   [true, "won", "Won the Buy Box at $18.50."],
   [false, "lost", "Lost the Buy Box; the Buy Box is now $17.00."],
-])("a message says what happened, the Buy Box first: %s", async (won, deed, text) => {
+])("a notification describes all changes, with the Buy Box first: %s", async (won, deed, text) => {
   const watch = offerWatchOf(workspace());
   watch.settings.alert_buy_box = true;
   const seller = watch.sellers[0]!;
@@ -223,14 +224,14 @@ test.each([
   expect(body).toContain(`${thing} · ${text}\n${thing} · $20.00 → $18.50`);
 });
 
-test("the observed products are cut at the limit, while the total counts all", async () => {
+test("limits the list of observed products, but the total counts all of them", async () => {
   const all = await ask<unknown[]>("GET /competitors/products");
   const { body, headers } = await call<unknown[]>("GET /competitors/products?limit=2");
   expect(all.length).toBeGreaterThan(2);
   expect([body.length, headers.get("x-total")]).toEqual([2, String(all.length)]);
 });
 
-test("sellers on one's own products are observed by the daily check, from its first look on", async () => {
+test("the daily check also records the sellers of the workspace's own products", async () => {
   const own = accountOf(workspace()).skus.find(
     ({ asin, product }) => product && !quirkOf(product) && !observationsOf(workspace()).latest(asin!),
   )!;
@@ -249,7 +250,7 @@ test("sellers on one's own products are observed by the daily check, from its fi
 test.each([
   ["a watchlist", "POST /watchlists/:id/items"],
   ["supplier scans", "POST /leads"],
-])("the products of %s take no place from one's own listings", async (_, request) => {
+])("products from %s don't take the places of the workspace's own listings", async (_, request) => {
   const own = accountOf(workspace())
     .skus.filter(isListed)
     .flatMap(({ asin }) => asin ?? []);
@@ -284,7 +285,7 @@ test.each([
   });
 });
 
-test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {
+test("a check does nothing without a seller, and is skipped in a demo workspace", async () => {
   expect((await call("POST /competitors/check", undefined, { in: "quiet" })).status).toBe(204);
   expect(await ask("POST /competitors/check", undefined, { in: "demo" })).toMatchObject({
     status: "skipped",

@@ -5,8 +5,8 @@ import { emailObstacle, emailsAbout } from "#service/areas/notifications/prefere
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 /**
- * Sends an alert through its channels, and gives what went wrong with Discord. An alert that a channel couldn't take
- * comes in the app too, and so does one by e-mail alone to members who get none.
+ * Sends an alert through its channels, and returns the error from Discord, if any. If a channel fails, the alert also
+ * appears in the app. An email-only alert appears there for members who don't get such emails.
  */
 export function deliver(workspace: Workspace, channels: readonly AlertChannel[], news: News, at: number) {
   const hasNoWebhook =

@@ -1,4 +1,4 @@
-/** The checks of the seller activity alert, and what they found. */
+/** The routes for the seller activity alert's checks and their results. */
 import { z } from "zod";
 import type { OfferWatchChange, OfferWatchObservation, OfferWatchProduct } from "#core/api/records/alerts.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
@@ -116,7 +116,7 @@ export const activityRoutes = [
       .filter(({ inBaseline, firstAt }) => !newly || (!inBaseline && firstAt > member.now - newly * DAY))
       .map((offer) => productAnswer(member, offer));
     const matches = searched(products, q, ({ asin, title, brand }) => [asin, title, brand]);
-    // The answer is a plain list, so the count of all matches travels beside it.
+    // The response is a plain list, so the total count goes into a header.
     const headers = { "x-total": String(matches.length) };
     return Response.json(sortedByKey(matches, ORDERS, sort).slice(0, limit), { headers });
   }),

@@ -12,9 +12,9 @@ import { offerWatchOf } from "./state.ts";
 
 export const UNCONNECTED = "Checks can't run without an Amazon seller account.";
 const UNCONFIRMED =
-  "None of its products is checked yet: add them to the alert, or confirm them in its activity under Watched products.";
+  "None of its products are being checked yet. Add them to the alert, or confirm them in its activity, under Watched products.";
 
-/** The products that Amazon may be asked about. The others wait for somebody to confirm them. */
+/** Returns the products that can be checked on Amazon. The user has to confirm the others first. */
 const confirmed = (workspace: Workspace) =>
   monitoredProducts(workspace).filter(({ amazon_authorized }) => amazon_authorized);
 
@@ -26,12 +26,12 @@ function obstacle(workspace: Workspace): string | null {
 
 const hasSellers = (workspace: Workspace) => checkedSellers(offerWatchOf(workspace)).length > 0;
 
-/** The newest first. One whose job broke off has failed. */
+/** Returns the check runs, newest first. Marks a run as failed if its job was interrupted. */
 export function runsOf({ workspace, now }: Context): OfferWatchRun[] {
   const { runs } = offerWatchOf(workspace);
   for (const run of runs)
     if (run.status === "running" && run.started_at < iso(now - MINUTE))
-      Object.assign(run, { status: "failed", notes: ["The check broke off."] });
+      Object.assign(run, { status: "failed", notes: ["The check was interrupted."] });
   return runs;
 }
 
@@ -59,7 +59,7 @@ const checkJob = job("alerts.check-offers", 3 * SECOND, ({ workspace, now }, id:
   return finishRun(workspace, watch, run, asins, now);
 });
 
-/** Gives nothing when there is nobody to look for. */
+/** Returns undefined if the alert has no sellers to check. */
 export function checkNow(member: Context) {
   const { workspace, now } = member;
   if (!hasSellers(workspace)) return undefined;

@@ -1,4 +1,4 @@
-/** What one look at a product's offers changes in what is known of them. */
+/** Compares a product's current offers with the stored ones, and returns the changes. */
 import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
 import { HOUR } from "#service/kernel/clock.ts";
 import { hasMovedBy } from "#service/kernel/statistics.ts";
@@ -15,7 +15,7 @@ import {
 
 type Found = Pick<Change, "kind" | "details">;
 
-/** Amazon names only this many offers, the cheapest. */
+/** Amazon only returns this many offers, the cheapest ones. */
 const OFFERS_NAMED = 20;
 const SIGHTINGS_KEPT = 60;
 

@@ -13,8 +13,8 @@ import { offerWatchOf } from "./state.ts";
 export const MOST_PRODUCTS = 500;
 
 /**
- * The products added by hand, then those of the sources that are switched on, as many as there is room for. Those that
- * are checked come first, as the others would take their places for nothing, and one's own listings before leads.
+ * Returns the products to watch, up to the limit: those that the user added, then those from the enabled sources.
+ * Products that can be checked come first, because the others would only take up places.
  */
 export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
   const watch = offerWatchOf(workspace);

@@ -19,11 +19,11 @@ export interface Watched {
   checkedAt: number | null;
   status: "complete" | "partial" | "error" | null;
   offerCount: number | null;
-  /** The count that the next is compared with: as last told, else as first seen. */
+  /** The count to compare the next one with: the last one reported, or else the first one seen. */
   toldCount?: number;
-  /** When its offers were read: once a week, and last. */
+  /** The past checks of its offers: one per week, and the latest. */
   looks?: Observation[];
-  /** By the id of each seller it was checked for: whether a complete list has lacked them. */
+  /** By seller id: whether the seller was ever missing from a complete list of offers. */
   lacked: Map<string, boolean>;
 }
 
@@ -43,11 +43,11 @@ export interface SeenOffer {
   inBaseline: boolean;
   firstAt: number;
   removedAt: number | null;
-  /** The price that the next is compared with: as last told, else as first seen. */
+  /** The price to compare the next one with: the last one reported, or else the first one seen. */
   toldPrice: number;
-  /** The complete checks without it, since it was last seen. */
+  /** The times of complete checks without this offer, since it was last seen. */
   misses: number[];
-  /** The newest first. */
+  /** Newest first. */
   history: [Sighting, ...Sighting[]];
 }
 
@@ -56,7 +56,7 @@ export interface Change {
   kind: OfferChangeKind;
   details: OfferWatchChange["details"];
   asin: string;
-  /** Null for a change of the listing as a whole. */
+  /** Null if the change affects the whole listing. */
   followedId: string | null;
   at: number;
   alert: "unwanted" | "waiting" | "sent";
@@ -67,7 +67,7 @@ export interface OfferWatch {
   sellers: Followed[];
   products: Map<string, Watched>;
   offers: Map<string, SeenOffer>;
-  /** These three: the newest first. */
+  /** This list and the next two are sorted newest first. */
   changes: Change[];
   runs: OfferWatchRun[];
   alertTimes: number[];
@@ -78,7 +78,7 @@ export const offerKey = (followedId: string, asin: string) => `${followedId} ${a
 export const checkedSellers = ({ sellers }: OfferWatch) =>
   sellers.filter(({ known_asin_enabled, status }) => known_asin_enabled && status === "active");
 
-/** What is kept about a product, begun where there is nothing yet. */
+/** Returns the data stored about a product, and creates it if there is none. */
 export function watchedOf({ products }: OfferWatch, asin: string): Watched {
   const blank = { isManual: false, isConfirmed: false, checkedAt: null, status: null, offerCount: null };
   if (!products.has(asin)) products.set(asin, { ...blank, lacked: new Map() });

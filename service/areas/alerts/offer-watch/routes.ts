@@ -1,4 +1,4 @@
-/** The seller activity alert itself: its settings, its sellers and its products. */
+/** The routes for the seller activity alert's settings, sellers and products. */
 
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
@@ -70,7 +70,7 @@ function sellerAnswer(
   const offers = [...watch.offers.values()].filter(({ followedId }) => followedId === followed.id);
   const count = (holds: (offer: SeenOffer) => boolean) => offers.filter(holds).length;
   const isRecent = (at: number | null) => at !== null && at > now - 7 * DAY;
-  // Ratings come with an offer.
+  // A seller's rating is only known once one of their offers has been seen.
   const seller = offers.length > 0 ? world.seller(followed.seller_id) : undefined;
   const isFresh = checkedAt !== null && now - checkedAt <= 2 * watch.settings.interval_hours * HOUR;
   const latest = watch.runs[0];
@@ -94,7 +94,7 @@ function sellerAnswer(
 function sellerOf({ workspace, params, note }: Context & { params: { id: string } }): Followed {
   const seller = found(
     offerWatchOf(workspace).sellers.find(({ id }) => id === params.id),
-    "This seller isn't tracked any more.",
+    "This seller is no longer tracked.",
   );
   note({ target: seller.display_name ?? seller.seller_id });
   return seller;
@@ -109,7 +109,7 @@ function setInAlert({ workspace, body, note }: Context): OfferWatchBulkResult {
     const known = sellers.find((it) => it.seller_id === seller_id);
     if (enabled === (known?.known_asin_enabled ?? false)) continue;
     if (enabled && sellers.filter((it) => it.known_asin_enabled).length >= MOST_SELLERS)
-      skipped.push({ seller_id, reason: `the alert holds at most ${MOST_SELLERS} sellers` });
+      skipped.push({ seller_id, reason: `the alert can have at most ${MOST_SELLERS} sellers` });
     else if (known) known.known_asin_enabled = enabled;
     else if (!/^A[A-Z0-9]{9,20}$/.test(seller_id)) skipped.push({ seller_id, reason: "not a seller ID" });
     else {

@@ -12,7 +12,10 @@ import { lastChecks } from "../last-checks.ts";
 import { compareOffers } from "./compare.ts";
 import { type Change, checkedSellers, type OfferWatch, watchedOf } from "./records.ts";
 
-/** The weightiest first: its setting, what a title says of it, and the view that lists it. */
+/**
+ * For each kind of change: its setting, the words for the notification's title, and the view that lists it. The most
+ * important kinds come first.
+ */
 const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]>([
   ["buy_box", ["alert_buy_box", "won the Buy Box of", "prices"]],
   ["new", ["alert_new", "began offering", "new"]],
@@ -46,7 +49,7 @@ export const skip = (run: OfferWatchRun, note: string) =>
 export const checksOfLastDay = ({ runs }: OfferWatch, at: number) =>
   sumOf(runs, (run) => (run.started_at > iso(at - DAY) ? run.asins_checked : 0));
 
-/** Checks as many of the products as the day's budget allows, those that waited longest first. */
+/** Checks as many products as the daily budget allows, starting with those that have waited longest. */
 export function finishRun(
   workspace: Workspace,
   watch: OfferWatch,
@@ -84,8 +87,10 @@ export function finishRun(
   run.api_calls = { item_offers_batch: Math.ceil(taken.length / PRODUCTS_PER_CALL) };
   run.status = hasFailed ? "failed" : run.complete === taken.length ? "succeeded" : "partial";
   if (asins.length > left)
-    run.notes.push(`The daily budget left ${countOf(asins.length - left, "product")} for later.`);
-  if (run.errors > 0) run.notes.push(`Amazon gave no offers for ${countOf(run.errors, "product")}.`);
+    run.notes.push(
+      `${countOf(asins.length - left, "product")} will be checked later, because the daily budget is used up.`,
+    );
+  if (run.errors > 0) run.notes.push(`Amazon returned no offers for ${countOf(run.errors, "product")}.`);
   if (tell(workspace, watch, at))
     run.notes.push("The alert wasn't delivered to Discord: no webhook is set up.");
   watch.changes.splice(CHANGES_KEPT);
@@ -97,7 +102,7 @@ function withLook(looks: readonly Observation[] = [], look: Observation): Observ
   return [...(isOfThisWeek ? looks.slice(0, -1) : looks), look].slice(-LOOKS_KEPT);
 }
 
-/** A change of the number of offers has no seller. */
+/** Whether the alert should report a change. A change in the number of offers has no seller. */
 const isWanted = (
   { settings, sellers }: OfferWatch,
   { kind, followedId }: Pick<Change, "kind" | "followedId">,
@@ -105,7 +110,10 @@ const isWanted = (
   Boolean(settings[KINDS.get(kind)![0]]) &&
   (followedId === null || sellers.some((it) => it.id === followedId && it.known_asin_enabled));
 
-/** One notification for all changes that wait, unless the day has had its share. Gives Discord's failure. */
+/**
+ * Sends one notification about all waiting changes, unless the daily limit is reached. Returns the error from Discord,
+ * if any.
+ */
 function tell(workspace: Workspace, watch: OfferWatch, at: number): string | null {
   watch.alertTimes = watch.alertTimes.filter((time) => time > at - DAY);
   const waiting = [...KINDS.keys()].flatMap((kind) =>

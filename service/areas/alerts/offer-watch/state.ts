@@ -47,7 +47,7 @@ export const offerWatchOf = stateOf("alerts.offer-watch", (workspace: Workspace)
   return watch;
 });
 
-/** Some large sellers on products that they kept, took up or gave up, really checked day by day. */
+/** Adds some large sellers, on products that they kept, added or dropped, and runs a real check for each past day. */
 function seed(workspace: Workspace, watch: OfferWatch): void {
   const { world } = workspace;
   const { sellers, each, days } = SEEDS[world.size];

@@ -16,9 +16,12 @@ export interface Rule extends AlertRule {
   cooldown_minutes: number;
   enabled: boolean;
   metric: AlertMetric;
-  /** What the next value is compared with: that of the last check, for a move in percent that of the last alert. */
+  /**
+   * The value to compare the next one with. It's from the last check, or from the last alert if the rule watches a
+   * change in percent.
+   */
   reference: number | null;
-  /** The lowest price that is no news any more; only a rule for the lowest ever has one. */
+  /** Only prices below this one are reported. Only rules for the lowest price ever have it. */
   knownLow?: number;
 }
 
@@ -30,18 +33,21 @@ const CATEGORIES: Partial<Record<AlertMetric, string>> = {
   eligibility: "restrictions",
 };
 
-/** What a rule goes by now. Whether one may sell a product is asked by the checks alone. */
+/** Returns the current value for a rule. Leaves out eligibility, because only the regular checks ask Amazon for it. */
 export function readingOf(reader: Reader, { asin, metric }: Rule): number | string | undefined {
   const product = asin && metric !== "eligibility" ? reader.workspace.world.product(asin) : undefined;
   return product && READINGS[metric](reader, product);
 }
 
-/** A rule begins when it is made, turned on again or given something else to watch. What it lacks shows at once. */
-export function startAfresh(workspace: Workspace, rule: Rule, now: number): void {
+/**
+ * Resets a rule when it's created, turned on again or changed to watch something else. If data is missing, the rule
+ * says so immediately.
+ */
+export function resetRule(workspace: Workspace, rule: Rule, now: number): void {
   const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
   const value = readingOf({ workspace, now }, rule);
   const lack = typeof value === "string" ? value : null;
-  // What has moved or begun before isn't told; that a price is below a limit is.
+  // Changes and events from before the reset aren't reported. A price that is already below the limit is.
   const isEvent = rule.operator === "change_pct" || rule.metric === "keepa_amazon_returns";
   Object.assign(rule, {
     product_title: product?.title ?? null,
@@ -82,7 +88,7 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
     return end("error", "Amazon didn't answer. The next check tries again.");
   if (rule.metric !== "eligibility") lastChecks(workspace).set(product.asin, at);
   const reader = { workspace, now: at };
-  // The past is long to read, and only tells whether a price below the known low is the lowest.
+  // Reading the price history is slow, and it only matters if the price is below the known low.
   const isKnown = () => Number(READINGS.keepa_buy_box_price(reader, product)) >= (rule.knownLow ?? Infinity);
   if (rule.metric === "keepa_historical_low" && isKnown()) return end("quiet");
   const value = READINGS[rule.metric](reader, product);
@@ -92,16 +98,16 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
     if (rule.operator !== "change_pct" || rule.reference === null) rule.reference = value;
     return end("quiet");
   }
-  // The reference stays, so what happens in the quiet time is told after it.
+  // Keep the reference, so that changes during the quiet time are reported after it.
   if (rule.last_triggered_at && at < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
     return end("quiet");
 
   const isLow = rule.metric === "keepa_historical_low";
   if (isLow) rule.knownLow = value;
-  // Of an event, "at 1" would tell nothing.
+  // For an event, "at 1" would mean nothing.
   const shown = findAlertCondition(rule.metric)?.flag ? null : value;
   const [metric, told] = isLow ? ["keepa_buy_box_price", value] : [rule.metric, shown];
-  // Neither "moves 5% or more" nor "changes" says which way.
+  // "Moves 5% or more" and "changes" don't give a direction, so show both values.
   const isMove = rule.operator === "change_pct" || rule.operator === "changed";
   const since = isMove ? `from ${formatAlertValue(metric, rule.reference)} to` : "at";
   const figure = told === null ? "" : ` (${since} ${formatAlertValue(metric, told)})`;

@@ -11,18 +11,18 @@ import { statisticsOf } from "#service/kernel/statistics.ts";
 import type { Market, Product } from "#service/world/world.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 
-/** A figure, or the sentence that says why there is none. */
+/** Returns a value, or a message that says why there is none. */
 type Reading = (reader: Reader, product: Product) => number | string;
 
-const NO_BUY_COST = "No buy cost is saved in a lead of this product. Add one there.";
-const NO_BUY_BOX = "The product has no Buy Box price now.";
+const NO_BUY_COST = "This product has no lead with a buy cost. Save one first.";
+const NO_BUY_BOX = "This product currently has no Buy Box price.";
 
 const ofMarket =
   (figure: keyof Market, missing = ""): Reading =>
   (reader, product) =>
     new Day(reader, product).market[figure] ?? missing;
 const price: Reading = (reader, product) => new Day(reader, product).price ?? NO_BUY_BOX;
-const rank = ofMarket("rank", "The product has no sales rank now.");
+const rank = ofMarket("rank", "This product currently has no sales rank.");
 const offers = ofMarket("offerCount");
 
 const pricesOf = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? []);
@@ -30,7 +30,7 @@ const pricesOf = (days: readonly Day[]) => days.flatMap(({ price }) => price ?? 
 export const lowestBefore = (reader: Reader, product: Product) =>
   Math.min(...pricesOf(lastDays(reader, product).slice(0, -1)));
 
-/** As for a lead that is analysed now. */
+/** Calculates the figure as an analysis of the product's lead would now. */
 const earned =
   (figure: "net_profit" | "roi_pct"): Reading =>
   ({ workspace, now }, product) => {
@@ -41,7 +41,7 @@ const earned =
     if (price === null) return NO_BUY_BOX;
     const fulfillment = fulfillmentOf({ workspace, criteria }, lead, keptAnalysis(workspace, product));
     const result = profitOf(product, criteria, { price, cost: lead.acquisition_cost, fulfillment });
-    return toNumberOrNull(result[figure]) ?? "Amazon gave no fees for this product.";
+    return toNumberOrNull(result[figure]) ?? "Amazon returned no fees for this product.";
   };
 
 export const READINGS: Record<AlertMetric, Reading> = {
@@ -60,9 +60,9 @@ export const READINGS: Record<AlertMetric, Reading> = {
         ? 2
         : "Amazon didn't say whether you can sell it.";
   },
-  keepa_amazon_price: ofMarket("amazonPrice", "Amazon doesn't sell this product now."),
+  keepa_amazon_price: ofMarket("amazonPrice", "Amazon currently doesn't sell this product."),
   keepa_buy_box_price: price,
-  /** The price while none was lower, else 0. */
+  /** Returns the price if it's the lowest ever, or else 0. */
   keepa_historical_low(reader, product) {
     const now = price(reader, product);
     if (typeof now === "string") return now;
@@ -72,7 +72,7 @@ export const READINGS: Record<AlertMetric, Reading> = {
   keepa_seller_count: offers,
   keepa_amazon_returns: (reader, product) => Number(new Day(reader, product).hasAmazon),
   keepa_competition_score: (reader, product) =>
-    keepaRow(reader, product).competition_score ?? "Keepa knows too little of this product for a score.",
+    keepaRow(reader, product).competition_score ?? "Keepa has too little data on this product to score it.",
   keepa_volatility: (reader, product) =>
     statisticsOf(pricesOf(lastDays(reader, product, 30)))?.volatility_pct ?? NO_BUY_BOX,
 };

@@ -8,7 +8,7 @@ import { asin } from "#service/kernel/fields.ts";
 import { found, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { UNCONNECTED } from "../offer-watch/checks.ts";
-import { checkRule, type Outcome, type Rule, readingOf, startAfresh } from "./check.ts";
+import { checkRule, type Outcome, type Rule, readingOf, resetRule } from "./check.ts";
 import { canCheck, createRule, rulesOf, rulesOn } from "./rules.ts";
 
 const fields = z.object({
@@ -24,12 +24,12 @@ const fields = z.object({
 const newRule = fields.partial().required({ name: true, metric: true, operator: true });
 const WATCHED = ["metric", "asin", "operator", "threshold"] as const;
 
-/** A rule that can't be checked for now says so, and goes on where it was once Amazon is back. */
+/** If a rule can't be checked right now, it says so. It keeps its state until the connection is back. */
 function answerOf(reader: Reader, rule: Rule): AlertRule {
   const { reference: _, knownLow: _low, ...answer } = rule;
   const waits = rule.enabled && rule.asin && !canCheck(reader.workspace, rule);
   if (waits) return { ...answer, last_check_status: "error", last_check_detail: UNCONNECTED };
-  // What it lacked may have been added since, such as the buy cost.
+  // The missing data, such as a buy cost, may have been added since.
   return rule.last_check_status === "no_value" && typeof readingOf(reader, rule) === "number"
     ? { ...answer, last_check_status: null, last_check_detail: null }
     : answer;
@@ -43,7 +43,7 @@ function ofPlane({ workspace, plane }: Context): Rule[] {
 const ruleOf = (member: Context & { params: { rule: string } }) =>
   found(
     ofPlane(member).find(({ id }) => id === member.params.rule),
-    "This rule doesn't exist any more.",
+    "This rule no longer exists.",
   );
 
 function add(member: Context, values: z.output<typeof newRule>): AlertRule {
@@ -70,14 +70,18 @@ export const alertRuleRoutes = [
     const changes: Partial<Rule> =
       enabled === null ? member.body(fields.partial()) : { enabled: enabled === "true" };
     if (changes.metric && alertMetricPlane(changes.metric) !== alertMetricPlane(rule.metric))
-      refuseField("body", "metric", "This rule's data come from elsewhere.");
+      refuseField(
+        "body",
+        "metric",
+        "This rule can't switch to another data source. Create a new rule instead.",
+      );
     const wasOff = !rule.enabled || !rule.amazon_authorized;
-    const watchesAnew =
+    const mustReset =
       (changes.enabled && wasOff) || WATCHED.some((name) => name in changes && changes[name] !== rule[name]);
     Object.assign(rule, changes);
     if (changes.enabled) rule.amazon_authorized = true;
     if (!rule.channels.includes("discord")) rule.last_delivery_error = null;
-    if (watchesAnew) startAfresh(member.workspace, rule, member.now);
+    if (mustReset) resetRule(member.workspace, rule, member.now);
     return answerOf(member, rule);
   }),
   del("[/keepa]/alerts/rules/:rule", { right: "work", audit: "alert_rule.delete" }, (member) => {

@@ -8,7 +8,7 @@ import { routine } from "#service/kernel/due.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { checkRule, type Rule, startAfresh } from "./check.ts";
+import { checkRule, type Rule, resetRule } from "./check.ts";
 import { READINGS } from "./readings.ts";
 
 type NewRule = Pick<Rule, "name" | "metric" | "operator"> & Partial<Rule>;
@@ -32,14 +32,14 @@ export function createRule(workspace: Workspace, values: NewRule, now: number): 
     last_delivery_error: null,
     ...values,
   };
-  startAfresh(workspace, rule, now);
+  resetRule(workspace, rule, now);
   return rule;
 }
 
 export const canCheck = (workspace: Workspace, { metric }: Pick<Rule, "metric">) =>
   alertMetricPlane(metric) === "keepa" ? workspace.hasKeepa : hasAmazon(workspace);
 
-/** `of` sets the threshold, as a share of the figure when the rule was made. */
+/** `of` sets the threshold, as a share of the value when the rule was created. */
 const SAMPLES: (NewRule & { of?: number })[] = [
   { name: "price drop", metric: "buy_box_price", operator: "lt", of: 0.98, channels: ["in_app", "email"] },
   { name: "selling faster", metric: "keepa_bsr", operator: "lt", of: 0.9 },
@@ -52,13 +52,13 @@ const SAMPLES: (NewRule & { of?: number })[] = [
     threshold: 15,
     channels: ["in_app", "discord"],
   },
-  { name: "Amazon arrives", metric: "keepa_amazon_returns", operator: "gt", threshold: 0 },
+  { name: "Amazon starts selling", metric: "keepa_amazon_returns", operator: "gt", threshold: 0 },
   { name: "clearance", metric: "buy_box_price", operator: "lt", of: 0.7, enabled: false },
   { name: "back to full price", metric: "buy_box_price", operator: "gt", of: 1.1, amazon_authorized: false },
 ];
 const SEEDED_DAYS = 14;
 
-/** The seeded rules were really checked, day by day. */
+/** The sample rules get a real check for each past day. */
 export const rulesOf = stateOf("alerts.rules", (workspace: Workspace): Rule[] => {
   if (!workspace.sample || !hasAmazon(workspace)) return [];
   const dice = random(`${workspace.id} alert rules`);

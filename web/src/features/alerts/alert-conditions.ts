@@ -1,24 +1,24 @@
 import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertChannel, AlertMetric, AlertOperator } from "#core/api/records/alerts.ts";
 
-/** What a person picks to watch, and the metric that reads it on each plane. */
+/** A condition that the user can choose, with its metric on each plane. */
 export interface AlertConditionType {
   key: string;
   label: string;
   help: string;
   amazon?: AlertMetric;
   keepa?: AlertMetric;
-  /** How values read. Also with the unit "flag" a condition is no event unless `flag` says so. */
+  /** How values are formatted. Even with the unit "flag", a condition is only an event if `flag` is set. */
   unit: "dollars" | "rank" | "count" | "percent" | "score" | "flag";
-  /** What the value's field asks for. An event has none, and says when it notifies. */
+  /** The help text of the value field. Events don't have that field, so theirs says when they notify. */
   hint: string;
-  /** What each metric counts. */
+  /** The noun for what each metric counts. */
   nouns?: Partial<Record<string, string>>;
-  /** The words for its values, from 1 on. */
+  /** The words for the values 1, 2 and so on. */
   words?: readonly string[];
-  /** The one operator that suits it, and what a rule with another is told. */
+  /** The only operator that this condition allows, and the error for any other. */
   only?: { operator: AlertOperator; refusal: string };
-  /** An event that happens or doesn't; it is sent as "above 0". */
+  /** An event, which has no value to enter. It's sent as "above 0". */
   flag?: true;
 }
 
@@ -121,14 +121,14 @@ export const ALERT_METRICS = ALERT_CONDITION_TYPES.flatMap(({ amazon, keepa }) =
   [amazon ?? [], keepa ?? []].flat(),
 );
 
-/** Nothing for a metric that can no longer be chosen. */
+/** Returns undefined for metrics that can no longer be chosen. */
 export const findAlertCondition = (metric: string) =>
   ALERT_CONDITION_TYPES.find(({ amazon, keepa }) => amazon === metric || keepa === metric);
 
-/** The key that the picker shows for a metric. */
+/** Returns the key of the condition to select for a metric. */
 export const alertConditionTypeOf = (metric: string): string => findAlertCondition(metric)?.key ?? "buy_box";
 
-/** What both planes can watch is watched through Keepa while it is there. */
+/** Prefers Keepa for conditions that both planes can watch, if it's available. */
 export const alertMetricForType = (
   type: AlertConditionType,
   keepaAvailable: boolean,

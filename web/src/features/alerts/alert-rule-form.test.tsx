@@ -22,7 +22,7 @@ test.each([
   expect([field("Rule name").value, field("Value").value, listUnsavedChanges()]).toEqual(["", "", []]);
 });
 
-test("the type decides operator, value and channels", async () => {
+test("changing the condition type adjusts the operator, value and channels", async () => {
   const { user, sent, settled } = await openPart(<AlertRuleForm defaultAsin={EXAMPLE.asin} />);
   const watch = (type: string) => user.selectOptions(field("What to watch"), type);
   await watch("eligibility");
@@ -64,7 +64,7 @@ function RulesForLongList() {
   return rules && <AlertRuleForm bulk={{ ...list, rules }} />;
 }
 
-test("a long list is covered in as many actions as it takes, without a second rule of the same kind", async () => {
+test("creates rules for a long list in several steps, without duplicates", async () => {
   const page = await openPart(<RulesForLongList />);
   for (const count of [50, 20]) {
     screen.getByText(new RegExp(`^A rule for ${count} products in “Q4” that had none of this kind\\.`));

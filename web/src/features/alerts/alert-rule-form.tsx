@@ -12,20 +12,20 @@ import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-ale
 const TYPED = ["name", "asin", "threshold"] as const;
 
 interface AlertRuleFormProps extends AlertRuleFormOptions {
-  /** The short form of a product's own sheet. */
+  /** A shorter form for a sheet about one product. */
   compact?: boolean;
-  /** It fills a sheet below the sheet's header, and its buttons stay at the foot. */
+  /** The form is in a sheet, with its buttons at the bottom. */
   inDrawer?: boolean;
 }
 
-/** Creates, edits or copies an alert rule, or makes one for each product of a list. */
+/** Creates, edits or copies an alert rule, or creates one for each product of a list. */
 export function AlertRuleForm({ compact = false, inDrawer = false, ...options }: AlertRuleFormProps) {
   const { rule, bulk, defaultAsin, onDone } = options;
   const state = useAlertRuleForm(options);
   const { form, coverage } = state;
   const { getValues, places } = form;
   useEffect(() => {
-    // With nothing left to fill in, the focus stays where every sheet has it.
+    // If no field is empty, the sheet keeps its default focus.
     if (inDrawer) places.focusFirst(TYPED.filter((name) => getValues(name) === ""));
   }, [inDrawer, places, getValues]);
   const heading = (title: string) => (compact ? undefined : title);

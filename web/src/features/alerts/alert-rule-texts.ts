@@ -12,7 +12,7 @@ import {
 
 type Wording = Pick<AlertConditionType, "label" | "unit" | "flag" | "nouns" | "words">;
 
-/** Stored rules may still watch these. */
+/** Metrics that can no longer be chosen, but that older rules may still use. */
 const OLDER_METRICS: Partial<Record<string, Wording>> = {
   keepa_new_price: { label: "New price (Keepa)", unit: "dollars" },
   keepa_used_price: { label: "Used price (Keepa)", unit: "dollars" },
@@ -42,13 +42,13 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
       return `${formatSeriesValue(number)}/100`;
     case "count":
     case "flag":
-    // A metric that nobody knows any more.
+    // An unknown metric of an old rule.
     case undefined:
       return formatSeriesValue(number);
   }
 }
 
-/** "Buy Box price drops below $19.99". */
+/** For example, "Buy Box price drops below $19.99". */
 export function alertRuleSummary({
   metric,
   operator,
@@ -69,7 +69,7 @@ export function alertCooldownSummary({
 }: Pick<AlertRule, "operator"> & { metric?: string; cooldown_minutes?: number | null }): string {
   const minutes = cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES;
   const duration = minutes >= 60 && minutes % 60 === 0 ? `${minutes / 60} h` : `${minutes} min`;
-  // Each new low is told, though the rule is sent as "above 0".
+  // Rules for the lowest price are sent as "above 0", but they report every new low.
   const isCrossing = (operator === "lt" || operator === "gt") && metric !== "keepa_historical_low";
   const crossing = isCrossing ? "once per crossing · " : "";
   return `${crossing}waits ${duration} between alerts`;
@@ -90,16 +90,16 @@ export function alertRuleProductLabel({
 }
 
 export interface AlertRuleProblem {
-  /** The service doesn't ask Amazon for this rule until somebody resumes it. */
+  /** The service doesn't ask Amazon about this rule until the user resumes its checks. */
   confirmNeeded: boolean;
   problem: string | null;
   tone: "warning" | "error";
-  /** Where the remedy is. */
+  /** Where the user can fix the problem. */
   fix: "edit" | "integrations" | null;
   product: string;
 }
 
-/** Why a rule isn't working. */
+/** Says why a rule isn't working. */
 export function alertRuleProblem(rule: AlertRule): AlertRuleProblem {
   const { asin, last_check_status: status, last_delivery_error: undelivered } = rule;
   const sound: AlertRuleProblem = {

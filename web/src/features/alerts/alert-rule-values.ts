@@ -50,7 +50,7 @@ export const alertRuleFormSchema = ruleSchema(
   z.string().trim().refine(isValidAsin, "Enter the product's ASIN: 10 letters or digits"),
 );
 
-/** For one rule on many products, which are named apart from it. */
+/** For creating one rule for many products. Their ASINs aren't part of the form. */
 export const alertRuleBatchFormSchema = ruleSchema(z.string());
 
 export type AlertRuleFormValues = z.infer<typeof alertRuleFormSchema>;
@@ -58,7 +58,7 @@ export type AlertRuleFormValues = z.infer<typeof alertRuleFormSchema>;
 type StoredCondition = Pick<AlertRule, "name" | "metric"> &
   Partial<Pick<AlertRule, "asin" | "operator" | "threshold" | "channels" | "cooldown_minutes">>;
 
-/** What the form doesn't offer gives way to its first choice. */
+/** Replaces values that the form doesn't offer with defaults. */
 export function alertRuleToForm(rule: StoredCondition): AlertRuleFormValues {
   const channels = rule.channels?.filter((channel) => ALERT_CHANNELS.includes(channel));
   return {

@@ -43,16 +43,16 @@ test.each([
   [{ operator: "change_pct", threshold: "0" }, ["threshold"]],
   [{ threshold: "cheap" }, ["threshold"]],
   [{ threshold: "-10000000000" }, ["threshold"]],
-])("of %j are refused: %j", (changes, fields) => {
+])("for %j, rejects the fields %j", (changes, fields) => {
   const issues = alertRuleFormSchema.safeParse({ ...FORM, ...changes }).error?.issues ?? [];
   expect(issues.map(({ path }) => path[0])).toEqual(fields);
 });
 
-test("a rule for many products needs no ASIN of its own", () => {
+test("a rule for many products doesn't need an ASIN", () => {
   expect(alertRuleBatchFormSchema.safeParse({ ...FORM, asin: "" }).success).toBe(true);
 });
 
-test("a stored rule goes through the form and back", () => {
+test("converts a stored rule to form values and back", () => {
   expect(
     alertRuleFromForm(alertRuleToForm(rule({ asin: "b000000001", threshold: 0, channels: [] }))),
   ).toEqual({
@@ -68,7 +68,7 @@ test("a stored rule goes through the form and back", () => {
   expect(alertRuleFromForm({ ...FORM, operator: "changed" }).threshold).toBeNull();
 });
 
-test("Keepa takes over what both planes watch", () => {
+test("uses Keepa for conditions that both planes can watch", () => {
   const types = ALERT_CONDITION_TYPES.filter(({ key }) => ["rank", "roi", "volatility"].includes(key));
   expect(types.map((type) => alertMetricForType(type, true))).toEqual([
     "keepa_bsr",
@@ -89,11 +89,11 @@ test.each([
   ["keepa_historical_low", "gt", 0, "Price reaches its lowest ever"],
   ["keepa_new_price", "lt", 5, "New price (Keepa) drops below $5.00"],
   ["stock", "changed", null, "stock changes"],
-] as const)("%s %s %j reads %j", (metric, operator, threshold, text) => {
+] as const)("describes %s %s %j as %j", (metric, operator, threshold, text) => {
   expect(alertRuleSummary({ metric, operator, threshold })).toBe(text);
 });
 
-test("quiet times are hours where they are whole ones", () => {
+test("shows quiet times in whole hours, or else in minutes", () => {
   expect(alertCooldownSummary({ operator: "lt" })).toBe("once per crossing · waits 6 h between alerts");
   expect(alertCooldownSummary({ metric: "keepa_historical_low", operator: "gt" })).toBe(
     "waits 6 h between alerts",
@@ -124,11 +124,11 @@ test.each<[Partial<AlertRule>, object]>([
     { amazon_authorized: false, plane: "keepa", product_title: `${"a".repeat(59)} b` },
     { confirmNeeded: false, product: `${"a".repeat(59)}…` },
   ],
-])("the problem of %j", (changes, problem) => {
+])("finds the problem of %j", (changes, problem) => {
   expect(alertRuleProblem(rule(changes))).toMatchObject(problem);
 });
 
-test("the rules that fired last come first", () => {
+test("lists the most recently fired rules first", () => {
   const rules = ["2026-01-02", null, "2026-01-03", "2026-01-01"].map((at) => rule({ last_triggered_at: at }));
   expect(recentlyFiredRules(rules, 2)).toEqual([rules[2], rules[0]]);
   expect(recentlyFiredRules(rules)).toHaveLength(3);

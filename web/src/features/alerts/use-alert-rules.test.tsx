@@ -13,7 +13,7 @@ test.each([
   ["Alpha (keepa),beta (amazon)", []],
   ["beta (amazon) · partial", ["/keepa/alerts/rules"]],
   ["nothing · partial · failed", ["/alerts/rules", "/keepa/alerts/rules"]],
-])("both planes make one list: %s", async (text, failing) => {
+])("combines the rules of both planes: %s", async (text, failing) => {
   await openPart(<Rules />, {
     workspace: "setup",
     async before({ ask, control }) {

@@ -11,7 +11,7 @@ const rulesOf = (plane: DataPlane) => ({
   queryFn: () => endpoints.alertRules(plane),
   select: (rules: AlertRule[]): PlaneAlertRule[] => rules.map((rule) => ({ ...rule, plane })),
   retry: false,
-  // Rules are checked while the page stands open. One that failed comes back by itself.
+  // The service checks rules in the background, so keep refetching. `recovery.ts` retries failed requests.
   refetchInterval: ({ state }: { state: { data?: AlertRule[] } }) => state.data !== undefined && MINUTE_MS,
 });
 const READS = { amazon: rulesOf("amazon"), keepa: rulesOf("keepa") };
@@ -20,7 +20,7 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
   data: reads.some(({ data }) => data)
     ? reads.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
     : undefined,
-  // A plane that failed loads anew at each refresh: the other's rules stay meanwhile.
+  // A failed plane loads again at each refetch. That doesn't count as loading if the other plane has rules to show.
   isLoading: reads.some(
     ({ isLoading, isFetched }) => isLoading && (!isFetched || reads.every(({ data }) => !data)),
   ),
@@ -31,7 +31,9 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
   },
 });
 
-/** The rules of one plane or of both, by name. `error` without `isError` says that one plane is missing. */
+/**
+ * The rules of one plane, or of both, sorted by name. If only one plane failed, `error` is set but `isError` is false.
+ */
 export const useAlertRules = (plane?: DataPlane) =>
   useQueries({ queries: (plane ? [plane] : PLANES).map((one) => READS[one]), combine });
 

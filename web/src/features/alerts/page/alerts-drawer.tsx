@@ -10,7 +10,7 @@ import { WatchlistAlertRule } from "./watchlist-alert-rule.tsx";
 
 interface AlertsDrawerProps {
   target: AlertsDrawerTarget;
-  /** Turns the drawer into a new alert. */
+  /** Switches the drawer to a new alert. */
   onCreate: () => void;
   onClose: () => void;
 }
@@ -48,7 +48,7 @@ const KINDS = [
 ] as const;
 type Kind = (typeof KINDS)[number]["value"];
 
-/** What was typed for one kind stays during a look at the other, and when that is saved or cancelled. */
+/** Keeps the input for one kind of alert while the user looks at the other, saves it or cancels it. */
 function AlertKindSwitch({
   asin,
   wiring: { onDone, onDirtyChange },

@@ -14,7 +14,7 @@ test.each([
   ["watchlist=7&plane=Keepa&asin=B0SB000001", { kind: "list", id: "7", plane: "amazon" }],
   ["asin=+b0sb000001+", { kind: "new", asin: "B0SB000001" }],
   ["watchlist=&asin=B0SB0000011", null],
-])("the address ?%s", (query, target) => {
+])("reads the address ?%s", (query, target) => {
   expect({ target: readAlertsTarget(new URLSearchParams(query)) }).toMatchObject({ target });
 });
 
@@ -25,11 +25,11 @@ test.each([
     "Checked 1 rule: 1 fired",
     ["4 rules couldn't be checked (A, a rule, C, …)", "1 alert not delivered to Discord"],
   ],
-])("a check's summary %#", (result, title, issues) => {
+])("summarizes a check %#", (result, title, issues) => {
   expect(summarizeAlertEvaluation(result)).toMatchObject({ title, issues });
 });
 
-test("a new rule is tried out: it fires, and shows among those fired recently", async () => {
+test("checking rules now fires a new rule and lists it under Fired recently", async () => {
   const rule = {
     name: "Any price",
     asin: "B0SB000001",
@@ -48,7 +48,7 @@ test("a new rule is tried out: it fires, and shows among those fired recently", 
   expect(screen.queryByText("Amazon checks paused")).toBeNull();
 });
 
-test("an edited rule asks before it is discarded; a failed delete closes its question and keeps the row", async () => {
+test("asks before discarding changes to a rule, and keeps the rule if deleting it fails", async () => {
   const page = await openPage("/alerts");
   await page.user.click(button("Edit rule Under $15"));
   await page.user.type(screen.getByLabelText("Rule name"), "!{Escape}");
@@ -64,7 +64,7 @@ test("an edited rule asks before it is discarded; a failed delete closes its que
   await screen.findByText("“Under $15” paused");
 });
 
-test("what is read anew each minute leaves an open editor as it was typed", async () => {
+test("refetching the rules every minute doesn't change an open editor", async () => {
   const page = await openPage("/alerts");
   await page.user.click(button("Edit rule Under $15"));
   await page.user.type(screen.getByLabelText("Rule name"), "!");
@@ -75,7 +75,7 @@ test("what is read anew each minute leaves an open editor as it was typed", asyn
   expect(screen.getByLabelText("Rule name")).toHaveProperty("value", "Under $15!");
 });
 
-test("rules that can't be read aren't said never to have fired", async () => {
+test("doesn't claim that no rule has fired if the rules couldn't load", async () => {
   const page = await openPage("/alerts", {
     before({ control }) {
       for (const path of ["/alerts/rules", "/keepa/alerts/rules"]) control.fault({ path, status: 500 });
@@ -86,7 +86,7 @@ test("rules that can't be read aren't said never to have fired", async () => {
 });
 
 test.each(["/keepa/alerts/rules", "/competitors"])(
-  "without %s the list says it isn't whole",
+  "says that rules may be missing if %s fails",
   async (path) => {
     const page = await openPage("/alerts", { before: ({ control }) => control.fault({ path, status: 500 }) });
     const notice = page.main.getByText(/^Some of your rules couldn't be loaded/);
@@ -97,7 +97,7 @@ test.each(["/keepa/alerts/rules", "/competitors"])(
   },
 );
 
-test("a save keeps what a colleague changed in the rule meanwhile", async () => {
+test("saving a rule keeps a colleague's changes to other fields", async () => {
   const page = await openPage("/alerts");
   const rules = () => page.ask<AlertRule[]>("GET /alerts/rules");
   const { id, name } = (await rules()).find((rule) => rule.name.endsWith("price drop"))!;
@@ -110,7 +110,7 @@ test("a save keeps what a colleague changed in the rule meanwhile", async () => 
   );
 });
 
-test("without Keepa the other plane's rules show, and no error", async () => {
+test("without Keepa, shows the Amazon rules and no error", async () => {
   const page = await openPage("/alerts", { workspace: "quiet" });
   page.main.getByText("Under $15");
   expect(page.main.queryByRole("alert")).toBeNull();
@@ -122,7 +122,7 @@ test("without Keepa the other plane's rules show, and no error", async () => {
   expect(document.activeElement).toBe(toggle);
 });
 
-test("a new alert keeps what was typed for either kind, and saving one leads to the other", async () => {
+test("a new alert keeps the input for both kinds, and shows the other one after saving one", async () => {
   const page = await openPage("/alerts?asin=B0SB000001");
   await page.user.type(await screen.findByLabelText("Value"), "7");
   await page.user.click(screen.getByRole("radio", { name: "Seller activity" }));
@@ -138,14 +138,14 @@ test("a new alert keeps what was typed for either kind, and saving one leads to 
   expect(screen.getByLabelText<HTMLInputElement>("Seller ID or link").value).toBe("A1B2C3");
 });
 
-test("a watchlist gets its rules and the address is cleaned; an unknown one leads to a single rule", async () => {
+test("creates rules for a watchlist and cleans up the address, or offers a single rule if the list is unknown", async () => {
   const page = await openPage("/alerts?watchlist=none");
   await page.user.click(await screen.findByRole("link", { name: "create a rule for one product" }));
   screen.getByRole("dialog", { name: "New alert" });
 
   const [list] = await page.ask<Watchlist[]>("GET /watchlists");
   await page.go(`/alerts?watchlist=${list!.id}&plane=amazon`);
-  // It is the one field still to be filled in, and has the focus.
+  // This is the only empty field, so it has the focus.
   const value = await screen.findByLabelText("Value");
   await expect.poll(() => document.activeElement).toBe(value);
   await page.user.keyboard("10{Enter}");
@@ -163,7 +163,7 @@ test("a profit alert asks for a buy cost until its lead has one", async () => {
       await ask("POST /alerts/rules", rule);
     },
   });
-  const asking = () => screen.queryAllByText(/^No buy cost is saved/).length;
+  const asking = () => screen.queryAllByText(/^This product has no lead with a buy cost/).length;
   const before = asking();
   const { id } = (await page.ask<{ items: Lead[] }>("GET /leads")).items.find((it) => it.asin === asin)!;
   await page.go(`/leads?lead=${id}`);

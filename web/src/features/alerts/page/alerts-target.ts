@@ -2,7 +2,7 @@ import type { DataPlane } from "#core/api/plane.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import type { SellerActivityPrefill } from "../seller-activity/editor/form-value.ts";
 
-/** What the drawer of the alerts page shows. */
+/** The content of the drawer on the alerts page. */
 export type AlertsDrawerTarget =
   | { kind: "seller"; prefill: SellerActivityPrefill }
   | { kind: "list"; id: string; plane: DataPlane }

@@ -1,6 +1,6 @@
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
 
-/** The options of a write whose failure has a title, and the service's message below it. */
+/** Options for `useWrite` that show an error as a title with the service's message below it. */
 export const failsUnder = (title: string) => ({
   fails: false as const,
   onError: (error: unknown) =>

@@ -39,7 +39,7 @@ export function FiredRecentlyFeed() {
             ? "Loading…"
             : data
               ? "No rule has fired yet. When one does, it shows here and under Notifications."
-              : "What has fired shows here once your rules have loaded."}
+              : "Recent alerts appear here once your rules have loaded."}
         </p>
       )}
       {isOpen && fired.length > 0 && (

@@ -8,7 +8,10 @@ import {
 } from "#features/seller-tracking/links.ts";
 import { type AlertsDrawerTarget, readAlertsTarget } from "./alerts-target.ts";
 
-/** The drawer and the activity sheet. The address opens them and never closes them; closing one cleans it. */
+/**
+ * The state of the drawer and the activity sheet. The URL can open them but never closes them. Closing one also cleans
+ * up the URL.
+ */
 export function useAlertsSheets() {
   const { search } = useLocation();
   const router = useAppRouter();

@@ -17,7 +17,7 @@ interface WatchlistAlertRuleProps {
   onCreate: () => void;
 }
 
-/** One rule for each product of a watchlist. */
+/** The form for creating a rule for each product in a watchlist. */
 export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAlertRuleProps) {
   const lists = useQuery(watchlistsQuery(plane));
   const rules = useAlertRules();
@@ -49,8 +49,7 @@ export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAle
     <>
       {asins.length > RULES_AT_ONCE && (
         <Callout role="status" className="mx-5 mt-5 w-auto aura:mx-6">
-          {label} has {asins.length} products; one action covers {RULES_AT_ONCE}, and the next one goes on
-          from there.
+          {label} has {asins.length} products; one action covers {RULES_AT_ONCE}. Repeat it for the rest.
         </Callout>
       )}
       <AlertRuleForm inDrawer bulk={{ asins, label, plane, rules: rules.data ?? [] }} {...wiring} />

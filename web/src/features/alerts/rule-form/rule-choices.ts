@@ -1,4 +1,4 @@
-/** How the condition type, Keepa and the rule's plane decide the other fields of the form. */
+/** Adjusts the form's fields to the condition type, to the rule's plane, and to whether Keepa is available. */
 import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertOperator, AlertRule } from "#core/api/records/alerts.ts";
 import { countOf } from "#ui/format.ts";
@@ -14,7 +14,7 @@ import { type AlertRuleFormValues, alertRuleToForm } from "../alert-rule-values.
 
 export const RULE_NAME_LIMIT = 120;
 
-/** What the form is for. With none of the last three it makes one new rule. */
+/** What the form edits or creates. Without `rule`, `copyOf` and `bulk`, it creates one new rule. */
 export interface RuleSubject {
   defaultAsin?: string;
   /** The rule to edit. */
@@ -23,22 +23,22 @@ export interface RuleSubject {
   bulk?: ListSubject;
 }
 
-/** One rule for each product of a list. */
+/** A list of products that each get a rule. */
 interface ListSubject {
   asins: string[];
-  /** Names the list in texts. */
+  /** The list's name for messages. */
   label: string;
   plane: DataPlane;
-  /** Those that stand already. */
+  /** The existing rules. */
   rules: readonly AlertRule[];
 }
 
-/** The most that one action makes. */
+/** The most rules that can be created at once. */
 export const RULES_AT_ONCE = 50;
 
 /**
- * Products that a rule of the same kind watches are left out, so that the next action covers the rest of a list. With
- * none left they get another.
+ * Skips products that already have a rule of the same kind, so that the next save covers the rest of a long list. If
+ * all products have one, they get another.
  */
 export function coverageOf(
   { asins, rules }: ListSubject,
@@ -62,7 +62,7 @@ export function coverageText(
     : `A rule for ${countOf(length, "product")} in ${label} that had none of this kind.`;
 }
 
-/** The metric that reads a type here, or why there is none. */
+/** Returns the metric for a condition type, or the reason why it isn't available. */
 export function metricChoice(
   type: AlertConditionType,
   { rule, bulk }: RuleSubject,
@@ -94,7 +94,7 @@ export function firstValues(
   return {
     name: name.slice(0, RULE_NAME_LIMIT),
     asin: defaultAsin,
-    // What it would turn into at once, so that an untouched form has nothing unsaved.
+    // The form would switch to this metric anyway. Starting with it keeps an untouched form free of unsaved changes.
     metric: keepaAvailable ? "keepa_buy_box_price" : "buy_box_price",
     operator: "lt",
     threshold: "",
@@ -103,7 +103,7 @@ export function firstValues(
   };
 }
 
-/** The values as they have to be for the chosen type and its metric. */
+/** Adjusts the values to the chosen condition type and its metric. */
 export function fitToType(
   values: AlertRuleFormValues,
   type: AlertConditionType,

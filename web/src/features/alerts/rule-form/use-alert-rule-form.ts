@@ -31,7 +31,7 @@ import {
 } from "./rule-choices.ts";
 
 export interface AlertRuleFormOptions extends RuleSubject {
-  /** After a save, and for "Cancel". */
+  /** Called after a save and on Cancel. */
   onDone?: () => void;
   onDirtyChange?: (isDirty: boolean) => void;
 }
@@ -95,7 +95,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
     keepaAvailable,
     metric,
     operator,
-    /** Of a list, the products that get a rule. */
+    /** The products that get a rule, if the form is for a list. */
     coverage: bulk && coverageOf(bulk, { metric, operator }),
     unavailable: choice.reason,
     yesNo: type.unit === "flag",
@@ -103,7 +103,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   };
 }
 
-/** Sends what the form is for, and words the outcome. */
+/** Saves the rule or rules, and returns the texts for the toast. */
 async function save(
   edit: Edit<AlertRuleFormValues>,
   { rule, bulk }: RuleSubject,

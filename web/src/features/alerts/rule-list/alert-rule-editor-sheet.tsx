@@ -3,7 +3,7 @@ import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
 
 export interface EditorWiring {
-  /** Closes without asking. */
+  /** Closes the editor without asking. */
   onDone: () => void;
   onDirtyChange: (isDirty: boolean) => void;
 }
@@ -15,7 +15,7 @@ interface AlertRuleEditorSheetProps {
   children: (wiring: EditorWiring) => ReactNode;
 }
 
-/** Holds a rule's form for as long as it is drawn, and asks before unsaved changes are thrown away. */
+/** A sheet for a rule's form. It asks before discarding unsaved changes. */
 export function AlertRuleEditorSheet({ title, description, onClose, children }: AlertRuleEditorSheetProps) {
   const [isDirty, setDirty] = useState(false);
   const [isAsking, setAsking] = useState(false);

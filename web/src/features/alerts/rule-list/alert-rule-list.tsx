@@ -15,14 +15,14 @@ import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
 import { AlertRuleRow, type RuleTask } from "./alert-rule-row.tsx";
 import { RuleColumnHeads } from "./rule-row.tsx";
 
-/** A rule is costly to draw. */
+/** Rules are slow to render. */
 const MOST_DRAWN = 40;
 
 interface AlertRuleListProps {
   onCreate: () => void;
   /** The first row. */
   leading: ReactNode;
-  /** The list shows even without rules. */
+  /** There is a first row, so the list shows even without rules. */
   hasLeading: boolean;
 }
 

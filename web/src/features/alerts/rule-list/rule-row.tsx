@@ -1,4 +1,4 @@
-/** The shape that product rules and the seller activity alert share in the list. */
+/** The row layout for product rules and the seller activity alert. */
 import type { ComponentProps, ReactNode } from "react";
 import { Switch } from "#ui/controls/switch.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
@@ -24,7 +24,7 @@ interface RuleRowProps {
   toggle: Pick<ComponentProps<typeof Switch>, "onCheckedChange" | "disabled" | "title">;
   editTitle: string;
   onEdit: () => void;
-  /** Stands beside the name of a rule that is on. */
+  /** Shown next to the rule's name while the rule is on. */
   status?: ReactNode;
   result: ReactNode;
   actions: RowActionSet;

@@ -19,7 +19,10 @@ export const OFFER_WATCH_READS = {
   products: { queryKey: qk.monitoredAsins, queryFn: () => endpoints.monitoredAsins() },
 };
 
-/** The seller activity alert is no record of its own: it is these four, and exists once a seller is in it. */
+/**
+ * The seller activity alert isn't a record of its own. It consists of these four responses, and exists once it has a
+ * seller.
+ */
 export function useOfferWatch() {
   const reads = [
     useQuery(OFFER_WATCH_READS.status),
@@ -36,7 +39,7 @@ export function useOfferWatch() {
     inAlert,
     configured,
     available: configured || status?.amazon_connected === true,
-    /** Of a read that has no answer. */
+    /** The error of a request that has no data. */
     error: reads.find(({ data, error }) => error && !data)?.error ?? null,
     refetch() {
       for (const read of reads) void read.refetch();
@@ -52,7 +55,7 @@ export function useOfferWatchRights() {
 export const choicesOf = ({ max_daily_asin_budget: _, ...choices }: OfferWatchSettings): OfferWatchChoices =>
   choices;
 
-/** Every write of the alert refreshes all that is shown of it and its sellers. */
+/** Every write refreshes everything that shows the alert or its sellers. */
 export const useOfferWatchWrite = <Input = void, Answer = unknown>(options: WriteOptions<Input, Answer>) =>
   useWrite({ refreshes: after.trackedSeller, ...options });
 

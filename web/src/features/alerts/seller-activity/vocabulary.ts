@@ -13,7 +13,7 @@ import { countOf } from "#ui/format.ts";
 
 export const SELLER_ACTIVITY_TITLE = "Seller activity";
 
-/** Shown while the service sends none. */
+/** Shown if the service doesn't return a value. */
 export const USUAL_NOTIFICATIONS_PER_DAY = 4;
 
 export const OFFER_WATCH_EVENTS = [

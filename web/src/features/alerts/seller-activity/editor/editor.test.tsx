@@ -24,7 +24,7 @@ async function openEditor(query = "", opening?: Opening) {
   };
 }
 
-test("two people edit at once, and neither loses anything", async () => {
+test("keeps both changes if two people edit the alert at the same time", async () => {
   const page = await openEditor(`&seller=${MINE.toLowerCase()}`);
   await page.user.click(screen.getByRole("checkbox", { name: "Email" }));
   await page.user.tripleClick(screen.getByLabelText("Most notifications per day"));
@@ -46,7 +46,7 @@ test("two people edit at once, and neither loses anything", async () => {
   expect(await page.settings()).toMatchObject({ enabled: false, offer_count_pct: 88 });
 });
 
-test("a change to an alert that a colleague has deleted isn't told as saved", async () => {
+test("doesn't claim to have saved an alert that a colleague deleted", async () => {
   const page = await openEditor();
   await page.user.click(screen.getByRole("checkbox", { name: "Email" }));
   await page.ask("POST /competitors/offer-watch", { seller_ids: await page.inAlert(), enabled: false });
@@ -55,7 +55,7 @@ test("a change to an alert that a colleague has deleted isn't told as saved", as
   expect(page.sent("PUT /competitors/settings")).toEqual([]);
 });
 
-test("neither saving nor closing passes over what was typed and never added", async () => {
+test("saving and closing both point out input that was never added", async () => {
   const page = await openEditor();
   await page.user.type(screen.getByLabelText("Add products (ASINs)"), "B0SB000001");
   await page.save();
@@ -65,7 +65,7 @@ test("neither saving nor closing passes over what was typed and never added", as
   screen.getByText("Discard this rule?");
 });
 
-test("settings that the service leaves out show their usual values and aren't sent", async () => {
+test("settings that are missing from the response show their defaults and aren't sent", async () => {
   const page = await openEditor(`&seller=${MINE}`, {
     before: ({ control }) =>
       control.fault({ path: "/competitors/settings", status: 200, body: { max_daily_asin_budget: 50 } }),
@@ -77,7 +77,7 @@ test("settings that the service leaves out show their usual values and aren't se
   expect(page.sent("PUT /competitors/settings")[0]?.body).not.toHaveProperty("max_notifications_per_day");
 });
 
-test("neither a failed refetch nor a colleague's change makes the form go or count as unsaved", async () => {
+test("a failed refetch or a colleague's change doesn't close the form or mark it as unsaved", async () => {
   const page = await openEditor();
   await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
   page.control.fault({ path: "/competitors/status", status: 400 });
@@ -88,7 +88,7 @@ test("neither a failed refetch nor a colleague's change makes the form go or cou
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("what a half-failed save stored can be taken back, and what the service refuses is named", async () => {
+test("can undo a save that failed halfway, and says what the service rejected", async () => {
   const page = await openEditor(`&seller=${MINE}&asin=B0SB000001`, { role: "analyst" });
   page.control.fault({ method: "POST", path: "/competitors/asins", status: 409, times: 1 });
   await page.save();
@@ -104,7 +104,7 @@ test("what a half-failed save stored can be taken back, and what the service ref
   expect(page.sent("PUT *")).toEqual([]);
 });
 
-test("a first alert needs a seller, and no Discord without a webhook", async () => {
+test("a first alert needs a seller, and only allows Discord with a webhook", async () => {
   const page = await openEditor("", { workspace: "quiet" });
   await page.save("Create alert");
   screen.getByText("Add at least one seller.");
@@ -123,12 +123,12 @@ test("a first alert needs a seller, and no Discord without a webhook", async () 
   screen.getByTestId("seller-activity-rule");
 });
 
-test("what only a watchlist names doesn't count as watched until somebody confirms it", async () => {
+test("products from a watchlist don't count as watched until the user confirms them", async () => {
   const page = await openEditor(`&seller=${MINE}`, { workspace: "quiet" });
   expect(screen.queryByText(/^Watching/)).toBeNull();
   await page.save("Create alert");
   screen.getByText("1 seller on 0 products");
-  screen.getByText(/^None of its products is checked yet/);
+  screen.getByText(/^None of its products are being checked yet/);
 
   await page.go("/alerts?activity=products");
   await page.press(/^Confirm Amazon checks for/);

@@ -26,7 +26,7 @@ export const OfferWatchFieldset = ({
   </div>
 );
 
-/** Comes into view when it appears: the button that brings it up stays at the sheet's foot. */
+/** Scrolls into view when it appears, because the submit button is at the bottom of the sheet. */
 export function Problem({ children }: { children: ReactNode }) {
   const line = useRef<HTMLParagraphElement>(null);
   useEffect(() => void line.current?.scrollIntoView({ block: "center" }), []);
@@ -69,7 +69,7 @@ export const OfferWatchNumberField = ({ label, hint, onChange, step = 1, ...inpu
       inputMode="decimal"
       step={step}
       className="w-28"
-      // Each keystroke is clamped, so typing has to replace what stands there.
+      // Select the old value, so that typing replaces it. Editing it would be hard, because each keystroke is clamped.
       onFocus={({ target }) => target.select()}
       onChange={({ target }) => onChange(target.value)}
       {...input}

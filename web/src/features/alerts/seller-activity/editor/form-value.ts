@@ -14,7 +14,7 @@ export type ChosenSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
 
 export interface OfferWatchFormValue {
   sellers: ChosenSeller[];
-  /** The ASINs added by hand. */
+  /** The ASINs that the user added. */
   products: string[];
   settings: OfferWatchChoices & { channels: AlertChannel[] };
 }
@@ -59,7 +59,7 @@ export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityP
   };
 }
 
-/** What the service holds now, with the changes that lead from `before` to `edited`. */
+/** Applies the changes from `before` to `edited` to the service's current data. */
 const withChanges = (
   held: OfferWatchFormValue,
   before: OfferWatchFormValue,
@@ -91,7 +91,7 @@ export const offerWatchSavePlan = (
 const notAdded = (typed: string) =>
   typed.trim() !== "" && "Choose Add to put this into the alert, or clear the field.";
 
-/** What keeps a value from being saved, by the group that it stands under. */
+/** Returns what must be fixed before saving, by form group. */
 export const problemsOf = (
   { sellers, settings }: OfferWatchFormValue,
   typed: Record<"seller" | "products", string>,

@@ -1,4 +1,4 @@
-/** Which sellers the alert watches, and on which products. */
+/** The form groups for choosing sellers and products. */
 
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
@@ -116,7 +116,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
 
 interface ProductsGroupProps {
   form: OfferWatchForm;
-  /** Those that only a source lists, as far as they are checked. */
+  /** The products that come from a source and are being checked, except for those that the user added. */
   others: readonly MonitoredProduct[];
   maxProducts: number;
 }
@@ -143,7 +143,7 @@ export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps)
       {others.length > 0 && (
         <p className="text-ink-3 text-label">
           Watching {countOf(others.length, "more product")} from these sources ({origins}), for example{" "}
-          {examples.join(" and ")}.{isFull && " There is no room for more: any others aren't watched."}
+          {examples.join(" and ")}.{isFull && " This alert is full, so any others aren't watched."}
         </p>
       )}
     </OfferWatchFieldset>

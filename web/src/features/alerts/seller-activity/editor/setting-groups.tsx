@@ -1,4 +1,4 @@
-/** What the alert tells of, how, and how often it looks: the groups that only owners and admins may change. */
+/** The form groups for events, notifications and the schedule. Only owners and admins can change them. */
 
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
@@ -24,9 +24,9 @@ interface NumberSetting {
   hint?: string;
   min: number;
   max: number;
-  /** With one, the text is kept as it is typed; without, it becomes a whole number within the bounds. */
+  /** If set, the text is kept as typed. Otherwise, it's rounded to a whole number between `min` and `max`. */
   step?: number;
-  /** Shown while the service sends none. */
+  /** Shown if the service doesn't return a value. */
   usual: number;
 }
 

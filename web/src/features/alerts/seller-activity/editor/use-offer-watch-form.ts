@@ -17,7 +17,7 @@ import {
 import { useSaveOfferWatch } from "./use-save-offer-watch.ts";
 
 export interface OfferWatchFormOptions extends EditorWiring {
-  /** Counts only when the form opens. */
+  /** Only used when the form opens. */
   initial: OfferWatchFormValue;
   prefill: SellerActivityPrefill;
 }
@@ -26,11 +26,11 @@ export type OfferWatchForm = ReturnType<typeof useOfferWatchForm>;
 
 export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: OfferWatchFormOptions) {
   const { canEdit, canConfigure } = useOfferWatchRights();
-  // The value at the opening, and that of each failed save: some of it may have been stored, and be taken back now.
+  // The value when the form opened, and the value of each failed save, because parts of it may have been stored.
   const [bases, setBases] = useState([initial]);
   const [value, setValue] = useState(() => withPrefill(initial, prefill));
   const [submitted, setSubmitted] = useState(false);
-  // What stands in the two fields that have an "Add" of their own.
+  // The text in the two fields that have their own Add button.
   const [typed, setTyped] = useState({ seller: "", products: "" });
   const save = useSaveOfferWatch();
   const { data: integrations } = useQuery({ ...integrationsQuery, retry: false });

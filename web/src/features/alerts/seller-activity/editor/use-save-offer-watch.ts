@@ -10,7 +10,7 @@ import { loadedValue, type OfferWatchFormValue, offerWatchSavePlan, withAllChang
 
 interface Save {
   edited: OfferWatchFormValue;
-  /** What the changes are counted from. */
+  /** The values that `edited` is compared with. */
   bases: readonly OfferWatchFormValue[];
   canConfigure: boolean;
   creating: boolean;
@@ -30,7 +30,9 @@ export const useSaveOfferWatch = () =>
     ...failsUnder("Couldn't save the seller activity alert"),
   });
 
-/** Lays one person's changes over what the service holds now, and gives the texts of what it didn't take. */
+/**
+ * Applies the user's changes to the service's current data. Returns messages about anything that the service rejected.
+ */
 async function sendChanges({ edited, bases, canConfigure, creating }: Save): Promise<string[]> {
   const isCurrent = rememberSession();
   if (bases.every((base) => isSame(base, edited))) return [];

@@ -113,7 +113,7 @@ const ABOUT_CHECKS = (
   </>
 );
 
-/** A panel of one line, because the list below is what one comes for. */
+/** A one-line panel, to leave more room for the list below it. */
 const Strip = ({ title, why, children }: { title: string; why: ReactNode; children: ReactNode }) => (
   <Panel aria-label={title}>
     <div className="flex flex-1 flex-wrap items-center justify-between gap-x-5 gap-y-2 px-panel py-2">

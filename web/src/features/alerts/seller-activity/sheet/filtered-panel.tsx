@@ -3,13 +3,13 @@ import { Panel } from "#ui/page/panel.tsx";
 
 interface FilteredPanelProps {
   title: string;
-  /** Absent while there is nothing to list. */
+  /** Undefined if the list is empty. */
   count?: string;
   filters: ReactNode;
   children: ReactNode;
 }
 
-/** A list with its filters beside its title, or under it where they need more room. */
+/** A list with its filters next to the title, or below it if they need more room. */
 export const FilteredPanel = ({ title, count, filters, children }: FilteredPanelProps) => (
   <Panel title={title} description={count} actions={filters} headingAs="h3" flush>
     {children}

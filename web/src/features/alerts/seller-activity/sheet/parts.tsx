@@ -25,7 +25,7 @@ export const FilterSelect = ({ label, value, options, onChange }: FilterSelectPr
   </NativeSelect>
 );
 
-/** The seller that the views are narrowed to, by the id of its record. */
+/** The seller filter that the views share. `sellerId` is the id of the seller's record, not the Amazon seller ID. */
 export interface SellerChoice {
   sellers: readonly OfferWatchSeller[];
   sellerId: string | null;
@@ -44,7 +44,7 @@ export const SellerSelect = ({ sellers, sellerId, onSellerChange }: SellerChoice
   />
 );
 
-/** The small line under a cell's value. */
+/** The small second line in a table cell. */
 export const SECOND_LINE = "block font-normal text-ink-3 text-meta";
 
 export function WatchedOfferStateText({ state }: Pick<OfferWatchProduct, "state">) {

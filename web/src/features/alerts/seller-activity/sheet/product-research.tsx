@@ -21,7 +21,7 @@ import { eligibilityVerdict } from "./offer-texts.ts";
 
 const SOURCE = "amazon_research";
 
-/** What the person can do with a product that a seller offers, and what their own account says of it. */
+/** The actions for a seller's product, and its analysis for the user's own account. */
 export function ProductResearch({ product }: { product: OfferWatchProduct }) {
   const { asin } = product;
   const { data, loading, running, runError, run } = useAmazonResearch({

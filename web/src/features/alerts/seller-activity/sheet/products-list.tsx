@@ -72,7 +72,7 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
   const isFiltered = values.search !== "" || choice.sellerId !== null || values.state !== "current";
   const [emptyTitle, emptyBody] = isFiltered ? NO_MATCH : MODES[mode].empty;
 
-  // The chosen row stays open when a filter takes it out of the answer.
+  // Keep the selected product open, even if the filters no longer include it.
   const [chosen, choose] = useState<OfferWatchProduct | null>(null);
   const selectedKey = chosen && offerKey(chosen);
   const rowOf = (key: string | null) => rows.find((row) => offerKey(row) === key);
@@ -80,7 +80,7 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
 
   const place = useRef<HTMLDivElement>(null);
   const isOpen = selected !== null;
-  // Below the checks panel the details would have no room.
+  // Scroll past the checks panel to make room for the details.
   useEffect(() => {
     if (isOpen && place.current && place.current.getBoundingClientRect().top > 0)
       place.current.scrollIntoView();

@@ -12,7 +12,7 @@ import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.t
 import { productLine, shippingText } from "./offer-texts.ts";
 import { ObservationSourceText, SECOND_LINE, WatchedOfferStateText } from "./parts.tsx";
 
-/** A product is listed once for each seller. */
+/** A product has one row per seller. */
 export const offerKey = ({ competitor_id, asin }: OfferWatchProduct) => `${competitor_id} ${asin}`;
 
 interface ProductsTableProps {

@@ -25,7 +25,7 @@ const VIEWS: { value: SellerActivityView; label: string }[] = [
 ];
 
 interface SellerActivitySheetProps {
-  /** Null while it is closed. */
+  /** Null while the sheet is closed. */
   view: SellerActivityView | null;
   onView: (view: SellerActivityView) => void;
   onClose: () => void;

@@ -15,7 +15,7 @@ test.each([
   ["removed", undefined, "Not among the offers at 2 complete checks. Last price Unknown."],
   ["price", { old: 19.99, new: "18.5" }, "$19.99 → $18.50"],
   ["buy_box", { won: false }, "Lost the Buy Box; the Buy Box is now Unknown."],
-] as const)("the sentence of a change: %s", (kind, details, text) => {
+] as const)("describes a change: %s", (kind, details, text) => {
   expect(offerChangeText({ kind, details })).toBe(text);
 });
 
@@ -24,7 +24,7 @@ test.each<[string, Opening["role"], Partial<OfferWatchStatus>, number]>([
   ["not due", "analyst", {}, 0],
   ["a viewer", "viewer", { interval_hours: 1 }, 0],
   ["with a reason", "owner", { last_check: null, reason: "Paused." }, 0],
-])("the check that runs by itself, across views: %s", async (_, role, status, checks) => {
+])("starts an automatic check only if one is due: %s", async (_, role, status, checks) => {
   const page = await openPage("/alerts?activity=new", {
     role,
     async before({ ask, control }) {
@@ -42,7 +42,7 @@ test.each<[string, Opening["role"], Partial<OfferWatchStatus>, number]>([
   ]).toEqual([checks, checks]);
 });
 
-test("a pause that ends doesn't close the rename dialog", async () => {
+test("finishing a pause doesn't close the rename dialog", async () => {
   const page = await openPage("/alerts?activity=sellers");
   const pause = page.hold("PATCH /competitors/*");
   for (const name of ["Pause tracking", "Rename…"]) {
@@ -58,7 +58,7 @@ test("a pause that ends doesn't close the rename dialog", async () => {
   expect(screen.queryByLabelText("Name")).toBeNull();
 });
 
-test("an offer's detail analyses once and saves a lead; Escape closes it before the sheet", async () => {
+test("an offer's details run one analysis and can save a lead, and Escape closes them before the sheet", async () => {
   const page = await openPage("/alerts?activity=observed");
   await page.user.click(within(screen.getByRole("table")).getAllByRole("button")[0]!);
   await page.settled();
@@ -76,7 +76,7 @@ test("an offer's detail analyses once and saves a lead; Escape closes it before 
   screen.getByRole("dialog", { name: "Seller activity" });
 });
 
-test("watched products are added as typed, and the service says which it took", async () => {
+test("adds the entered products, and says which ones the service rejected", async () => {
   const page = await openPage("/alerts?activity=products");
   await page.user.type(screen.getByLabelText("Add products"), "b0sb000001, B0SB000001; x");
   await page.user.click(button("Monitor 2 on Amazon"));

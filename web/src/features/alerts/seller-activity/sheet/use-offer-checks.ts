@@ -15,7 +15,9 @@ function tellOutcome(result: OfferWatchCheckResult | null | undefined): void {
   else toast.success(`Checked ${formatInteger(result.asins_checked) ?? "the"} products`, details);
 }
 
-/** The alert's status and sellers, and its checks: one on demand, and one by itself when it is due. */
+/**
+ * The alert's status and sellers, and a function that runs a check. A check also starts automatically when one is due.
+ */
 export function useOfferChecks() {
   const { canEdit } = useOfferWatchRights();
   const status = useQuery(OFFER_WATCH_READS.status);
@@ -32,7 +34,7 @@ export function useOfferChecks() {
   const canCheck = canEdit && !reason && Boolean(sellers.data?.length);
   const hasStarted = useRef(false);
   const startedAt = last?.started_at ?? "";
-  // An answer from an earlier showing doesn't decide while a newer one is on its way.
+  // Cached data may be outdated, so wait for the refetch before deciding.
   const mayStart = canCheck && !status.isFetching;
   const start = useEffectEvent(() => check.run());
   useEffect(() => {
