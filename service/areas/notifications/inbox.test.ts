@@ -16,7 +16,7 @@ const { ask, call, control, workspace } = testService();
 
 const summary = async () => (await ask<NotificationSummary>("GET /notifications/summary")).all!;
 
-test("every notification leads to a page of the application", async () => {
+test("every notification links to a page of the app", async () => {
   const { items } = await ask<NotificationPage>("GET /notifications?limit=100");
   expect(items.length).toBeGreaterThan(20);
   expect(items.filter(({ link }) => link && !isNavPath(link.split("?")[0]))).toEqual([]);
@@ -37,18 +37,21 @@ test.each<[string, () => unknown, Person[]]>([
     },
     ["owner", "admin"],
   ],
-])("that a member %s, the other owners and admins hear, and whom it is about", async (what, act, hear) => {
-  await act();
-  const told = (["owner", "admin", "analyst", "viewer"] as const).map(async (as) => {
-    const { status, body } = await call<NotificationPage>("GET /notifications?group=account", undefined, {
-      as,
+])(
+  "when a member %s, notifies the other owners and admins, and the member concerned",
+  async (what, act, hear) => {
+    await act();
+    const told = (["owner", "admin", "analyst", "viewer"] as const).map(async (as) => {
+      const { status, body } = await call<NotificationPage>("GET /notifications?group=account", undefined, {
+        as,
+      });
+      return status === 200 && body.items.some(({ title }) => title.includes(what)) ? [as] : [];
     });
-    return status === 200 && body.items.some(({ title }) => title.includes(what)) ? [as] : [];
-  });
-  expect((await Promise.all(told)).flat()).toEqual(hear);
-});
+    expect((await Promise.all(told)).flat()).toEqual(hear);
+  },
+);
 
-test("more arrive as the clock moves on, after a restart too", async () => {
+test("new notifications arrive as time passes, even after a restart", async () => {
   const before = await summary();
   control.restart();
   control.advance(2 * DAY);
@@ -56,9 +59,9 @@ test("more arrive as the clock moves on, after a restart too", async () => {
 });
 
 test.each(["live", "setup"] as const)(
-  "of the market, the %s workspace hears only of its open leads and its stock, and of each change once",
+  "the %s workspace only gets market news about its open leads and its stock, and each change only once",
   async (name) => {
-    // The bell asks before anybody has connected Amazon.
+    // The notification bell loads before anyone has connected Amazon.
     await ask("GET /notifications/summary", undefined, { in: name });
     if (name === "setup") connectAmazon(workspace(name), workspace(name).clock.now());
     const closed = leadsOf(workspace(name)).filter((_, i) => i % 2 === 0);
@@ -80,7 +83,7 @@ test.each(["live", "setup"] as const)(
   },
 );
 
-test("news of a price compares what buyers saw, also where one's own offer was the cheapest", async () => {
+test("price news compares the prices that buyers saw, even if the workspace's own offer was the cheapest", async () => {
   await summary();
   control.advance(30 * DAY);
   const { items } = await ask<NotificationPage>("GET /notifications?group=deals&limit=200");
@@ -95,7 +98,7 @@ test("news of a price compares what buyers saw, also where one's own offer was t
   }
 });
 
-test("paging through the unread ones misses none while they are being read", async () => {
+test("paging through unread notifications doesn't skip any while they are being marked as read", async () => {
   const { unread } = await summary();
   const seen: string[] = [];
   for (let cursor: string | null = ""; cursor !== null; ) {
@@ -122,7 +125,7 @@ const stockCandles = (quantity: number) =>
     quantity,
   });
 
-/** What a member is told of the candles. */
+/** Returns the low-stock notifications that a member got about the candles. */
 async function toldOfCandles(as: "owner" | "analyst") {
   const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100", undefined, {
     as,
@@ -133,7 +136,7 @@ async function toldOfCandles(as: "owner" | "analyst") {
   });
 }
 
-test("each drop to a member's threshold is told once, to that member", async () => {
+test("reports each drop to a member's threshold once, and only to that member", async () => {
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
   for (const quantity of [5001, 5000, 4000, 6000, 3000]) {
     stockCandles(quantity);
@@ -148,7 +151,7 @@ test("each drop to a member's threshold is told once, to that member", async () 
   expect(await toldOfCandles("analyst")).toEqual([]);
 });
 
-test("a SKU that was hidden from restock runs out without a warning", async () => {
+test("doesn't warn about a SKU that is hidden from restocking", async () => {
   await ask("PUT /me/notifications", { low_stock_units: 5000 });
   await summary();
   stockCandles(5001);

@@ -22,10 +22,10 @@ const GROUPS: Record<string, readonly string[]> = {
   updates: ["announcements", "product_updates", "summary"],
 };
 
-/** An area tells its past when its state is first asked for. */
+/** These areas create their past notifications when their state is first loaded. */
 const SOURCES = [sampleNews, rulesOf, offerWatchOf, trackingOf];
 
-/** Once: a state that is asked for is looked through for changes, and the bell asks all day. */
+/** Only loads the states once. Each load checks a state for changes, and the notification bell polls all day. */
 const pastOf = derivedOf((workspace: Workspace) => SOURCES.map((source) => source(workspace)));
 
 function noticesOf(workspace: Workspace) {
@@ -33,7 +33,7 @@ function noticesOf(workspace: Workspace) {
   return notices(workspace);
 }
 
-/** When a member read what; what was there long before counts as read. */
+/** When a member read each notification. Old ones start out as read. */
 const reads = memberStateOf("notifications.reads", (workspace) => {
   const old = iso(workspace.clock.now() - 2 * DAY);
   return new Map(

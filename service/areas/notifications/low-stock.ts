@@ -8,7 +8,9 @@ import { countOf, dotted } from "#ui/format.ts";
 import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";
 
-/** At each start of the marketplace's day, tells members which SKUs have dropped to their threshold since the day before. */
+/**
+ * At the start of each marketplace day, tells members which SKUs have dropped to their threshold since the day before.
+ */
 routine("notifications.low-stock", { every: HOUR, most: 30 * 24 }, (workspace, at) => {
   const { dayAt } = calendarOf(workspace);
   if (dayAt(at - HOUR) === dayAt(at)) return;

@@ -7,15 +7,15 @@ import type { Role, User, Workspace } from "#service/kernel/workspace.ts";
 import { hasRole } from "#ui/roles.ts";
 
 /**
- * What is told in a workspace. The path of its link is in lower case, or the inbox won't open it. A new category
- * gets its switches in `preferences.ts` and its tab in `inbox.ts`.
+ * A notification for a workspace. The path of its link must be lowercase, or the inbox won't open it. A new category
+ * also needs its switches in `preferences.ts` and its tab in `inbox.ts`.
  */
 export interface News extends Pick<Notification, "category" | "title" | "body" | "link" | "payload"> {
   plane: DataPlane;
-  /** The ids of the people who are told; without it, all members. */
+  /** The ids of the recipients. Without it, all members get the notification. */
   to?: string[];
   severity?: Notification["severity"];
-  /** False keeps it from popping up, whatever a member chose. */
+  /** If false, it never shows as a desktop pop-up, whatever the member's settings are. */
   desktop?: boolean;
 }
 
@@ -30,7 +30,7 @@ export function notify(workspace: Workspace, news: News, at = workspace.clock.no
   if (all.push({ ...news, id: randomUUID(), created_at: iso(at) }) > MOST_KEPT) all.shift();
 }
 
-/** Tells the other owners and admins, and those in `about`, that somebody has changed who may do what. */
+/** Notifies the other owners and admins, and the people in `about`, that someone has changed roles or members. */
 export function tellOfAccess(
   workspace: Workspace,
   by: User,
@@ -47,12 +47,12 @@ export function tellOfAccess(
   });
 }
 
-/** Takes back what was told of something that is gone. */
+/** Removes notifications about something that no longer exists. */
 export function takeBack(workspace: Workspace, isOfIt: (notice: Notice) => boolean): void {
   const all = notices(workspace);
   all.splice(0, all.length, ...all.filter((notice) => !isOfIt(notice)));
 }
 
-/** The ids of the members who have this role or a higher one. */
+/** Returns the ids of the members with at least this role. */
 export const membersFrom = ({ members }: Workspace, least: Role) =>
   [...members].flatMap(([id, role]) => (hasRole(role, least) ? id : []));

@@ -31,17 +31,17 @@ const category = (
 const CATEGORIES = [
   category("inventory", "Inventory", "SKUs that fall to your low-stock threshold."),
   category("price", "Price", "Price, rank and offer alerts that you set."),
-  category("sourcing", "Sourcing", "Price and seller changes of your leads and of what you have in stock."),
+  category("sourcing", "Sourcing", "Price and seller changes for your leads and your stock."),
   category("profitability", "Profitability", "Profit and ROI alerts that you set."),
-  category("competitors", "Competitors", "What the sellers you track do."),
+  category("competitors", "Competitors", "Activity of the sellers you track."),
   category(
     "restrictions",
     "Restrictions",
-    "Eligibility alerts that you set, and reminders of your approvals.",
+    "Eligibility alerts that you set, and reminders about your approvals.",
   ),
   category("summary", "Summary", "A regular overview of your business.", { in_app: false }),
   category("account", "Account", "Your connections and what depends on them.", { essential: true }),
-  category("security", "Security", "Changes of who may do what, and cancelled authorization links.", {
+  category("security", "Security", "Changes to roles and members, and cancelled authorization links.", {
     essential: true,
   }),
   category("announcements", "Announcements", "Maintenance and changes to the service."),
@@ -62,7 +62,7 @@ const schema = z.looseObject({
 
 const preferences = memberStateOf("notifications.preferences", () => ({ value: schema.parse({}) }));
 
-/** Whether a notification of this category may pop up on the member's desktop. */
+/** Whether notifications of this category can pop up on the member's desktop. */
 export function popsUp(member: Parameters<typeof preferences>[0], key: string): boolean {
   const { desktop_enabled, categories } = preferences(member).value;
   return desktop_enabled && (categories[key]?.desktop ?? true);
@@ -80,7 +80,7 @@ export const lowStockUnits = (member: Parameters<typeof preferences>[0]) =>
 
 const mailbox = switchOf("notifications.email", ["usual", "unverified", "bounce", "complaint"]);
 
-/** Why email reaches nobody, if so. */
+/** Returns why emails can't be delivered, or null if they can. */
 export function emailObstacle(workspace: Workspace): string | null {
   const state = mailbox(workspace);
   if (state === "usual") return null;

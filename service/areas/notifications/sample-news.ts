@@ -1,4 +1,4 @@
-/** The notifications that no area of this service writes. Those of the market come as the clock moves on. */
+/** Notifications that don't come from another area: news about the service, and about the market as time passes. */
 
 import { openLeads } from "#service/areas/sourcing/leads/leads.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
@@ -23,7 +23,7 @@ const WELCOME: News = {
   link: "/integrations",
 };
 
-/** With their age in hours. */
+/** News about the service, with its age in hours. */
 const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
   [
     75,
@@ -37,7 +37,7 @@ const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
   [200, { category: "announcements", title: "Maintenance is finished", body: null, link: null }],
 ];
 
-/** News compares a day with the one before, so a second look would tell the same again. */
+/** News compares a day with the one before, so checking more often would repeat it. */
 const EVERY = DAY;
 
 export const sampleNews = stateOf("notifications.sample", (workspace: Workspace) => {
@@ -53,14 +53,14 @@ export const sampleNews = stateOf("notifications.sample", (workspace: Workspace)
 });
 
 routine("notifications.market", { every: EVERY }, (workspace, at) => {
-  // The past, if nobody has asked for it yet, ends here.
+  // Create the past news first, if that hasn't happened yet.
   sampleNews(workspace);
   if (hasAmazon(workspace)) tellMarketNews(workspace, at);
 });
 
-/** Of so many products that the workspace follows, the one that changed most since the day before is told. */
+/** How many of the workspace's products to compare. Only the biggest change since the day before becomes news. */
 const LOOKED_AT = 40;
-/** A smaller step of the price, or of the number of offers, is no news. */
+/** Smaller changes of the price or of the number of offers aren't news. Both are shares of the old value. */
 const LEAST = { price: 0.05, offers: 0.25 };
 
 interface Change extends Pick<News, "severity" | "title" | "body"> {
@@ -68,7 +68,9 @@ interface Change extends Pick<News, "severity" | "title" | "body"> {
   weight: number;
 }
 
-/** What the workspace considers or has in stock. Of watchlists only alert rules tell. */
+/**
+ * Returns the products in open leads and in stock. Watchlists are left out, because only alert rules report on them.
+ */
 const followed = (workspace: Workspace): string[] => [
   ...new Set([
     ...openLeads(workspace).map(({ asin }) => asin),
@@ -93,7 +95,7 @@ function tellMarketNews(workspace: Workspace, at: number): void {
   notify(workspace, { ...place, category: "sourcing", ...news }, at);
 }
 
-/** What other sellers did since the day before. */
+/** Returns what other sellers changed since the day before, if anything. */
 function changeOf({ world }: Workspace, asin: string, at: number): Change | undefined {
   const product = world.product(asin);
   if (!product) return undefined;
@@ -106,7 +108,7 @@ function changeOf({ world }: Workspace, asin: string, at: number): Change | unde
     return { asin, weight: 1, severity: "warning", title, body: product.title };
   }
   const step = today.price / priceBefore - 1;
-  // Where one's own offer is the cheapest, the price that buyers see is another.
+  // If the workspace's own offer is the cheapest, buyers see that price instead.
   if (Math.abs(step) >= LEAST.price && price === today.price) {
     const title = `Price ${step < 0 ? "dropped" : "rose"} to ${formatCurrency(price)}`;
     const body = `${product.title} was ${formatCurrency(priceBefore)} the day before.`;

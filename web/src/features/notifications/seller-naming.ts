@@ -9,7 +9,7 @@ interface KnownSeller {
 }
 
 export interface NamedNotification extends Pick<Notification, "title" | "body"> {
-  /** Of a seller whose name is known. */
+  /** Only set if the seller's name is known. */
   sellerId?: string;
 }
 
@@ -23,7 +23,7 @@ const usableName = ({ seller_id, display_name, keepa_name }: KnownSeller) =>
     (name) => name && name.toUpperCase() !== seller_id.toUpperCase(),
   );
 
-/** Puts the names of tracked sellers where a notification about them has only their ids. */
+/** Adds the names of tracked sellers to a notification that only has their ids. */
 export function nameSellers(
   { title, body, link, payload }: Pick<Notification, "title" | "body" | "link" | "payload">,
   sellers: readonly KnownSeller[] = [],

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { DataPlane } from "#core/api/plane.ts";
 import { type FeedItem, feedPage, mergePlanes } from "./feed.ts";
 
-/** "9a" came at 9 and has the id a; a "+" at the end says that there are more. */
+/** Creates a plane's items. "9a" has the time 9 and the id "a". A "+" at the end means that there are more. */
 function plane(plane: DataPlane, text: string) {
   const blank = {
     title: "",
@@ -24,7 +24,7 @@ test.each([
   ["9a 7a", "8k +", "9a 8k"],
   ["+", "8k 6k", "8k 6k"],
   ["7a 1a", "7k", "7k 7a 1a"],
-])("%s and %s merge to %s", (amazon, keepa, merged) => {
+])("merges %s and %s into %s", (amazon, keepa, merged) => {
   const { items } = mergePlanes([plane("amazon", amazon), plane("keepa", keepa)]);
   expect(items.map(({ created_at, id }) => created_at + id).join(" ")).toBe(merged);
 });
@@ -34,6 +34,6 @@ test.each([
   [50, true, 2, 120, { pages: 5, from: 26, to: 50, total: 120, isShort: false }],
   [50, true, 2, 40, { pages: 3, total: undefined }],
   [30, false, 9, 99, { page: 2, pages: 2, to: 30, total: 30 }],
-])("%i items, more: %s, page %i, counted %s", (length, hasMore, asked, known, page) => {
+])("finds the page for %i items, more: %s, page %i, total %s", (length, hasMore, asked, known, page) => {
   expect(feedPage(Array.from({ length }), hasMore, asked, known)).toMatchObject(page);
 });

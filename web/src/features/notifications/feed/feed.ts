@@ -37,8 +37,8 @@ const compareNotifications = (a: Notification, b: Notification) =>
   byCharacterCode(b.created_at, a.created_at) || byCharacterCode(String(b.id), String(a.id));
 
 /**
- * The planes' items, the newest first, down to the cut: the newest place below which a plane has yet to load. What
- * lies below waits, or a later page would have to go in between.
+ * Merges the planes' items, newest first. The list ends where a plane still has older items to load, because those
+ * could belong in between.
  */
 export function mergePlanes(planes: readonly { items: readonly FeedItem[]; hasMore: boolean }[]) {
   const [cut] = planes
@@ -51,7 +51,7 @@ export function mergePlanes(planes: readonly { items: readonly FeedItem[]; hasMo
   return { items, cutBy: cut?.plane };
 }
 
-/** A group's counts over the planes; none where no plane has any. */
+/** Adds up a group's counts on all planes. Returns undefined if no plane has any. */
 export function summedCount(
   summaries: readonly NotificationSummary[],
   group: NotificationGroup,
@@ -66,7 +66,10 @@ export function summedCount(
   }));
 }
 
-/** The page that is shown for the one asked for, both counted from 1. `known` is the service's count, if any. */
+/**
+ * Returns the page to show for the requested one. Pages start at 1. `known` is the total from the service, if
+ * available.
+ */
 export function feedPage<Item>(items: readonly Item[], hasMore: boolean, asked: number, known?: number) {
   const loaded = Math.max(1, Math.ceil(items.length / PAGE_SIZE));
   const pages = hasMore

@@ -19,14 +19,15 @@ function usePlane(plane: DataPlane, { show, group }: FeedFilter) {
     refetchOnWindowFocus: true,
   });
   const items = read.data?.pages.flatMap((page) => page.items.map((item) => ({ ...item, plane }))) ?? [];
-  // Rows that are there outlast a failed refresh. While a first read is tried again it still counts as failed.
+  // A failed refetch keeps the existing rows. If the first request fails, the plane counts as failed until a retry
+  // succeeds.
   const hasFailed = (read.isError && !read.isRefetchError) || (read.isLoading && read.isFetched);
   return { plane, read, items, hasFailed, hasMore: read.hasNextPage };
 }
 
 export type NotificationFeed = ReturnType<typeof useNotificationFeed>;
 
-/** One page of both planes' notifications. Older ones are loaded for as long as it runs short. */
+/** One page of the notifications from both planes. Loads older ones until the page is full. */
 export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
   const planes = [usePlane("amazon", filter), usePlane("keepa", filter)];
   const summaries = useNotificationSummaries();
@@ -41,7 +42,7 @@ export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
     askedPage,
     known,
   );
-  // While a failed plane holds the cut, nothing that the other brings can fill the page.
+  // If the failed plane limits how far the merged list goes, loading more from the other plane can't fill the page.
   const isFilling =
     isShort && working.some(({ hasMore }) => hasMore) && !failed.some(({ plane }) => plane === cutBy);
   const isDue = isFilling && !planes.some(({ read }) => read.isFetching);
@@ -56,12 +57,12 @@ export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
     isEmpty: items.length === 0,
     isFilling,
     isLoading: (working.length > 0 ? working : failed).some(({ read }) => read.isLoading),
-    /** Null until a plane has answered. */
+    /** Null until a plane has loaded. */
     unread: planes.some(({ read }) => read.data)
       ? sumOf(working, ({ read }) => read.data?.pages[0]?.unread ?? 0)
       : null,
     failed: failed.map(({ plane }) => plane),
-    /** Only when every plane has failed. */
+    /** Only set if every plane has failed. */
     error: working.length === 0 ? failed[0]?.read.error : null,
     retryFailed() {
       for (const { read } of failed) void read.refetch();

@@ -14,7 +14,7 @@ import { NotificationRow } from "./notification-row.tsx";
 import { useFeedKeyboard } from "./use-feed-keyboard.ts";
 import { useSellerNaming } from "./use-seller-naming.ts";
 
-/** The page's rows by day, or what stands in their place. */
+/** The page's notifications by day, or else a loading, error or empty state. */
 export function NotificationList({ feed, show }: { feed: NotificationFeed; show: FeedFilter["show"] }) {
   const { rows } = feed;
   const navigate = useAppNavigate();

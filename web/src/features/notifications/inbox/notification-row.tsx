@@ -13,11 +13,11 @@ interface NotificationRowProps extends ComponentProps<"li"> {
   item: FeedItem;
   named: NamedNotification;
   expanded: boolean;
-  /** A read or unread write runs. */
+  /** A notification is being marked as read or unread. */
   marking: boolean;
   onExpand: () => void;
   onToggleRead: () => void;
-  /** Its link is being followed. */
+  /** Called when the user opens its link. */
   onFollow: () => void;
 }
 

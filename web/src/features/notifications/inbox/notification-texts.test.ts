@@ -3,7 +3,7 @@ import { pageNumberList } from "#ui/table/pager.tsx";
 import { nameSellers } from "../seller-naming.ts";
 import { groupNotificationsByDay, safeNotificationLink } from "./notification-facts.ts";
 
-test("only plain paths of the application are links", () => {
+test("only accepts links to simple paths within the app", () => {
   const links = [
     "/",
     "/leads?status=Approved&a_b=1.5",
@@ -18,7 +18,7 @@ test("only plain paths of the application are links", () => {
   expect(links.filter(safeNotificationLink)).toEqual(links.slice(0, 2));
 });
 
-test("days are local, and carry their year when it is another", () => {
+test("groups by local day, and shows the year if it isn't the current one", () => {
   const days = [
     new Date(2025, 0, 3, 0, 5),
     new Date(2025, 0, 2, 23),
@@ -40,7 +40,7 @@ test.each([
   [1, 10, "1,2,3,4,5,later,10"],
   [5, 10, "1,earlier,4,5,6,later,10"],
   [10, 10, "1,earlier,6,7,8,9,10"],
-])("the numbers at page %i of %i", (page, pages, numbers) => {
+])("lists the page numbers for page %i of %i", (page, pages, numbers) => {
   expect(pageNumberList(page, pages).join()).toBe(numbers);
 });
 
@@ -55,7 +55,7 @@ test.each([
     { body: `${ID}, Acme (${ID}), X${ID}` },
     { title: `Acme (${ID}): news`, body: `Acme (${ID}), Acme (${ID}), X${ID}` },
   ],
-])("sellers get their names %#", (sent, shown) => {
+])("adds the names of sellers %#", (sent, shown) => {
   expect(nameSellers({ title: `${ID}: news`, body: null, link: null, ...sent }, SELLERS)).toEqual({
     body: null,
     ...shown,

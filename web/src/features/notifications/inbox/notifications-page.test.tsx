@@ -14,7 +14,7 @@ async function notify({ ask }: OpenPage) {
   await ask("POST /alerts/evaluate");
 }
 
-test("among the unread, e alone clears one after the other, without waiting for answers", async () => {
+test("pressing e repeatedly clears unread notifications one after another, without waiting for responses", async () => {
   const page = await openPage("/notifications");
   await page.user.click(button("Unread"));
   await page.settled();
@@ -28,7 +28,7 @@ test("among the unread, e alone clears one after the other, without waiting for 
   expect(before.filter((row) => !row.isConnected)).toEqual(before.slice(1, 4));
 });
 
-test("e marks the focused notification, also after a newer one has arrived above it", async () => {
+test("pressing e marks the focused notification, even after a newer one has arrived above it", async () => {
   const page = await openPage("/notifications");
   const row = rows()[1]!;
   act(() => row.focus());
@@ -44,7 +44,7 @@ test("e marks the focused notification, also after a newer one has arrived above
   ).toEqual([row]);
 });
 
-/** With some hundred notifications. */
+/** Creates enough notifications for several pages. */
 const AFTER_A_MONTH: Opening = {
   async before({ ask, control }) {
     await ask("GET /notifications");
@@ -52,7 +52,7 @@ const AFTER_A_MONTH: Opening = {
   },
 };
 
-test("a far page fills from both planes without gap or duplicate, and a tab goes back to the first", async () => {
+test("fills a later page from both planes without gaps or duplicates, and a tab returns to the first page", async () => {
   const page = await openPage("/notifications?tab=bogus&page=4&keep=1", AFTER_A_MONTH);
   const planes = await Promise.all(
     ["", "/keepa"].map((at) => page.ask<NotificationPage>(`GET ${at}/notifications?limit=200`)),
@@ -70,7 +70,7 @@ test("a far page fills from both planes without gap or duplicate, and a tab goes
   expect(page.address()).toBe("/notifications?keep=1&tab=tracking");
 });
 
-test("once a failed plane holds the cut, neither plane is asked for more until a retry", async () => {
+test("stops loading older notifications after a plane has failed, until the user retries", async () => {
   const page = await openPage("/notifications", AFTER_A_MONTH);
   page.control.fault({ path: "/notifications", status: 400, times: 1 });
   await page.user.click(page.main.getByLabelText("Page 3"));
@@ -81,7 +81,7 @@ test("once a failed plane holds the cut, neither plane is asked for more until a
   await page.main.findByText(/^51–\d+ of/);
 });
 
-test("marking all read says which plane failed", async () => {
+test("marking all as read says which plane failed", async () => {
   const page = await openPage("/notifications");
   page.control.fault({ path: "/keepa/notifications/read-all", status: 400 });
   await page.user.click(button("Mark all read"));
@@ -90,7 +90,7 @@ test("marking all read says which plane failed", async () => {
   );
 });
 
-test("a plane that never answered doesn't take the other's rows away when it is tried again", async () => {
+test("retrying a failed plane keeps the other plane's rows", async () => {
   const page = await openPage("/notifications", {
     before: ({ control }) => control.fault({ path: "/keepa/notifications", status: 400 }),
   });
@@ -103,7 +103,7 @@ test("a plane that never answered doesn't take the other's rows away when it is 
   expect(document.activeElement).toBe(first);
 });
 
-test("nobody is told they are caught up while a plane is missing", async () => {
+test("doesn't say that the user is caught up if a plane couldn't load", async () => {
   const page = await openPage("/notifications", {
     async before({ ask, control }) {
       await ask("POST /notifications/read-all");
@@ -115,7 +115,7 @@ test("nobody is told they are caught up while a plane is missing", async () => {
   expect(page.main.queryAllByText(/all caught up/i)).toEqual([]);
 });
 
-test("who opens the notice of a new role has that role", async () => {
+test("opening a notification about the user's new role applies that role", async () => {
   const page = await openPage("/notifications", { role: "analyst" });
   const { user_id } = await page.ask<MeRecord>("GET /me");
   await page.ask(`PATCH /organization/members/${user_id}`, { role: "admin" }, { role: "owner" });

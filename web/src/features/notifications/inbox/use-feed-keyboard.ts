@@ -2,23 +2,26 @@ import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { isFreeKey, usePageKeys } from "#ui/keyboard/page-keys.ts";
 
 type Options = Record<"onToggleRead" | "onOpen" | "onExpand", (index: number) => void> & {
-  /** A row that is marked leaves the list, so the next key is for the row after it, however slow the service. */
+  /** Marked rows leave the list. The next key then applies to the following row, even if the service is slow. */
   isClearing: boolean;
 };
 
 interface Place {
-  /** The rows as they were when the place was taken. */
+  /** The rows in the list when this one became active. */
   keys: readonly string[];
   index: number;
 }
 
-/** The active row among other rows: itself, else the next that stays, else the same position. */
+/**
+ * Finds the active row in the new list: the row itself, or else the next one that is still there, or else the same
+ * position.
+ */
 function follow({ keys: before, index }: Place, keys: readonly string[]): number {
   const heir = before.slice(index).find((key) => keys.includes(key));
   return heir === undefined ? Math.min(index, keys.length - 1) : keys.indexOf(heir);
 }
 
-/** One tab stop for all rows, and the keys that work through them. */
+/** Gives all rows a single tab stop, and handles the keys for moving through them and acting on them. */
 export function useFeedKeyboard(
   keys: readonly string[],
   { onToggleRead, onOpen, onExpand, isClearing }: Options,
@@ -26,7 +29,7 @@ export function useFeedKeyboard(
   const list = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<Place>({ keys: [], index: 0 });
   const active = follow(place, keys);
-  // Until a row has had the focus, the first one is active, whatever arrives above it.
+  // Until a row has had the focus, the first one stays active, even if new ones arrive above it.
   if (place.keys.length > 0 && keys.length > 0 && keys.join() !== place.keys.join())
     setPlace({ keys, index: active });
 
@@ -41,7 +44,7 @@ export function useFeedKeyboard(
 
   function onKeyDown(event: KeyboardEvent): void {
     const { target } = event;
-    // The keys of a row's menu come by here too.
+    // Ignore keys from a row's menu, because their events also bubble up to here.
     if (!isFreeKey(event.nativeEvent) || !(target instanceof Element) || !list.current?.contains(target))
       return;
     const [next, previous, open] = [

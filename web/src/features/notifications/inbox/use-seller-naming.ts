@@ -9,7 +9,7 @@ const SPARINGLY = { staleTime: 300_000, retry: false } as const;
 
 const isAboutSeller = ({ category }: FeedItem) => category === "competitors";
 
-/** A plane's sellers are read only while one of the rows needs them. */
+/** Adds seller names to notifications. Only loads a plane's sellers if one of the rows needs them. */
 export function useSellerNaming(rows: readonly FeedItem[]) {
   const needs = (plane: DataPlane) => rows.some((row) => row.plane === plane && isAboutSeller(row));
   const sellers = {

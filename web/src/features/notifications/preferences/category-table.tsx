@@ -43,9 +43,9 @@ function CategoryRow({
   const channels = preferences.categories?.[key] ?? DEFAULT_CATEGORY_CHANNELS;
   const change = (changes: Partial<CategoryChannels>) =>
     save({ categories: { ...preferences.categories, [key]: { ...channels, ...changes } } });
-  // Pop-ups tell what comes into the inbox.
+  // Pop-ups only show notifications that also go to the inbox.
   const hasInbox = essential || channels.in_app;
-  // A stored value that isn't offered any more still shows.
+  // Also list the stored value, in case it's no longer offered.
   const options = [...new Set([...email_options, channels.email])];
   return (
     <TableRow {...marks}>

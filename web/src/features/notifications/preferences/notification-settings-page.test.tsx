@@ -2,7 +2,7 @@ import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 
-test("a change shows at once and keeps the focus; it sends the whole record, and a failure takes it back", async () => {
+test("shows a change immediately and keeps the focus, sends the whole record, and reverts a change that fails", async () => {
   const page = await openPage("/settings/notifications", {
     before: ({ ask }) => ask("PUT /me/notifications", { quiet_hours: "22-7" }),
   });
@@ -22,7 +22,7 @@ test("a change shows at once and keeps the focus; it sends the whole record, and
       },
     },
   ]);
-  // Pop-ups are read from the inbox, where nothing comes any more.
+  // Without the inbox, there are no pop-ups either.
   expect([popUp.getAttribute("aria-checked"), popUp.hasAttribute("disabled")]).toEqual(["false", true]);
 
   page.control.fault({ method: "PUT", path: "/me/notifications", status: 409, body: { detail: "Busy" } });
@@ -32,7 +32,7 @@ test("a change shows at once and keeps the focus; it sends the whole record, and
   expect(inApp.getAttribute("aria-checked")).toBe("false");
 });
 
-test("the low-stock threshold saves only a whole number within its bounds", async () => {
+test("only saves a low-stock threshold that is a whole number in the allowed range", async () => {
   const page = await openPage("/settings/notifications");
   for (const text of ["12.5", "-1", "100001", "10", "100000"]) {
     await page.user.clear(screen.getByLabelText("Low-stock threshold"));
@@ -42,9 +42,9 @@ test("the low-stock threshold saves only a whole number within its bounds", asyn
   expect(page.sent("PUT /me/notifications")).toMatchObject([{ body: { low_stock_units: 100_000 } }]);
 });
 
-test("the low-stock threshold says that nothing comes while Inventory is off in every channel", async () => {
+test("says that there are no low-stock alerts while Inventory is off in every channel", async () => {
   const page = await openPage("/settings/notifications");
-  const untold = () => screen.queryByText(/No alert comes/) !== null;
+  const untold = () => screen.queryByText(/You won't be alerted/) !== null;
   await page.user.click(screen.getByLabelText("Inventory in app"));
   await page.settled();
   expect(untold()).toBe(false);

@@ -149,7 +149,7 @@ function LowStockThresholdForm({ stored, preferences, saving, save }: Preference
   return (
     <SettingsRow
       label={frame.label}
-      description={`Alert me when fulfillable units drop to this or below.${isUntold ? " No alert comes: Inventory is off above." : ""}`}
+      description={`Alert me when fulfillable units drop to this or below.${isUntold ? " You won't be alerted, because Inventory is off above." : ""}`}
       htmlFor={control.id}
     >
       <Form form={form} className="flex flex-wrap items-center gap-2">

@@ -7,13 +7,13 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 
 export interface PreferencesState {
   stored: NotificationPreferences;
-  /** With the change that is on its way. */
+  /** Includes the change that is being saved. */
   preferences: NotificationPreferences;
   saving: boolean;
   save: (changes: Partial<NotificationPreferences>) => void;
 }
 
-/** The member's choices. A change shows while it is on its way, so a failure leaves nothing to put back. */
+/** The member's notification settings. A change shows while it's being saved, and disappears if that fails. */
 export function useNotificationPreferences() {
   const read = useQuery(notificationPrefsQuery);
   const write = useWrite({
