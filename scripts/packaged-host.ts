@@ -1,4 +1,4 @@
-/** What a package runs in place of run-host.ts. Its settings come from the build, not from the environment. */
+/** Starts the host in a package, as run-host.ts does from the sources. The build decides which service it talks to. */
 import { join } from "node:path";
 import { buildConfig } from "#main/build-config.ts";
 import { startHost } from "#main/main.ts";
@@ -11,7 +11,7 @@ import { BROWSER_MISSING, installedBrowser } from "./lib/browser.ts";
 
 const { productName: name, version } = packageJson;
 const { channel } = buildConfig;
-const browser = installedBrowser();
+const browser = process.env.ZQ_BROWSER || installedBrowser();
 
 if (browser) {
   const shell = createChromiumShell({
