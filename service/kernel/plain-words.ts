@@ -1,5 +1,5 @@
 import type { z } from "zod";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 
 const EXPECTED: Record<string, string> = {
   number: "Enter a number",

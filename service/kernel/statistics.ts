@@ -1,4 +1,4 @@
-import { meanOf, rounded } from "#ui/arithmetic.ts";
+import { meanOf, rounded } from "#shared/arithmetic.ts";
 
 /** The value that this share of all lies below; they needn't be sorted. */
 export const percentileOf = (values: readonly number[], share: number) =>

@@ -1,4 +1,4 @@
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { need } from "./access.ts";
 import { DAY, dayOf, HOUR, iso, MINUTE, SECOND } from "./clock.ts";
 import { refuse } from "./refusal.ts";

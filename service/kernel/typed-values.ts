@@ -1,7 +1,7 @@
 /** For pages that send what was typed and show a refusal as it comes: it names the field in words. */
 import { z } from "zod";
+import { capitalize } from "#shared/format.ts";
 import { unclearMoney } from "#ui/controls/typed-number.ts";
-import { capitalize } from "#ui/format.ts";
 import { check } from "./plain-words.ts";
 import { refuse } from "./refusal.ts";
 import type { Context } from "./route.ts";

@@ -1,6 +1,7 @@
 /** Numbers and days as spreadsheets write them into files. Each cell is read on its own. */
+
+import { currencySign } from "#shared/format.ts";
 import { EITHER, twoMeanings, ungrouped } from "#ui/controls/typed-number.ts";
-import { currencySign } from "#ui/format.ts";
 
 /** An amount may name its currency, a percentage its sign; a count is whole. */
 export type NumberKind = "amount" | "percentage" | "count";

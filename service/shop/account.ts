@@ -2,7 +2,7 @@ import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { settledUntil } from "#service/kernel/due.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { Books, type Deposit } from "./books.ts";
 import {
   apply,

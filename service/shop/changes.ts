@@ -1,5 +1,5 @@
 /** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { arrive, type Books, checkIn, close, type Deposit, fileLot, leave } from "./books.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
 import { charge, type Kind, NO_SKU } from "./ledger.ts";

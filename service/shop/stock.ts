@@ -1,4 +1,4 @@
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import type { Books } from "./books.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";

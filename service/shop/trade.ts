@@ -3,7 +3,7 @@ import { DAY } from "#service/kernel/clock.ts";
 import { feesOf, postageOf, storageFee } from "#service/world/fees.ts";
 import { buyBoxPrice } from "#service/world/market.ts";
 import { dice, wave } from "#service/world/noise.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { arrive, type Books, checkIn, close, fileLot, leave, type Shown } from "./books.ts";
 import { type Day, dayText } from "./days.ts";
 import { type Habit, SUPPLIERS } from "./habits.ts";

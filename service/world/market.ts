@@ -1,4 +1,4 @@
-import { toCents } from "#ui/arithmetic.ts";
+import { toCents } from "#shared/arithmetic.ts";
 import { DAY, dayOf } from "../kernel/clock.ts";
 import type { Category } from "./catalogue.ts";
 import { dice, wave } from "./noise.ts";

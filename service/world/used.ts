@@ -1,6 +1,6 @@
 /** Second-hand offers. They have a Buy Box of their own, and count in none of a product's other figures. */
 
-import { toCents } from "#ui/arithmetic.ts";
+import { toCents } from "#shared/arithmetic.ts";
 import { dayOf } from "../kernel/clock.ts";
 import { buyBoxPrice, GRADES, type Grade, type Offer } from "./market.ts";
 import { dice } from "./noise.ts";

@@ -6,7 +6,7 @@ import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
 import type { Product } from "#service/world/world.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { MOST_EXAMPLES, type Summary, TOPICS } from "./topics.ts";
 
 /** What an answer is made of; `facts` is all that its figures may come from. */

@@ -5,7 +5,7 @@ import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { LeadListPage } from "#core/api/records/sourcing.ts";
 import { testService } from "#service/testing.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 
 const { call, world } = testService();
 

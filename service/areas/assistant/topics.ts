@@ -13,7 +13,7 @@ import { demand } from "#service/kernel/access.ts";
 import { DAY, isoDate } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { tally } from "#service/kernel/statistics.ts";
-import { countOf, formatCurrency, formatPercent } from "#ui/format.ts";
+import { countOf, formatCurrency, formatPercent } from "#shared/format.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 
 export interface Summary {

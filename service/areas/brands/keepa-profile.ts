@@ -16,7 +16,7 @@ import { dayOf, iso, isoDate, MONTH_NAME } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { meanOf, sumOf } from "#ui/arithmetic.ts";
+import { meanOf, sumOf } from "#shared/arithmetic.ts";
 import { brandNamed } from "./names.ts";
 
 export const SAMPLE_SIZE = 40;

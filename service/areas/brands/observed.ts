@@ -29,8 +29,8 @@ import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { tally } from "#service/kernel/statistics.ts";
 import { AMAZON } from "#service/world/sellers.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { brandNamed } from "./names.ts";
 
 const COVERAGE_NOTE =

@@ -26,7 +26,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { dayText, FIRST_DAY, parseDay } from "#service/shop/days.ts";
 import { addUp, figuresOf } from "#service/shop/sums.ts";
 import { testService } from "#service/testing.ts";
-import { formatDate } from "#ui/format.ts";
+import { formatDate } from "#shared/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { MEASURES, type Measure, measuredBefore } from "./figures.ts";
 import { bucketsOf, comparedBuckets, comparedSpan, type Preset, spanOf } from "./periods.ts";

@@ -4,7 +4,7 @@ import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-an
 import type { Account, Only } from "#service/shop/account.ts";
 import { money, percent } from "#service/shop/money.ts";
 import { addUp, type Figures, figuresOf } from "#service/shop/sums.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { type Bucket, bucketsOf, type Span } from "./periods.ts";
 

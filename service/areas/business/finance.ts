@@ -4,7 +4,7 @@ import type { Account } from "#service/shop/account.ts";
 import { dayText, FIRST_DAY } from "#service/shop/days.ts";
 import { money } from "#service/shop/money.ts";
 import type { Order } from "#service/shop/orders.ts";
-import { formatDate } from "#ui/format.ts";
+import { formatDate } from "#shared/format.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { bucketed, MEASURES, totalOf } from "./figures.ts";
 import type { Span } from "./periods.ts";

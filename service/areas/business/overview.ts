@@ -10,7 +10,7 @@ import type { Account } from "#service/shop/account.ts";
 import { dayText } from "#service/shop/days.ts";
 import { money } from "#service/shop/money.ts";
 import { isListed } from "#service/shop/sku.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import {
   bySku,
   changePct,

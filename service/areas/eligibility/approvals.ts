@@ -15,7 +15,7 @@ import { type Context, created, del, get, patch, post } from "#service/kernel/ro
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { calendarOf, dayText, parseDay } from "#service/shop/days.ts";
-import { formatDate } from "#ui/format.ts";
+import { formatDate } from "#shared/format.ts";
 import { FILE_DROP_MAX_BYTES } from "#ui/limits.ts";
 import { type Approval, seedApprovals } from "./approval-seed.ts";
 import { checklistOf, INVOICE_STEPS, RECOMMENDED_STEPS } from "./checklists.ts";

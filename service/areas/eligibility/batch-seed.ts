@@ -4,7 +4,7 @@ import { random } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { SUPPLIERS } from "#service/shop/habits.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { BULK_CHECK, type Check, isOfInventory, pastChecks, ROUNDS, roundSource, roundTime } from "./past.ts";
 import { originOf } from "./restrictions.ts";
 

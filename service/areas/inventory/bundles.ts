@@ -8,7 +8,7 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { centsOf, money } from "#service/shop/money.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { skuName, wholeNumber } from "./settings.ts";
 
 type StoredBundle = BundleInput & { id: string };

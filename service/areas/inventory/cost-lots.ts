@@ -12,7 +12,7 @@ import type { NewLot } from "#service/shop/changes.ts";
 import { type Day, dayText, parseDay } from "#service/shop/days.ts";
 import { centsOf, money } from "#service/shop/money.ts";
 import type { Lot } from "#service/shop/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { importRows, wholeCell } from "./import.ts";
 import { compareRows, type PurchaseRow } from "./lot-import.ts";
 import { cost, EXTRA_COSTS, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";

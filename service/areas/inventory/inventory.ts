@@ -5,7 +5,7 @@ import { suppressedSkus } from "#service/areas/listings/listings.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Account, accountOf } from "#service/shop/account.ts";
 import { money } from "#service/shop/money.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { bundlesOf } from "./bundles.ts";
 import { rowOf } from "./rows.ts";
 import { planOf, skuSettingsOf } from "./settings.ts";

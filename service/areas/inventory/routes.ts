@@ -5,7 +5,7 @@ import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
 import { get, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { agingRoutes } from "./aging.ts";
 import { bundleAnswers, bundleRoutes } from "./bundles.ts";
 import { costLotRoutes } from "./cost-lots.ts";

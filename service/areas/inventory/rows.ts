@@ -5,7 +5,7 @@ import type { InventoryRow, RestockPlanSettings, StockStatus } from "#core/api/r
 import type { Account } from "#service/shop/account.ts";
 import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
-import { rounded, sumOf } from "#ui/arithmetic.ts";
+import { rounded, sumOf } from "#shared/arithmetic.ts";
 import type { OwnSettings } from "./settings.ts";
 
 /** Older units cost a surcharge. */

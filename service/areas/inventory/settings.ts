@@ -11,7 +11,7 @@ import { SUPPLIERS } from "#service/shop/habits.ts";
 import { type Cents, centsOf, money } from "#service/shop/money.ts";
 import { isSeeded } from "#service/shop/seed.ts";
 import type { Sku } from "#service/shop/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 
 export const skuName = z.string().trim().min(1, "Enter a SKU").max(80, "A SKU has at most 80 characters");
 

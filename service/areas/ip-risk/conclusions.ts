@@ -9,7 +9,7 @@ import type {
   IpRiskIndicator,
   IpRiskStrength,
 } from "#core/api/records/ip-risk.ts";
-import { capitalize, countOf } from "#ui/format.ts";
+import { capitalize, countOf } from "#shared/format.ts";
 import { isOnComplaintsList } from "./complaints.ts";
 import { isAmazonEntry, isPriceCut, outcomeOf } from "./drop-events.ts";
 import { type History, isGapBetween, pairsOf } from "./history.ts";

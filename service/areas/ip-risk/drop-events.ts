@@ -1,6 +1,6 @@
 import type { IpRiskSensitivity } from "#core/api/records/ip-risk.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import type { Happening } from "./happening.ts";
 import { type History, tenth } from "./history.ts";
 import { sellerName } from "./participation.ts";

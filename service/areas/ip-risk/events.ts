@@ -1,6 +1,6 @@
 import type { IpRiskEvent, IpRiskSensitivity } from "#core/api/records/ip-risk.ts";
 import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { dropEvents } from "./drop-events.ts";
 import type { Happening } from "./happening.ts";
 import { endOfDay, type History, isGapBetween, pairsOf, tenth } from "./history.ts";

@@ -5,7 +5,7 @@ import { iso } from "#service/kernel/clock.ts";
 import { median } from "#service/kernel/statistics.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Offer, Seller } from "#service/world/world.ts";
-import { sum } from "#ui/arithmetic.ts";
+import { sum } from "#shared/arithmetic.ts";
 import { type History, isGapBetween, pairsOf, share } from "./history.ts";
 import type { Drop } from "./patterns.ts";
 

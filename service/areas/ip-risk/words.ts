@@ -1,4 +1,4 @@
-import { formatDecimal } from "#ui/format.ts";
+import { formatDecimal } from "#shared/format.ts";
 
 const DATE = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
 

@@ -17,7 +17,7 @@ import { DAY, dayOf } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { wasRead } from "#service/world/readings.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 
 const service = testService();
 const { ask, call, control } = service;

@@ -8,7 +8,7 @@ import { isWatched } from "#service/areas/sourcing/watchlists.ts";
 import { dayOf } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
 import type { Product } from "#service/world/world.ts";
-import { clampPercent, sumOf } from "#ui/arithmetic.ts";
+import { clampPercent, sumOf } from "#shared/arithmetic.ts";
 import { Day, lastDays, type Reader, shareOfDays } from "./days.ts";
 import { SERIES, seriesStatistics } from "./series.ts";
 

@@ -4,7 +4,7 @@ import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
 import { dayOf, iso } from "#service/kernel/clock.ts";
 import { averageOfDays, statisticsOf } from "#service/kernel/statistics.ts";
 import type { Offer, Product } from "#service/world/world.ts";
-import { meanToCents } from "#ui/arithmetic.ts";
+import { meanToCents } from "#shared/arithmetic.ts";
 import { Day, type Reader } from "./days.ts";
 
 export interface Series {

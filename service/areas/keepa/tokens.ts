@@ -17,7 +17,7 @@ import {
   usedToday,
 } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 
 export const MAX_PER_PAGE = 1000;
 export const MAX_BULK_ASINS = 100;

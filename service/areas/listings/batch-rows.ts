@@ -23,7 +23,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import { centsOf } from "#service/shop/money.ts";
 import { isListed, type Sku } from "#service/shop/sku.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { unitEconomics } from "../repricer/pricing/limits.ts";
 import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
 import { skuConflict, takenSkus } from "./submissions.ts";

@@ -1,8 +1,8 @@
 import type { FeaturedShare } from "#core/api/records/market.ts";
 import { factor, factorScore } from "#service/areas/research/factor-score.ts";
 import type { Offer } from "#service/world/world.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { countOf } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { countOf } from "#shared/format.ts";
 
 const LEAST_OBSERVATIONS = 3;
 

@@ -14,7 +14,7 @@ import { get, post } from "#service/kernel/route.ts";
 import { statisticsOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Offer, Product } from "#service/world/world.ts";
-import { rounded } from "#ui/arithmetic.ts";
+import { rounded } from "#shared/arithmetic.ts";
 import { askAmazonFor } from "./ask-amazon.ts";
 import { competitionScore } from "./competition-score.ts";
 

@@ -6,7 +6,7 @@ import { get, post } from "#service/kernel/route.ts";
 import { shareOf } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { askAmazonFor } from "./ask-amazon.ts";
 import { listingTextOf } from "./listing-text.ts";
 

@@ -7,7 +7,7 @@ import { type Context, created, del, get, post, put } from "#service/kernel/rout
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { EXAMPLE } from "#service/world/products.ts";
-import { capitalize } from "#ui/format.ts";
+import { capitalize } from "#shared/format.ts";
 import { keywordsField } from "./keyword-analysis.ts";
 import { searchTermsOf } from "./listing-text.ts";
 

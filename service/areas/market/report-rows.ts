@@ -3,7 +3,7 @@
 import type { SearchQueryPerformanceRow, SearchTermRow } from "#core/api/records/market.ts";
 import { random } from "#service/kernel/random.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { rounded, sumOf } from "#ui/arithmetic.ts";
+import { rounded, sumOf } from "#shared/arithmetic.ts";
 import { searchTermsOf } from "./listing-text.ts";
 
 const CLICKED_ASINS = 3;

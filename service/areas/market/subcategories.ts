@@ -14,7 +14,7 @@ import { sorted } from "#service/kernel/lists.ts";
 import { get } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 
 const MOST_PRODUCTS = 50;
 

@@ -10,7 +10,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 
 const { ask, call, control, workspace } = testService();
 

@@ -4,7 +4,7 @@ import { routine } from "#service/kernel/due.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import { isListed } from "#service/shop/sku.ts";
-import { countOf, dotted } from "#ui/format.ts";
+import { countOf, dotted } from "#shared/format.ts";
 import { notify } from "./notify.ts";
 import { lowStockUnits } from "./preferences.ts";
 

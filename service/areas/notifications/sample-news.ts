@@ -10,7 +10,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { isListed } from "#service/shop/sku.ts";
 import { marketOn } from "#service/world/market.ts";
-import { countOf, formatCurrency } from "#ui/format.ts";
+import { countOf, formatCurrency } from "#shared/format.ts";
 import { type News, notify } from "./notify.ts";
 
 const SEEDED_DAYS = 20;

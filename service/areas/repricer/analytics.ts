@@ -9,7 +9,7 @@ import { calendarOf, type Day, dayText } from "#service/shop/days.ts";
 import { type Cents, money, percent } from "#service/shop/money.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import { addUp, figuresOf, type Sums } from "#service/shop/sums.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { type Listing, listingsOf, stockStatusOf, wasInStock } from "./listings.ts";
 import {
   changePctOf,

@@ -21,7 +21,7 @@ import { DAY, HOUR, MINUTE } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { nextRunAfter } from "./workflows/schedule.ts";
 
 const { ask, call, control, workspace } = testService();

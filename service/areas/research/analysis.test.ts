@@ -16,7 +16,7 @@ import { sellerIdOf } from "#service/shop/offers.ts";
 import { testService } from "#service/testing.ts";
 import { primePrice } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { observationsOf } from "./observations.ts";
 import { quirkOf } from "./quirks.ts";
 

@@ -1,5 +1,5 @@
 import type { FactorScoreRecord } from "#core/api/records/common.ts";
-import { clamp, rounded, sumOf } from "#ui/arithmetic.ts";
+import { clamp, rounded, sumOf } from "#shared/arithmetic.ts";
 
 type Factor = FactorScoreRecord["factors"][number];
 

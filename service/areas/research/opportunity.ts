@@ -5,7 +5,7 @@ import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourci
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { clamp, sumOf } from "#ui/arithmetic.ts";
+import { clamp, sumOf } from "#shared/arithmetic.ts";
 import { buyBoxAt, daysOf } from "./pricing.ts";
 import { quirkOf } from "./quirks.ts";
 

@@ -11,7 +11,7 @@ import { feesOf, LEAST_REFERRAL, LOW_PRICE, placementFee, storageFee } from "#se
 import { primePrice } from "#service/world/market.ts";
 import { readDays } from "#service/world/readings.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { meanToCents } from "#ui/arithmetic.ts";
+import { meanToCents } from "#shared/arithmetic.ts";
 import { quirkOf } from "./quirks.ts";
 
 export interface Terms {

@@ -12,7 +12,7 @@ import { readRiskFlags } from "#features/research/risk-flags.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { bullets } from "#service/kernel/bullets.ts";
 import { post } from "#service/kernel/route.ts";
-import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
+import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { pricing, quotedAnalysis, storedAnalysis } from "./analysis.ts";
 
 function aboutMaxCost({ profit, settings_used: targets }: ProductAnalysis): string {

@@ -5,7 +5,7 @@ import { DAY, iso, isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { US } from "#service/kernel/samples.ts";
 import { DAILY_LIMITS, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import {
   type Check,
   isComplete,

@@ -2,7 +2,7 @@ import { DAY, DAY_NAME, dayOf, HOUR, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import {
   type Change,
   type Check,

@@ -9,7 +9,7 @@ import { pageSize } from "#service/kernel/lists.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { get } from "#service/kernel/route.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
-import { formatCompact, formatCurrency, formatDay } from "#ui/format.ts";
+import { formatCompact, formatCurrency, formatDay } from "#shared/format.ts";
 
 const graphQuery = z.object({
   days: pageSize(730, 90),

@@ -14,7 +14,7 @@ import { post } from "#service/kernel/route.ts";
 import { readRows, type TableRow } from "#service/kernel/tables.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { AMAZON } from "#service/world/sellers.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { NAME_LENGTH, sellerNotes, sellerTags, somePrefs } from "./fields.ts";
 import { changeTracked } from "./record.ts";
 import { IS_AMAZON, NOT_A_SELLER, readSellerInput } from "./seller-input.ts";

@@ -3,7 +3,7 @@ import { trackedSellerLink } from "#frame/navigation/page-links.ts";
 import { deliver } from "#service/areas/alerts/delivery.ts";
 import { dayOf } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { countOf, firstNames } from "#ui/format.ts";
+import { countOf, firstNames } from "#shared/format.ts";
 import { type Change, nameOf, prefsOf, type Tracked, type Tracking } from "./record.ts";
 
 /** For each kind of change: the preference that asks for it, and what a notification counts it as. */

@@ -3,7 +3,7 @@ import { DAY, dayOf, MINUTE } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
 import { tokenUses } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { listPrice, runCheck, TRACKING_PURPOSE } from "./check.ts";
 import { tellChanges } from "./news.ts";
 import { newTracked, type Tracked, type Tracking } from "./record.ts";

@@ -13,7 +13,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { AMAZON } from "#service/world/sellers.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { BUDGET_CAP, checkAnswer, overviewAnswer, sellerAnswer } from "./answers.ts";
 import { keyOf, sellerAt, sellerName, sellerNotes, sellerTags, somePrefs } from "./fields.ts";
 import { changeTracked, nameOf, prefsOf, type Tracked } from "./record.ts";

@@ -1,7 +1,7 @@
 import { DAY } from "#service/kernel/clock.ts";
 import { hasMovedBy } from "#service/kernel/statistics.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { type Change, prefsOf, type Tracked } from "./record.ts";
 
 export type Finding = Omit<Change, "id" | "at">;

@@ -12,7 +12,7 @@ import { numberedPage, numberedQuery, pageSize, sorted } from "#service/kernel/l
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { checkAnswer, sellerAnswer } from "./answers.ts";
 import { sellerAt } from "./fields.ts";
 import { followedProducts } from "./followed.ts";

@@ -6,7 +6,7 @@ import { Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { spendTokens, tokensLeft, tokenUses } from "#service/kernel/tokens.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { runCheck, TRACKING_PURPOSE } from "./check.ts";
 import { tellChanges } from "./news.ts";
 import { isScheduled, newTracked, type Tracked, type Tracking } from "./record.ts";

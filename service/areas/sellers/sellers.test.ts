@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type * as Api from "#core/api/records/sellers.ts";
 import { tokenUses } from "#service/kernel/tokens.ts";
 import { testService } from "#service/testing.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 
 const { ask, call, control, workspace, world } = testService();
 const SELLERS = "/keepa/discover/sellers";

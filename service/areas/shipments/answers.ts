@@ -12,7 +12,7 @@ import { localBuyBoxPrice } from "#service/areas/listings/catalog.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { accountOf } from "#service/shop/account.ts";
 import type { Product } from "#service/world/world.ts";
-import { rounded } from "#ui/arithmetic.ts";
+import { rounded } from "#shared/arithmetic.ts";
 import { costLotState } from "./cost-lots.ts";
 import { type Box, isCancellable, locksOf, type Plan, type Scene } from "./plan.ts";
 import { validate } from "./validation.ts";

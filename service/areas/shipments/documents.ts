@@ -4,7 +4,7 @@ import { boxUnits } from "#features/shipments/box.ts";
 import { code128Modules } from "#features/shipments/code128-barcode.ts";
 import { darkRuns } from "#features/shipments/print-markup.ts";
 import { file } from "#service/kernel/files.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { boxesOf, type Plan, type Shipment } from "./plan.ts";
 
 /** In points, with the labels across and down. */

@@ -11,7 +11,7 @@ import type {
 import { iso } from "#service/kernel/clock.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import type { Sku } from "#service/shop/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 
 export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price" | "condition">;
 export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tracking_id">;

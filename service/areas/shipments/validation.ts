@@ -12,8 +12,8 @@ import { plannedUnits } from "#features/shipments/plan-stages.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
 import { isListed, type ListedSku, type Sku } from "#service/shop/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { capitalize, toNumberOrNull } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { capitalize, toNumberOrNull } from "#shared/format.ts";
 import { type Item, isCancellable, locksOf, poundsA, type Scene } from "./plan.ts";
 
 export const MOST_PARCELS = 200;

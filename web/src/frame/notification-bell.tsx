@@ -1,7 +1,7 @@
 import { useQueries } from "@tanstack/react-query";
 import { Bell } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 

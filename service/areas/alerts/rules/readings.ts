@@ -9,7 +9,7 @@ import { fulfillmentOf } from "#service/areas/sourcing/leads/figures.ts";
 import { findLead } from "#service/areas/sourcing/leads/leads.ts";
 import { statisticsOf } from "#service/kernel/statistics.ts";
 import type { Market, Product } from "#service/world/world.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 /** Returns a value, or a message that says why there is none. */
 type Reading = (reader: Reader, product: Product) => number | string;

@@ -6,7 +6,7 @@ import {
   truncationNote,
 } from "#features/business/report-cells.ts";
 import { csv, type SheetCell, xlsx } from "#service/kernel/files.ts";
-import { clockAt, currencySign, ownMidnight } from "#ui/format.ts";
+import { clockAt, currencySign, ownMidnight } from "#shared/format.ts";
 
 type Lines = CsvValue[][];
 

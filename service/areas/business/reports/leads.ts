@@ -1,7 +1,7 @@
 import { earningsOf, leadEligibility, type Reader } from "#service/areas/sourcing/leads/figures.ts";
 import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { iso } from "#service/kernel/clock.ts";
-import { capitalize, countOf } from "#ui/format.ts";
+import { capitalize, countOf } from "#shared/format.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { type MetricRow, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
 

@@ -11,7 +11,7 @@ import { DAY, iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { capitalize, countOf } from "#ui/format.ts";
+import { capitalize, countOf } from "#shared/format.ts";
 import {
   type Column,
   type MetricRow,

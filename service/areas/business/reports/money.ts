@@ -5,7 +5,7 @@ import { dayText } from "#service/shop/days.ts";
 import { money } from "#service/shop/money.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import { type Figures, figuresOf } from "#service/shop/sums.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { PROFIT_SOURCES } from "#ui/money/money.ts";
 import {
   bucketed,

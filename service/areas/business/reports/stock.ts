@@ -3,8 +3,8 @@ import { AGED_AFTER_DAYS } from "#service/areas/inventory/rows.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { countOf, humanizeLabel } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { countOf, humanizeLabel } from "#shared/format.ts";
 import { stockOf } from "../stock.ts";
 import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
 

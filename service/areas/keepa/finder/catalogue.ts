@@ -7,7 +7,7 @@ import { pathOf } from "#service/world/categories.ts";
 import { sizeTierOf } from "#service/world/fees.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Offer } from "#service/world/world.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { amazonBuyBoxShare, buyBoxShares, Day } from "../days.ts";
 import { keepaFbaFee, primeExclusivePrice, referralPct } from "../product/analysis.ts";
 import { boughtBracket, rankDrops } from "../rows.ts";

@@ -10,7 +10,7 @@ import { feesOf } from "#service/world/fees.ts";
 import { primePrice } from "#service/world/market.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
-import { rounded } from "#ui/arithmetic.ts";
+import { rounded } from "#shared/arithmetic.ts";
 import { type Day, lastDays } from "../days.ts";
 import { historyReads } from "../reads.ts";
 import { keepaRow } from "../rows.ts";

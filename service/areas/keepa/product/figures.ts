@@ -10,7 +10,7 @@ import type {
 import { KEEPA_HISTORY_RANGES } from "#features/keepa/keepa-history.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { changePct, percentileOf } from "#service/kernel/statistics.ts";
-import { meanOf } from "#ui/arithmetic.ts";
+import { meanOf } from "#shared/arithmetic.ts";
 import { buyBoxShares, type Day } from "../days.ts";
 import { competitionParts, outOf100, weightedScore } from "../rows.ts";
 import { PRICE_KEYS, SERIES, seriesStatistics, valuesOf } from "../series.ts";

@@ -6,7 +6,7 @@ import type { Context } from "#service/kernel/route.ts";
 import { percentileOf, statisticsOf } from "#service/kernel/statistics.ts";
 import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Product } from "#service/world/world.ts";
-import { rounded } from "#ui/arithmetic.ts";
+import { rounded } from "#shared/arithmetic.ts";
 import { Day, lastDays } from "../days.ts";
 import { buyBoxFor, SERIES, valuesOf } from "../series.ts";
 import { keepaFbaFee, referralPct } from "./analysis.ts";

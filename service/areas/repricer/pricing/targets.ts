@@ -5,7 +5,7 @@ import type {
 } from "#core/api/records/repricer-strategies.ts";
 import { type Cents, centsOf } from "#service/shop/money.ts";
 import type { Grade } from "#service/world/market.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import type { Competition, Rival } from "./market.ts";
 
 /** Everything that a pricing decision depends on. */

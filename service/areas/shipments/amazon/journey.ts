@@ -10,7 +10,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { parseDay } from "#service/shop/days.ts";
 import { centsOf } from "#service/shop/money.ts";
 import type { Consignment } from "#service/shop/sku.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { costLotIdOf } from "../cost-lots.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
 

@@ -6,7 +6,7 @@ import { DAY, HOUR, iso, isoDate } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
-import { toCents } from "#ui/arithmetic.ts";
+import { toCents } from "#shared/arithmetic.ts";
 import { boxesOf, poundsOf, type Scene, type Shipment } from "../plan.ts";
 
 const WAREHOUSES = {

@@ -7,7 +7,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import { typedMoney } from "#service/kernel/typed-values.ts";
 import { accountOf } from "#service/shop/account.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { removeCostLots } from "../cost-lots.ts";
 import { boxesOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";

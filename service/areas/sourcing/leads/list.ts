@@ -6,7 +6,7 @@ import { listOf } from "#service/kernel/fields.ts";
 import { csv, percentCell, sellerInName } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { meanOf } from "#ui/arithmetic.ts";
+import { meanOf } from "#shared/arithmetic.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { earningsOf, leadAnswer, leadEligibility, readerOf, scoreOf } from "./figures.ts";
 import { hasTag, leadsOf } from "./leads.ts";

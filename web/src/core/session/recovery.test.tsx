@@ -3,9 +3,9 @@ import { expect, test } from "vitest";
 import { qk } from "#core/api/query-keys.ts";
 import type { LeadListPage, Watchlist } from "#core/api/records/sourcing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
-import { MINUTE_MS } from "#ui/durations.ts";
 import { ASK_AGAIN_MS } from "./recovery.ts";
 
 const DRAFT = "Which lamps sell";

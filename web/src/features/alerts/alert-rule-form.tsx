@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect } from "react";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
-import { countOf } from "#ui/format.ts";
 import { SheetFooter } from "#ui/overlay/sheet.tsx";
 import { coverageText, RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
 import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";

@@ -1,7 +1,7 @@
 import type { AlertChannel, AlertRule } from "#core/api/records/alerts.ts";
 import type { Decimal } from "#core/api/records/common.ts";
+import { formatDecimal, plural, toNumberOrNull } from "#shared/format.ts";
 import { formatSeriesValue } from "#ui/chart/series-format.ts";
-import { formatDecimal, plural, toNumberOrNull } from "#ui/format.ts";
 import {
   ALERT_CHANNEL_LABELS,
   ALERT_OPERATOR_LABELS,

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { AlertOperator, AlertRule, AlertRuleInput } from "#core/api/records/alerts.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { oneOf } from "#ui/controls/choices.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 import {
   ALERT_CHANNELS,

@@ -1,5 +1,5 @@
 import type { OfferWatchChange } from "#core/api/records/alerts.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 
 const FULFILLMENTS = new Map<unknown, string>([
   ["FBA", "FBA"],

@@ -2,7 +2,7 @@ import { type UseQueryResult, useQueries } from "@tanstack/react-query";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { PLANES } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
-import { MINUTE_MS } from "#ui/durations.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 
 export type PlaneAlertRule = AlertRule & { plane: DataPlane };
 

@@ -6,7 +6,7 @@ import {
   formatDecimal,
   formatInteger,
   formatPercent,
-} from "#ui/format.ts";
+} from "#shared/format.ts";
 
 /** Their cells stand at the right. */
 export const NUMERIC_REPORT_CELL_TYPES: readonly string[] = ["usd", "pct", "count", "number", "days"];

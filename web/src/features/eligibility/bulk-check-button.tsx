@@ -2,8 +2,8 @@ import { RefreshCw, ShieldCheck } from "lucide-react";
 import { useMemo } from "react";
 import { toast } from "sonner";
 import type { BulkCheckItem } from "#core/api/records/eligibility.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "#ui/controls/button.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import type { BulkCheckRun } from "./use-bulk-eligibility-run.ts";
 import { ANALYSTS_ONLY, BULK_CHECK_MAX } from "./vocabulary.ts";
 

@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { focusOrMain } from "#ui/keyboard/focus.ts";
 import { tintedBox } from "#ui/status/callout.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";

@@ -2,6 +2,7 @@ import { useId, useMemo, useState } from "react";
 import { toast } from "sonner";
 import { fileText } from "#core/api/read-csv.ts";
 import type { BulkCheckRequest } from "#core/api/records/eligibility.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
@@ -11,7 +12,6 @@ import { Textarea } from "#ui/controls/textarea.tsx";
 import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
-import { countOf } from "#ui/format.ts";
 import {
   Dialog,
   DialogClose,

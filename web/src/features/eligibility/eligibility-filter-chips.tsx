@@ -1,4 +1,4 @@
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Eyebrow } from "#ui/page/surface.tsx";
 import { ToolbarButton, ToolbarGroup } from "#ui/page/toolbar.tsx";
 import {

@@ -1,6 +1,6 @@
+import { humanizeLabel } from "#shared/format.ts";
 import { Badge, TONE_BADGES } from "#ui/display/badge.tsx";
 import type { Tone } from "#ui/display/tone.tsx";
-import { humanizeLabel } from "#ui/format.ts";
 
 /** In the order in which integrations are listed. */
 const STATUSES: readonly [status: string, label: string, tone: Tone][] = [

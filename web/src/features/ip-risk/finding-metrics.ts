@@ -1,5 +1,5 @@
 /** The key figures of a finding, from the service's keys and raw values. */
-import { capitalize, formatDecimal } from "#ui/format.ts";
+import { capitalize, formatDecimal } from "#shared/format.ts";
 import type { Finding } from "#ui/product/finding-model.ts";
 import { IP_RISK_CATEGORIES } from "./vocabulary.ts";
 

@@ -1,7 +1,7 @@
 /** The sections of a risk analysis, and the page's own notices, as findings. */
 
 import type { RiskAnalysisSection, RiskIndicator, SectionKey } from "#core/api/records/research.ts";
-import { dotted } from "#ui/format.ts";
+import { dotted } from "#shared/format.ts";
 import type { Finding, FindingSeverity } from "#ui/product/finding-model.ts";
 import { findingMetrics } from "./finding-metrics.ts";
 

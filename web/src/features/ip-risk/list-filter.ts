@@ -1,7 +1,7 @@
 /** What a list of products does with the risk of its rows. */
 
 import type { IpRiskCategory, IpRiskFilter, IpRiskSummary } from "#core/api/records/ip-risk.ts";
-import { plural } from "#ui/format.ts";
+import { plural } from "#shared/format.ts";
 
 const HIDDEN_CATEGORIES: Partial<Record<IpRiskFilter, readonly IpRiskCategory[]>> = {
   hide_high: ["high"],

@@ -7,8 +7,8 @@ import type {
   IpRiskSensitivity,
   IpRiskSettings,
 } from "#core/api/records/ip-risk.ts";
+import { formatInteger } from "#shared/format.ts";
 import { labelIn } from "#ui/controls/choices.ts";
-import { formatInteger } from "#ui/format.ts";
 
 interface CategoryWords {
   label: string;

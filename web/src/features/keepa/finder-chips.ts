@@ -1,6 +1,6 @@
 /** The filters that are set, in words. */
 import type { KeepaFinderField, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { formatDecimal, formatInteger, plural } from "#ui/format.ts";
+import { formatDecimal, formatInteger, plural } from "#shared/format.ts";
 import {
   amazonFilterState,
   CORE_SIMPLE_FILTERS,

@@ -2,10 +2,10 @@ import { type ReactNode, useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { keepaErrorText, keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { formatInteger } from "#ui/format.ts";
 import {
   Sheet,
   SheetActions,

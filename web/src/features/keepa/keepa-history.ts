@@ -1,7 +1,7 @@
 import type { KeepaHistoryRange, KeepaSeriesMap } from "#core/api/records/keepa.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { extentOf, isFiniteNumber, toEpochMs } from "#ui/chart/chart-series.ts";
 import type { ChartSeries } from "#ui/chart/time-series-model.ts";
-import { DAY_MS } from "#ui/durations.ts";
 
 /** In days; null is the whole history. */
 export const KEEPA_HISTORY_RANGES: Record<KeepaHistoryRange, number | null> = {

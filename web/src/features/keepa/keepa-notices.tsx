@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { KeepaAnalysisMeta } from "#core/api/records/keepa.ts";
+import { formatDateTime, formatInteger, parseServerTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { formatDateTime, formatInteger, parseServerTime } from "#ui/format.ts";
 import { Panel, PanelBody, PanelHeader } from "#ui/page/panel.tsx";
 import { useKeepaStatus } from "./use-keepa-status.ts";
 

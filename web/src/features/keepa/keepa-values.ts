@@ -1,7 +1,7 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
+import { parseServerTime } from "#shared/format.ts";
 import { readNumber } from "#ui/controls/typed-number.ts";
-import { MINUTE_MS } from "#ui/durations.ts";
-import { parseServerTime } from "#ui/format.ts";
 
 /** Keepa counts time in minutes from here. */
 export const KEEPA_EPOCH = Date.UTC(2011, 0, 1);

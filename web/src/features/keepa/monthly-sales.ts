@@ -1,5 +1,5 @@
 import type { Decimal } from "#core/api/records/common.ts";
-import { formatCompact, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { formatCompact, formatInteger, toNumberOrNull } from "#shared/format.ts";
 
 type Figures<Name extends string> = Partial<Record<Name, Decimal | null>>;
 

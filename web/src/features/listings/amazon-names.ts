@@ -1,4 +1,4 @@
-import { capitalize } from "#ui/format.ts";
+import { capitalize } from "#shared/format.ts";
 
 type Key = string | null | undefined;
 

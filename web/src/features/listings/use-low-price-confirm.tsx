@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import { toast } from "sonner";
 import type { Decimal } from "#core/api/records/common.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 

@@ -1,5 +1,5 @@
 import type { SearchReportRow, SearchTermReport } from "#core/api/records/market.ts";
-import { formatDate, formatInteger } from "#ui/format.ts";
+import { formatDate, formatInteger } from "#shared/format.ts";
 
 /** Of one Search Query Performance report. */
 export const MOST_ASINS = 18;

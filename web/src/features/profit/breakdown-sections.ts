@@ -1,5 +1,5 @@
 import type { Decimal } from "#core/api/records/common.ts";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 
 /** The groups in which the costs of a unit are shown, each with its total. */
 export const BREAKDOWN_SECTIONS = [

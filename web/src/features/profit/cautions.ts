@@ -1,5 +1,5 @@
 /** What speaks against buying something that earns. */
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 
 export const UNKNOWN_ELIGIBILITY = "Profitable, but eligibility is unknown";
 

@@ -4,8 +4,8 @@ import type { Decimal } from "#core/api/records/common.ts";
 import type { BuyingTargets, ProfitLine, ProfitResult, ScenarioRow } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
-import { rounded, sumOf, toCents } from "#ui/arithmetic.ts";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { rounded, sumOf, toCents } from "#shared/arithmetic.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import type { MaxCostState } from "#ui/product/max-cost-state.ts";
 import { formatTargetValue, hasTargets, shortPercent, targetLabel, targetValue } from "./targets.ts";
 

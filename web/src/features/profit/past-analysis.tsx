@@ -1,6 +1,6 @@
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { formatDate } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatDate } from "#ui/format.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 
 type Dated = Pick<ProductAnalysis, "retrieved_at">;

@@ -1,5 +1,5 @@
-import { sumOf } from "#ui/arithmetic.ts";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
 /** The colour of each part, for legends that match the ribbon. */

@@ -7,9 +7,9 @@ import type {
   ProductOpportunity,
   RepriceQuery,
 } from "#core/api/records/research.ts";
+import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#shared/format.ts";
 import { numberDigits, unclearMoney } from "#ui/controls/typed-number.ts";
 import { toMoneyText } from "#ui/form/number-text.ts";
-import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 import { lacksFees } from "./breakdown-sections.ts";
 
 export * from "./max-cost.ts";

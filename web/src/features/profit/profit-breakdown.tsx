@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
 import type { ProfitResult, TargetCheck } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { capitalize, formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
-import { capitalize, formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";

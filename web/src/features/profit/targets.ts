@@ -1,5 +1,5 @@
 import type { BuyingTargets } from "#core/api/records/profit.ts";
-import { formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, humanizeLabel, toNumberOrNull } from "#shared/format.ts";
 
 export const TARGET_LABELS: Record<string, string> = {
   min_profit: "minimum profit",

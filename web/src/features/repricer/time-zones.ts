@@ -1,5 +1,5 @@
 import type { WorkflowSchedule } from "#core/api/records/repricer-workflows.ts";
-import { DAY_MS, MINUTE_MS } from "#ui/durations.ts";
+import { DAY_MS, MINUTE_MS } from "#shared/durations.ts";
 
 /** How far to look before and after a local time for the UTC offsets on both sides of a clock change. */
 const AROUND_MS = 1.5 * DAY_MS;

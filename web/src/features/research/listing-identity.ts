@@ -1,5 +1,5 @@
 import type { CatalogItem, ProductCatalog } from "#core/api/records/research.ts";
-import { capitalize, dotted, formatInteger } from "#ui/format.ts";
+import { capitalize, dotted, formatInteger } from "#shared/format.ts";
 
 /** The rank in the top category, or else the first that there is. */
 export const rootRankOf = ({ sales_ranks: ranks }: Pick<CatalogItem, "sales_ranks">) =>

@@ -1,6 +1,6 @@
 import { API_CONFIG } from "#core/api/config.ts";
 import type { Decimal } from "#core/api/records/common.ts";
-import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#ui/format.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#shared/format.ts";
 
 export const UNKNOWN_TEXT = "Unknown";
 

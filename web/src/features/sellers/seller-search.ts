@@ -1,9 +1,9 @@
 import { isRecord } from "#core/api/api-error.ts";
 import type { SellerFinderQuery } from "#core/api/records/sellers.ts";
 import { normalizeAsin } from "#features/listings/offer-terms.ts";
+import { countOf } from "#shared/format.ts";
 import { parseLimit } from "#ui/controls/typed-number.ts";
 import { piecesOf } from "#ui/controls/typed-text.ts";
-import { countOf } from "#ui/format.ts";
 
 export type SellerInputKind = "empty" | "asins" | "sellers" | "name";
 

@@ -1,5 +1,5 @@
+import { formatDay } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatDay } from "#ui/format.ts";
 import { PRODUCT, STEADY } from "#ui/gallery/histories.ts";
 import { Specimen } from "#ui/gallery/specimen.tsx";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";

@@ -2,7 +2,7 @@ import { createContext, use } from "react";
 import { toast } from "sonner";
 import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SellerImportResult } from "#core/api/records/seller-tracking.ts";
-import { plural } from "#ui/format.ts";
+import { plural } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
 interface TrackSellersInput {

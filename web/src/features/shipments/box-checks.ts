@@ -1,4 +1,4 @@
-import { formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { MAX_UNITS_PER_BOX } from "#ui/limits.ts";
 import { boxUnits, MEASURES, type ShipmentBox, SIDES } from "./box.ts";
 

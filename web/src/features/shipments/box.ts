@@ -1,6 +1,6 @@
 import type { BoxSize, WireBox } from "#core/api/records/shipments.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 export const SIDES = ["length", "width", "height"] as const;
 export const MEASURES = [...SIDES, "weight"] as const;

@@ -1,4 +1,4 @@
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 
 const DRAFT = { label: "Draft", tone: "neutral" } as const;
 

@@ -1,5 +1,5 @@
 import type { WatchItem } from "#core/api/records/sourcing.ts";
-import { formatCurrency, formatRelativeTime, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, formatRelativeTime, humanizeLabel, toNumberOrNull } from "#shared/format.ts";
 
 export const TARGET_BUY_COST_LABEL = "Target buy cost";
 

@@ -1,4 +1,4 @@
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";

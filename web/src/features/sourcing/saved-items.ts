@@ -1,7 +1,7 @@
 import { type DataPlane, planeOf } from "#core/api/plane.ts";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
+import { parseServerTime } from "#shared/format.ts";
 import { isSame } from "#ui/form/values.ts";
-import { parseServerTime } from "#ui/format.ts";
 
 export const NO_FOLDER_LABEL = "No folder";
 

@@ -1,8 +1,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: what an answer rests on never changes places
 import { ArrowUpRight, Check, ChevronRight, Database } from "lucide-react";
 import type { AssistantLink, AssistantSource, AssistantToolUse } from "#core/api/records/assistant.ts";
+import { dotted, humanizeLabel } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { dotted, humanizeLabel } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import {
   assistantSourceLabel,

@@ -6,7 +6,7 @@ import type {
   NotSharedItem,
 } from "#core/api/records/assistant.ts";
 import { isNavPath } from "#shared/app-routes.ts";
-import { capitalize, formatDate, humanizeLabel } from "#ui/format.ts";
+import { capitalize, formatDate, humanizeLabel } from "#shared/format.ts";
 
 export interface AnswerEvidence {
   sources: AssistantSource[];

@@ -1,4 +1,4 @@
-import { isAsin } from "#ui/format.ts";
+import { isAsin } from "#shared/format.ts";
 import type { CatalogPage } from "../navigation/catalog.ts";
 
 type Searchable = Pick<CatalogPage, "href" | "label" | "description" | "keywords" | "area">;

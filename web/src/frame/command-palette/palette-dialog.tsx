@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { useAppRouter } from "#core/session/router-hooks.ts";
-import { isAsin } from "#ui/format.ts";
+import { isAsin } from "#shared/format.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 import { closeToPage } from "../keyboard/focus-page.ts";

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { capitalize } from "#ui/format.ts";
+import { capitalize } from "#shared/format.ts";
 
 const PRODUCT = "Zanquill";
 

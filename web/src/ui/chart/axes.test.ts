@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { DAY_MS } from "../durations.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { groupByPixelDistance, mergeIntervals } from "./event-marks.ts";
 import { bucketLabel, timeAxisTicks } from "./time-axis.ts";
 import { clipMarkers, niceTicks, robustDomain } from "./value-axis.ts";

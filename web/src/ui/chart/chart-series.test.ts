@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { DAY_MS } from "../durations.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { bucketStepSeries, holdUntilGaps, pickBucketMs } from "./chart-series.ts";
 
 test.each([

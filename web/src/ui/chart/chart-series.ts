@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from "../durations.ts";
+import { DAY_MS, HOUR_MS } from "#shared/durations.ts";
 
 /** A time is milliseconds since the epoch or a date text; a value that is no finite number starts a hole. */
 export type SeriesPoint = readonly [time: number | string, value: unknown];

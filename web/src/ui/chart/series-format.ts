@@ -1,5 +1,5 @@
 import type { SeriesUnit } from "#core/api/records/keepa.ts";
-import { currencySign, formatCompact, formatCurrency, formatDecimal, formatInteger } from "../format.ts";
+import { currencySign, formatCompact, formatCurrency, formatDecimal, formatInteger } from "#shared/format.ts";
 
 export type { SeriesUnit };
 

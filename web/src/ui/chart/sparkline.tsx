@@ -1,4 +1,4 @@
-import { clamp } from "../arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { extentOf, isFiniteNumber } from "./chart-series.ts";
 import { CHART_COLORS, useChartId } from "./chart-style.tsx";

@@ -1,5 +1,5 @@
-import { DAY_MS } from "../durations.ts";
-import { MONTH_NAMES } from "../format.ts";
+import { DAY_MS } from "#shared/durations.ts";
+import { MONTH_NAMES } from "#shared/format.ts";
 
 const MONTH_MS = 30.44 * DAY_MS;
 const MONDAY = 1;

@@ -1,4 +1,4 @@
-import { clamp } from "../arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 import {
   type BucketRow,
   bucketStepSeries,

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { DAY_MS } from "../durations.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import type { SeriesPoint } from "./chart-series.ts";
 import { formatAxisTick, formatSeriesValue, type SeriesUnit } from "./series-format.ts";
 import { type ChartSeries, TimeSeriesChart } from "./time-series-chart.tsx";

@@ -1,5 +1,5 @@
 /** Numbers as people type and paste them. Each field says which signs it lets through. */
-import { currencyCode, currencySign } from "../format.ts";
+import { currencyCode, currencySign } from "#shared/format.ts";
 
 export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { clamp } from "../arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 interface GlowingEffectProps {

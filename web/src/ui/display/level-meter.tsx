@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { clamp } from "../arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";
 import { StatusText, type Tone } from "./tone.tsx";

@@ -1,4 +1,4 @@
-import { clampPercent } from "../arithmetic.ts";
+import { clampPercent } from "#shared/arithmetic.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 interface PercentTrackProps {

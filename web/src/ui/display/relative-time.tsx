@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { formatDateTime } from "../format.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { useAge, useAsTimePasses } from "../hooks/use-age.ts";
 
 interface AgeProps {

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { MINUTE_MS } from "../durations.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { ANY_DATE, type DateRange, presetDateRange } from "./date-range.ts";
 import { DateRangeFilter } from "./date-range-filter.tsx";
 

@@ -1,4 +1,4 @@
-import { formatDate, formatDay } from "../format.ts";
+import { formatDate, formatDay } from "#shared/format.ts";
 
 /** Calendar days are the person's own, written "YYYY-MM-DD", so that comparing the texts compares the days. */
 export interface DateRange {

@@ -1,4 +1,4 @@
-import { formatDate, parseServerTime } from "../format.ts";
+import { formatDate, parseServerTime } from "#shared/format.ts";
 import { parseCalendarDay, toCalendarDay } from "./date-range.ts";
 
 export interface DayGroup<Item> {

@@ -1,8 +1,8 @@
 import { RadioGroup } from "radix-ui";
+import { formatInteger } from "#shared/format.ts";
 import { Checkbox } from "../controls/checkbox.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
-import { formatInteger } from "../format.ts";
 import { useInCurrency } from "../money/money-currency.tsx";
 import {
   chosenOptions,

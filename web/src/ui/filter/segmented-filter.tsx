@@ -1,5 +1,5 @@
+import { formatInteger } from "#shared/format.ts";
 import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
-import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 export interface SegmentedFilterItem<Value extends string | null = string | null> {

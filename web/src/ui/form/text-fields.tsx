@@ -1,10 +1,10 @@
 /** Fields that hold a text, exactly as it is typed: numbers and days too. */
 import type { ComponentProps, ElementType } from "react";
 import type { FieldValues } from "react-hook-form";
+import { currencySign } from "#shared/format.ts";
 import { Input } from "../controls/input.tsx";
 import { Textarea } from "../controls/textarea.tsx";
 import { UnitInput } from "../controls/unit-input.tsx";
-import { currencySign } from "../format.ts";
 import { useCurrency } from "../money/money-currency.tsx";
 import { FormField } from "./form-field.tsx";
 import { type FieldProps, useField } from "./use-field.ts";

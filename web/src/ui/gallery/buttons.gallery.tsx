@@ -1,6 +1,6 @@
 import { ArrowRight, Download, MoreHorizontal, Plus, Trash2 } from "lucide-react";
+import { capitalize } from "#shared/format.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "../controls/button.tsx";
-import { capitalize } from "../format.ts";
 import { Skeleton } from "../status/skeleton.tsx";
 import { Specimen } from "./specimen.tsx";
 

@@ -1,5 +1,7 @@
 import { useState } from "react";
 import { Bar, ComposedChart, Line, ResponsiveContainer } from "recharts";
+import { DAY_MS } from "#shared/durations.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { ChartLegend } from "../chart/chart-legend.tsx";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "../chart/chart-parts.tsx";
 import type { SeriesPoint } from "../chart/chart-series.ts";
@@ -18,8 +20,6 @@ import { Sparkline } from "../chart/sparkline.tsx";
 import { bucketLabel } from "../chart/time-axis.ts";
 import { TimeSeriesChart } from "../chart/time-series-chart.tsx";
 import { Tabs, TabsList, TabsTrigger } from "../controls/tabs.tsx";
-import { DAY_MS } from "../durations.ts";
-import { formatCurrency } from "../format.ts";
 import { formatCompactMoney } from "../money/money-currency.tsx";
 import { Panel, PanelGrid } from "../page/panel.tsx";
 import { ALL_YEARS, PRODUCT, pointsOf, STEADY, weekly, YEAR } from "./histories.ts";

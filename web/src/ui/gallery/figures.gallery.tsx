@@ -1,7 +1,7 @@
 import { useState } from "react";
+import { formatCurrency } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { Figure } from "../display/figure.tsx";
-import { formatCurrency } from "../format.ts";
 import { useCountUp } from "../hooks/use-motion.ts";
 import { Panel } from "../page/panel.tsx";
 import type { Finding } from "../product/finding-model.ts";

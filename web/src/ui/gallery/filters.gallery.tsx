@@ -3,6 +3,7 @@ import { Download, Plus } from "lucide-react";
 import { useState } from "react";
 import { qk } from "#core/api/endpoints.ts";
 import type { SavedSearch } from "#core/api/records/sourcing.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { ANY_DATE, type DateRange, presetDateRange } from "../filter/date-range.ts";
 import { DateRangeFilter } from "../filter/date-range-filter.tsx";
@@ -11,7 +12,6 @@ import type { FacetDef, FacetValues } from "../filter/facets.ts";
 import { FilterBar } from "../filter/filter-bar.tsx";
 import { SavedSearchesMenu } from "../filter/saved-searches-menu.tsx";
 import { SegmentedFilter } from "../filter/segmented-filter.tsx";
-import { formatInteger } from "../format.ts";
 import { Specimen } from "./specimen.tsx";
 
 const options = (...labels: string[]) =>

@@ -1,10 +1,10 @@
 import { PackagePlus, Pencil, XCircle } from "lucide-react";
 import { createClock } from "#service/kernel/clock.ts";
 import { createWorld } from "#service/world/world.ts";
+import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "../controls/link.tsx";
 import { Badge, type BadgeVariant } from "../display/badge.tsx";
 import { OneLineTitle } from "../display/one-line-title.tsx";
-import { formatCurrency, formatInteger, formatPercent } from "../format.ts";
 import { OpenOnAmazonMenuItem } from "../product/product-links.tsx";
 import type { DataTableColumn } from "../table/model.ts";
 import { type RowActionSet, RowButtons } from "../table/row-actions.tsx";

@@ -1,7 +1,7 @@
 import { useState } from "react";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { KeyValueList, KeyValueRow } from "../display/key-value.tsx";
-import { formatCurrency, formatInteger } from "../format.ts";
 import { SplitView } from "../page/split-view.tsx";
 import { DataTable } from "../table/data-table.tsx";
 import { INVENTORY_COLUMNS, inventoryRows } from "./inventory-sample.tsx";

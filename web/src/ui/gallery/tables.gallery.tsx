@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
-import { sumOf } from "../arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { Checkbox } from "../controls/checkbox.tsx";
 import { Input } from "../controls/input.tsx";
 import { ToggleGroup, ToggleGroupItem } from "../controls/toggle-group.tsx";
 import { KeyValueList, KeyValueRow } from "../display/key-value.tsx";
-import { formatCurrency, formatInteger } from "../format.ts";
 import { Panel } from "../page/panel.tsx";
 import { StateBlock } from "../status/state-block.tsx";
 import { DataTable } from "../table/data-table.tsx";

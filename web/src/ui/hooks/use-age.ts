@@ -1,6 +1,6 @@
 import { useMemo, useSyncExternalStore } from "react";
-import { MINUTE_MS } from "../durations.ts";
-import { formatRelativeTime } from "../format.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
+import { formatRelativeTime } from "#shared/format.ts";
 
 const readers = new Set<() => void>();
 let timer: ReturnType<typeof setInterval> | undefined;

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
-import { clamp } from "../arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 
 const motionQuery = () => globalThis.matchMedia?.("(prefers-reduced-motion: no-preference)");
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { toNumberOrNull } from "#shared/format.ts";
 import { TONE_TEXT_CLASS } from "../display/tone.tsx";
-import { toNumberOrNull } from "../format.ts";
 import { PlainUnknownValue, UnknownValue } from "../overlay/explain.tsx";
 import { RAISED_BLOCK } from "../page/surface.tsx";
 

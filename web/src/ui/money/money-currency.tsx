@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext } from "react";
-import { currencyCode, currencySign, currencyUnit, formatCurrency, toNumberOrNull } from "../format.ts";
+import { currencyCode, currencySign, currencyUnit, formatCurrency, toNumberOrNull } from "#shared/format.ts";
 
 const CurrencyContext = createContext<string | null | undefined>(undefined);
 

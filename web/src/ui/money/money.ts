@@ -1,6 +1,7 @@
 /** The wording of every screen that shows posted money. The service computes the figures. */
+
+import { currencyCode, toNumberOrNull } from "#shared/format.ts";
 import { parseCalendarDay, shortDayLabel } from "../filter/date-range.ts";
-import { currencyCode, toNumberOrNull } from "../format.ts";
 
 export type ProfitVerdict = "none" | "up" | "down";
 

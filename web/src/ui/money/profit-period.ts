@@ -1,4 +1,4 @@
-import { DAY_MS } from "../durations.ts";
+import { DAY_MS } from "#shared/durations.ts";
 
 export const PROFIT_PERIOD_PRESETS = [
   { value: "today", label: "Today", short: "Today" },

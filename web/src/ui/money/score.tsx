@@ -1,4 +1,4 @@
-import { clampPercent } from "../arithmetic.ts";
+import { clampPercent } from "#shared/arithmetic.ts";
 import { FIGURE_STYLE } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { UnknownValue } from "../overlay/explain.tsx";

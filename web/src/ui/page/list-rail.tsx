@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { LABEL_STYLE } from "../display/text-styles.ts";
-import { formatInteger } from "../format.ts";
 import { steppedRows } from "../keyboard/stepped-rows.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { StickyColumn } from "./sticky-column.tsx";

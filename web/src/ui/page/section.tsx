@@ -6,8 +6,8 @@ import {
   useContext,
   useId,
 } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { GROUP_TITLE, LABEL_STYLE } from "../display/text-styles.ts";
-import { formatInteger } from "../format.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { Contained, thingTitled } from "../status/contained.tsx";

@@ -8,7 +8,7 @@ import {
   useState,
 } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
-import { clamp } from "../arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 import { useMediaQuery } from "../hooks/use-media-query.ts";
 import { focusOrMain } from "../keyboard/focus.ts";
 import { isPageKey, useWindowKeys } from "../keyboard/page-keys.ts";

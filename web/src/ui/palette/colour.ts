@@ -1,4 +1,4 @@
-import { clamp } from "../arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 
 /** Lightness 0 to 1, chroma, hue in degrees. */
 export type Oklch = readonly [lightness: number, chroma: number, hue: number];

@@ -1,4 +1,4 @@
-import { formatDateTime } from "../format.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { useAge } from "../hooks/use-age.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from "../overlay/tooltip.tsx";

@@ -1,5 +1,5 @@
+import { formatInteger } from "#shared/format.ts";
 import { SegmentedFilter } from "../filter/segmented-filter.tsx";
-import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Skeleton } from "../status/skeleton.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "../table/table.tsx";

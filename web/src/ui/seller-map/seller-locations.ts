@@ -1,5 +1,5 @@
-import { sumOf } from "../arithmetic.ts";
-import { plural } from "../format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { plural } from "#shared/format.ts";
 import { countryDisplayName, normalizeCountryCode, normalizeUsState, US_STATE_NAMES } from "./places.ts";
 
 /** Where a seller's location comes from; in this order everywhere. */

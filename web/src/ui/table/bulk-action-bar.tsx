@@ -1,7 +1,7 @@
 import { Ellipsis, X } from "lucide-react";
 import type { ReactNode } from "react";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
-import { countOf, formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import {
   DropdownMenu,

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
-import { formatInteger } from "../format.ts";
 
 /**
  * For a long list with more of the page below it, in place of a scroll area of its own: its first rows, and the

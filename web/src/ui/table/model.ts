@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
-import { countOf } from "../format.ts";
+import { countOf } from "#shared/format.ts";
 
 export interface CellState {
   /** The row's position on the page. */

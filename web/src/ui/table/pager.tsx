@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { Button, type ButtonProps } from "../controls/button.tsx";
-import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { scrollListToTop } from "../page/scroll-list-top.ts";
 

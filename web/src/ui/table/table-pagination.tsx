@@ -1,8 +1,8 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
+import { capitalize, formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { NativeSelect } from "../controls/native-select.tsx";
-import { capitalize, formatInteger } from "../format.ts";
 import { scrollListToTop } from "../page/scroll-list-top.ts";
 import { MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
 

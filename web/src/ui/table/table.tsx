@@ -1,7 +1,7 @@
 import "./table.css";
 import { ArrowDown, ArrowUp } from "lucide-react";
 import { type ComponentProps, createContext, type ReactNode, use, useLayoutEffect } from "react";
-import { countOf } from "../format.ts";
+import { countOf } from "#shared/format.ts";
 import { steppedRows } from "../keyboard/stepped-rows.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";

@@ -2,8 +2,8 @@ import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { Lead, Watchlist } from "#core/api/records/sourcing.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { openPage } from "#testing/open-page.tsx";
-import { MINUTE_MS } from "#ui/durations.ts";
 import { readAlertsTarget } from "./alerts-target.ts";
 import { summarizeAlertEvaluation } from "./evaluation-summary.ts";
 

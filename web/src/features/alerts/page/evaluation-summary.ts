@@ -1,5 +1,5 @@
 import type { AlertEvaluationAnswer } from "#core/api/records/alerts.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 
 const NAMES_SHOWN = 3;
 

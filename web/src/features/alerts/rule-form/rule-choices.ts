@@ -1,7 +1,7 @@
 /** Adjusts the form's fields to the condition type, to the rule's plane, and to whether Keepa is available. */
 import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertOperator, AlertRule } from "#core/api/records/alerts.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import {
   type AlertConditionType,
   alertChannelsForMetric,

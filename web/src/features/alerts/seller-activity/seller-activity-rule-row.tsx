@@ -1,9 +1,9 @@
 import { Activity, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
+import { countOf } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { TEXT_LINK } from "#ui/display/text-styles.ts";
-import { countOf } from "#ui/format.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { alertChannelsText } from "../alert-rule-texts.ts";
 import { RuleRow } from "../rule-list/rule-row.tsx";

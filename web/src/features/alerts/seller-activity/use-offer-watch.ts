@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
-import { MINUTE_MS } from "#ui/durations.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { sendWhole } from "#ui/form/read-then-write.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";

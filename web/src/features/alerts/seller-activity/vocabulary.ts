@@ -6,10 +6,10 @@ import type {
   OfferWatchProduct,
   OfferWatchSeller,
 } from "#core/api/records/alerts.ts";
-import { clamp } from "#ui/arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
+import { countOf } from "#shared/format.ts";
 import type { BadgeVariant } from "#ui/display/badge.tsx";
 import type { Tone } from "#ui/display/tone.tsx";
-import { countOf } from "#ui/format.ts";
 
 export const SELLER_ACTIVITY_TITLE = "Seller activity";
 

@@ -7,10 +7,10 @@ import {
 import { EntityImage } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { brandLink } from "#frame/navigation/page-links.ts";
+import { formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
-import { formatPercent } from "#ui/format.ts";
 import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
 import { asSent, categoryLine, coveragePercent, priceOrUnknown, timeAgo } from "../parts/brand-format.ts";
 import { BrandScore } from "../parts/brand-score.tsx";

@@ -2,9 +2,9 @@ import { ChevronLeft, ChevronRight, ChevronsLeft, ChevronsRight, Search } from "
 import { useId, useState } from "react";
 import type { BrandListPage } from "#core/api/records/brands.ts";
 import { brandLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/typed-number.ts";
-import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
-import { sum } from "#ui/arithmetic.ts";
+import { sum } from "#shared/arithmetic.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { scrollListToTop } from "#ui/page/scroll-list-top.ts";
 import { PanelNote } from "../parts/columns.tsx";

@@ -1,10 +1,10 @@
 import { Search } from "lucide-react";
 import { DiscoveryStatusFailure, DiscoveryUnavailableNotice } from "#features/sellers/discovery-notices.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { ensureFullStop } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { ensureFullStop } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { BrandCategoryPicker } from "./brand-category-picker.tsx";

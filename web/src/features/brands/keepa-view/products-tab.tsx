@@ -13,8 +13,8 @@ import {
   UNKNOWN_TEXT,
 } from "#features/sellers/entity-format.ts";
 import { keepaProductLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { EmptyState } from "#ui/status/states.tsx";

@@ -7,7 +7,7 @@ import {
   eligibilityCellSortKey,
   eligibilityCsvPair,
 } from "#features/eligibility/cell-status.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import type { TableSort } from "#ui/table/model.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 

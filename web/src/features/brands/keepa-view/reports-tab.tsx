@@ -1,8 +1,8 @@
 import { Download, FileText } from "lucide-react";
+import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
-import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { brandReportLink } from "../parts/brand-actions.ts";
 import type { KeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";

@@ -1,7 +1,7 @@
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { sellerLink } from "#frame/navigation/page-links.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";

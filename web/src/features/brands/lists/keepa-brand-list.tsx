@@ -2,13 +2,13 @@ import { useState } from "react";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
+import { plural } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { matching } from "#ui/controls/typed-text.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
-import { plural } from "#ui/format.ts";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 

@@ -8,9 +8,9 @@ import {
   formatPercentOrUnknown,
   formatRankOrUnknown,
 } from "#features/sellers/entity-format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";

@@ -1,8 +1,8 @@
 /** Which of a brand's observed products show, and in what order. */
 
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { parseLimit } from "#ui/controls/typed-number.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import { byCharacterCode, sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
 export const ANY_FILTER_VALUE = "__all__";

@@ -2,8 +2,8 @@ import type { ObservedBrand, ObservedBrandSeller } from "#core/api/records/brand
 import { EntityBarChart } from "#features/sellers/entity-charts.tsx";
 import { formatCountOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
 import { sellerLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";

@@ -1,7 +1,7 @@
 import type { BrandRow } from "#core/api/records/brands.ts";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatDollarsOr, formatMoneyOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
-import { dotted, formatRelativeTime } from "#ui/format.ts";
+import { dotted, formatRelativeTime } from "#shared/format.ts";
 
 type Amount = Decimal | null | undefined;
 

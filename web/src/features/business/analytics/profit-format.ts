@@ -1,6 +1,6 @@
 import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#shared/format.ts";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
-import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
 
 export type FigureKind = ProfitKpi["unit"];
 type ChangeTone = "good" | "bad" | "neutral";

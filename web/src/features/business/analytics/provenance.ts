@@ -1,5 +1,5 @@
 import type { ProfitProvenance } from "#core/api/records/business-analytics.ts";
-import { formatDateTime, parseServerTime } from "#ui/format.ts";
+import { formatDateTime, parseServerTime } from "#shared/format.ts";
 import { NOTHING_POSTED_IN_PERIOD, PROFIT_SOURCES } from "#ui/money/money.ts";
 
 export const LEDGER_SOURCE_LABELS: Partial<Record<string, string>> = {

@@ -4,8 +4,8 @@ import { qk } from "#core/api/endpoints.ts";
 import type { SourcingSettings, Watchlist } from "#core/api/records/sourcing.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { NOW, openPage } from "#testing/open-page.tsx";
-import { MINUTE_MS } from "#ui/durations.ts";
 
 const region = (name: string) => within(screen.getByRole("region", { name }));
 

@@ -1,7 +1,7 @@
 /** What the dashboard's tiles are made of. */
 
 import { type ComponentProps, type ReactNode, useId } from "react";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";

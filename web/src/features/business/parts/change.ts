@@ -1,4 +1,4 @@
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 /** Rounded as the service's own percentages are: what is shown is rounded once more, and would differ from them. */
 export const percentOf = (part: number, whole: number) => Math.round((part / whole) * 10_000) / 100;

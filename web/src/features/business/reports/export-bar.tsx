@@ -1,8 +1,8 @@
 import { Download, Printer } from "lucide-react";
 import { endpoints } from "#core/api/endpoints.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { formatDate } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatDate } from "#ui/format.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { Toolbar } from "#ui/page/toolbar.tsx";
 import { legacyReportSavedKey, reportSavedKey, type SavedReportItem } from "../report-definition.ts";

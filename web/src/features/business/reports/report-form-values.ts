@@ -1,8 +1,8 @@
 import type { FieldError } from "#core/api/api-error.ts";
+import { DAY_MS } from "#shared/durations.ts";
+import { formatDate } from "#shared/format.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { blankToNull, piecesOf } from "#ui/controls/typed-text.ts";
-import { DAY_MS } from "#ui/durations.ts";
-import { formatDate } from "#ui/format.ts";
 import {
   type ReportOptions,
   type ReportType,

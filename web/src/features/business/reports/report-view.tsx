@@ -1,10 +1,10 @@
 import "./report.css";
 import { memo } from "react";
 import type { Report, ReportSection } from "#core/api/records/business.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { truncationNote } from "../report-cells.ts";
 import REPORT_PRINT_STYLE from "./report-print.css?inline";

@@ -1,5 +1,5 @@
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { useToday } from "#ui/hooks/use-age.ts";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import {

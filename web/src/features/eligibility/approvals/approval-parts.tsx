@@ -1,6 +1,6 @@
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
+import { countOf, formatDate } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, formatDate } from "#ui/format.ts";
 import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { APPROVAL_STATE_BADGES, checklistProgress, dayOf, daysUntil } from "./approval-record.ts";
 

@@ -4,10 +4,10 @@ import type {
   ApprovalState,
   ChecklistStep,
 } from "#core/api/records/eligibility.ts";
+import { DAY_MS } from "#shared/durations.ts";
+import { humanizeLabel } from "#shared/format.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import type { Tone } from "#ui/display/tone.tsx";
-import { DAY_MS } from "#ui/durations.ts";
-import { humanizeLabel } from "#ui/format.ts";
 
 const SCOPE_LABELS: Record<ApprovalScope, string> = {
   asin: "ASIN",

@@ -1,6 +1,6 @@
 import type { EligibilityBatch, EligibilityState } from "#core/api/records/eligibility.ts";
+import { formatInteger } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ELIGIBILITY_STATE_LABELS, ELIGIBILITY_STATES } from "../vocabulary.ts";

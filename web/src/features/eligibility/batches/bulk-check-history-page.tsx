@@ -1,8 +1,8 @@
 import { ListPlus } from "lucide-react";
 import { useState } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";

@@ -1,9 +1,9 @@
 /** What the cells of product tables and of inventory have in common. */
 import { ExternalLink } from "lucide-react";
 import type { ComponentProps } from "react";
+import { dotted, formatDateTime } from "#shared/format.ts";
 import { BareButton } from "#ui/controls/bare-button.tsx";
 import { openExternalLink } from "#ui/external.ts";
-import { dotted, formatDateTime } from "#ui/format.ts";
 
 export const ANSWER_BLOCK = "grid min-w-0 justify-items-start gap-0.5 whitespace-normal";
 

@@ -1,4 +1,4 @@
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { BULK_CHECK_MAX } from "../vocabulary.ts";
 import type { AsinCheckList } from "./asin-list.ts";
 

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { formatCurrency, formatDateTime, humanizeLabel } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
-import { formatCurrency, formatDateTime, humanizeLabel } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

@@ -1,10 +1,10 @@
 import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
 import { Spinner } from "#ui/status/spinner.tsx";

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { dotted } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
-import { dotted } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 

@@ -1,6 +1,6 @@
 import type { AgeBucket, AgingReport } from "#core/api/records/inventory.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { formatInteger } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { formatInteger } from "#shared/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { AGE_BUCKETS, bucketEntries } from "./aging.ts";
 

@@ -1,6 +1,6 @@
 import type { AgingReport } from "#core/api/records/inventory.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";

@@ -1,9 +1,9 @@
 import { memo, type ReactNode, useMemo, useState } from "react";
 import type { AgingRow } from "#core/api/records/inventory.ts";
 import { productPageLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

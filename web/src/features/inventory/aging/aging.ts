@@ -1,6 +1,6 @@
 import type { AgingReport, AgingRow } from "#core/api/records/inventory.ts";
-import { sum } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { sum } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { byCharacterCode, sortMissingLast } from "#ui/table/sort-missing-last.ts";
 import type { Sort } from "../data/rows.ts";
 

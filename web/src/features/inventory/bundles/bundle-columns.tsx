@@ -1,8 +1,8 @@
 import { Pencil, Trash2 } from "lucide-react";
 import type { Bundle } from "#core/api/records/inventory.ts";
+import { formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
-import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";

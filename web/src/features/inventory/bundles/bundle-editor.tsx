@@ -1,13 +1,13 @@
 import { memo, useId } from "react";
 import { z } from "zod";
 import type { Bundle, InventoryRow } from "#core/api/records/inventory.ts";
+import { dotted, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { FieldRows } from "#ui/form/field-rows.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { dotted, formatInteger } from "#ui/format.ts";
 import {
   Sheet,
   SheetContent,

@@ -1,5 +1,5 @@
 import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 
 /** As typed. */

@@ -1,7 +1,7 @@
 /** How the service's rows are searched, counted, sorted and summed. None of their figures is worked out here. */
 
 import type { InventoryRow, StockStatus } from "#core/api/records/inventory.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
 export type StatusFilter = StockStatus | "all" | "reorder";

@@ -1,6 +1,6 @@
 import type { InventoryRow, StockStatus } from "#core/api/records/inventory.ts";
+import { formatDecimal, toNumberOrNull } from "#shared/format.ts";
 import type { Tone } from "#ui/display/tone.tsx";
-import { formatDecimal, toNumberOrNull } from "#ui/format.ts";
 
 export const INVENTORY_STOCK_STATUSES: Record<
   StockStatus,

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { toMoneyText } from "#ui/form/number-text.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import { optionalText, typedMoney } from "./typed-numbers.ts";
 
 export const EXTRA_COST_FIELDS = [

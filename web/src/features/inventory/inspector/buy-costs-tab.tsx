@@ -1,12 +1,12 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useId, useState } from "react";
+import { formatDate, formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
-import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useCurrency, useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

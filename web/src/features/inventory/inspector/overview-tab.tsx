@@ -1,9 +1,9 @@
 import { Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { productPageLink } from "#frame/navigation/page-links.ts";
+import { formatInteger, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { formatInteger, formatPercent } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { isSellerQuantityRow } from "../data/rows.ts";

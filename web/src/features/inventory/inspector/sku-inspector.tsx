@@ -3,9 +3,9 @@ import { type ReactNode, useState } from "react";
 import { createPortal } from "react-dom";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { mayClose } from "#core/session/leaving.ts";
+import { dotted } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { dotted } from "#ui/format.ts";
 import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import {
   Sheet,

@@ -1,8 +1,8 @@
 import { z } from "zod";
+import { formatInteger } from "#shared/format.ts";
 import { foreignMoney, withoutSigns } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { ONE_MEANING } from "#ui/form/number-text.ts";
-import { formatInteger } from "#ui/format.ts";
 
 /** "$1,250.00" is "1250.00", and "10%" is "10". */
 export const cleanNumberInput = (text: string) => withoutSigns(text, " ", "¤", "%", ",") || null;

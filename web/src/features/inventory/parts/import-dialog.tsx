@@ -3,9 +3,9 @@ import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
-import { countOf } from "#ui/format.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import {

@@ -1,5 +1,5 @@
 import type { ImportMatch, InventoryImportResult } from "#core/api/records/inventory.ts";
-import { countOf, firstNames, formatDate, formatInteger, unreadColumnsText } from "#ui/format.ts";
+import { countOf, firstNames, formatDate, formatInteger, unreadColumnsText } from "#shared/format.ts";
 
 type Money = (amount: unknown) => string | null;
 /** A SKU, or a line, and what is said of it. */

@@ -1,5 +1,5 @@
+import { formatInteger, formatPercent } from "#shared/format.ts";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
-import { formatInteger, formatPercent } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";

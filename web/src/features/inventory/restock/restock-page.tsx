@@ -1,10 +1,10 @@
 import { Upload } from "lucide-react";
 import { useMemo, useState } from "react";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { FiguresSkeleton, TableSkeleton } from "#ui/status/loading.tsx";

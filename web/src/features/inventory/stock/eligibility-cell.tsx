@@ -5,9 +5,9 @@ import {
   ELIGIBILITY_STATE_LABELS,
   ELIGIBILITY_STATE_TONES,
 } from "#features/eligibility/vocabulary.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { Age } from "#ui/display/relative-time.tsx";
 import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";
 import type { OfRow } from "../table/cells.tsx";

@@ -11,9 +11,9 @@ import {
   type EligibilityCounts,
   type EligibilityFilter,
 } from "#features/eligibility/vocabulary.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
-import { formatInteger } from "#ui/format.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,

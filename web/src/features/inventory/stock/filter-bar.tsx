@@ -1,8 +1,8 @@
 import { type ReactNode, useId } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { Toolbar, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import type { InventoryFilters, StatusFilter } from "../data/rows.ts";
 import { INVENTORY_STOCK_STATUSES, SEARCH_PLACEHOLDER } from "../data/words.ts";

@@ -1,6 +1,6 @@
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
+import { countOf, formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
-import { countOf, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";

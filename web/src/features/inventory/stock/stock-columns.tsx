@@ -1,4 +1,4 @@
-import { formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { formatInteger, formatPercent, toNumberOrNull } from "#shared/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { isSellerQuantityRow } from "../data/rows.ts";

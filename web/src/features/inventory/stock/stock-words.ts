@@ -1,5 +1,5 @@
 import type { InventoryOverview, InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { isPurchaseOnlyRow } from "../data/rows.ts";
 import { BUY_COST_NOTE, rewordInventoryNotes } from "../data/words.ts";
 

@@ -1,8 +1,8 @@
 import { Boxes, EyeOff } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { formatInteger } from "#shared/format.ts";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import type { TableDensity } from "#ui/table/density.ts";
 import { UnknownCell } from "#ui/table/table.tsx";

@@ -1,6 +1,6 @@
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { clamp } from "#ui/arithmetic.ts";
-import { formatDecimal } from "#ui/format.ts";
+import { clamp } from "#shared/arithmetic.ts";
+import { formatDecimal } from "#shared/format.ts";
 
 type PlanDays = Pick<InventoryRow, "lead_days" | "target_days" | "alert_days">;
 

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { dotted } from "#shared/format.ts";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
-import { dotted } from "#ui/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/page/panel.tsx";

@@ -1,8 +1,8 @@
 import { PanelRightOpen, RefreshCw } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { countOf, dotted } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
-import { countOf, dotted } from "#ui/format.ts";
 import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { formatIpRiskIndex, IP_RISK_TEXTS, ipRiskSensitivityLabel } from "../vocabulary.ts";

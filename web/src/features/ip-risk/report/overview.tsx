@@ -1,7 +1,7 @@
 import type { Ref } from "react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { countOf, dotted } from "#shared/format.ts";
 import { Bullets } from "#ui/display/bullets.tsx";
-import { countOf, dotted } from "#ui/format.ts";
 import { Contained } from "#ui/status/contained.tsx";
 import { IpRiskFindingList } from "../card/finding-list.tsx";
 import { Likelihood, RiskIndex } from "../card/marks.tsx";

@@ -1,4 +1,4 @@
-import { dotted } from "#ui/format.ts";
+import { dotted } from "#shared/format.ts";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
 import { PlaneNote } from "#ui/product/data-plane.tsx";
 import type { IpRiskCheck } from "../use-ip-risk-check.ts";

@@ -1,8 +1,8 @@
 /** The sections that tell who sold the product. */
 
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
-import { clampPercent } from "#ui/arithmetic.ts";
-import { countOf, dotted, formatDate, formatDateTime } from "#ui/format.ts";
+import { clampPercent } from "#shared/arithmetic.ts";
+import { countOf, dotted, formatDate, formatDateTime } from "#shared/format.ts";
 import {
   Table,
   TableBody,

@@ -1,4 +1,5 @@
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import {
   type BucketRow,
   bucketStepSeries,
@@ -9,7 +10,6 @@ import {
 import type { Interval } from "#ui/chart/event-marks.ts";
 import { timeAxisTicks } from "#ui/chart/time-axis.ts";
 import { niceTicks } from "#ui/chart/value-axis.ts";
-import { DAY_MS } from "#ui/durations.ts";
 import { readPoints } from "../snippet/step-points.ts";
 import { ipRiskShortDate } from "../wording/times.ts";
 

@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import { Area, ComposedChart, Line, ReferenceArea, ReferenceDot, ReferenceLine, YAxis } from "recharts";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import { extentOf, isFiniteNumber } from "#ui/chart/chart-series.ts";
@@ -8,7 +9,6 @@ import { CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import type { Interval } from "#ui/chart/event-marks.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { useElementWidth } from "#ui/hooks/use-element-width.ts";
 import { lastKnownValueAt } from "../snippet/step-points.ts";
 import { ipRiskShortDate } from "../wording/times.ts";

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { IpRiskEventType, StepPoints } from "#core/api/records/ip-risk.ts";
-import { DAY_MS } from "#ui/durations.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { countTicks, localTimeTicks, sellerCountModel } from "./chart-model.ts";
 import { flaggedMomentMarks } from "./moment-marks.ts";
 

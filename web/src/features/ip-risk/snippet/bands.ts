@@ -1,5 +1,5 @@
 import type { IpRiskSnippet } from "#core/api/records/ip-risk.ts";
-import { DAY_MS } from "#ui/durations.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 
 interface Band {

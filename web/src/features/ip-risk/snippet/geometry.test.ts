@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { IpRiskSnippet, StepPoints } from "#core/api/records/ip-risk.ts";
-import { DAY_MS } from "#ui/durations.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { buildSnippetGeometry } from "./geometry.ts";
 import { snippetStepPath, snippetYRange } from "./step-path.ts";
 import { snippetAxisValue, snippetCaption } from "./texts.ts";

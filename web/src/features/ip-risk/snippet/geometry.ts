@@ -1,8 +1,8 @@
 /** Turns the stretch of history around an event into coordinates and texts. It draws nothing. */
 
 import type { FoldedMarks, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
-import { clamp, sumOf } from "#ui/arithmetic.ts";
-import { DAY_MS } from "#ui/durations.ts";
+import { clamp, sumOf } from "#shared/arithmetic.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 import { pickSnippetBands } from "./bands.ts";
 import { isFlag, pickSnippetSeries, type SnippetSeries } from "./series.ts";

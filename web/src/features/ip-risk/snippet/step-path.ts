@@ -1,5 +1,5 @@
 /** How a series is drawn without claiming more than was observed. */
-import { rounded } from "#ui/arithmetic.ts";
+import { rounded } from "#shared/arithmetic.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
 import { quantileOfSorted } from "#ui/chart/value-axis.ts";
 import { type Point, stepValueAt } from "./step-points.ts";

@@ -1,6 +1,6 @@
 /** The words on and under a snippet's chart. Its times are the user's own. */
 import type { FoldedMarks, IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { formatDate, formatInteger } from "#ui/format.ts";
+import { formatDate, formatInteger } from "#shared/format.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 import { isFlag, pickSnippetSeries } from "./series.ts";
 import { stepValueAt } from "./step-points.ts";

@@ -1,7 +1,7 @@
 /** The named figures of events and indicators, as texts. */
 import type { IpRiskEvent, IpRiskIndicator, IpRiskMetrics, IpRiskSeller } from "#core/api/records/ip-risk.ts";
+import { capitalize, dotted, formatDecimal, plural } from "#shared/format.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
-import { capitalize, dotted, formatDecimal, plural } from "#ui/format.ts";
 
 export interface Figure {
   key: string;

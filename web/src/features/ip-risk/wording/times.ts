@@ -1,5 +1,5 @@
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { countOf, formatDateTime, formatDay, formatRelativeTime, parseServerTime } from "#ui/format.ts";
+import { countOf, formatDateTime, formatDay, formatRelativeTime, parseServerTime } from "#shared/format.ts";
 
 /** Milliseconds; not a number for what can't be read. */
 export const parseIpRiskTime = (time: number | string | null | undefined): number =>

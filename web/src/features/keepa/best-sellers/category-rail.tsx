@@ -1,7 +1,7 @@
 import { Search } from "lucide-react";
 import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { NAME_SEARCH_LIMIT } from "#ui/limits.ts";
 import { Spinner } from "#ui/status/spinner.tsx";

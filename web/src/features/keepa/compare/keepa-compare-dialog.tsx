@@ -3,8 +3,8 @@ import { useMemo, useState } from "react";
 import { keepaTokenEstimate } from "#core/api/keepa-errors.ts";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { formatInteger } from "#shared/format.ts";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { formatInteger } from "#ui/format.ts";
 import {
   Sheet,
   SheetActions,

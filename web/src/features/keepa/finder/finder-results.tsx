@@ -1,7 +1,7 @@
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { InstantSelect } from "#ui/controls/native-select.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import type { TableSort } from "#ui/table/model.ts";
 import { CountSelect, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";

@@ -1,8 +1,8 @@
 import { Play, RotateCcw } from "lucide-react";
 import type { MouseEvent } from "react";
 import { flushSync } from "react-dom";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { Toolbar, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import type { FinderRun } from "./use-finder-run.ts";
 import type { ProductFinder } from "./use-product-finder.ts";

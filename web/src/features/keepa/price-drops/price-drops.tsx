@@ -5,8 +5,8 @@ import type { KeepaPriceDrop, KeepaPriceDropScan } from "#core/api/records/keepa
 import { ipRiskHiddenMessage } from "#features/ip-risk/list-filter.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
+import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
 import { useResultsInSight } from "#ui/page/use-results-in-sight.ts";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";

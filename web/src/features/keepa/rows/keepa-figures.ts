@@ -1,5 +1,5 @@
 import type { KeepaRow } from "#core/api/records/keepa.ts";
-import { formatCurrency, formatDecimal, formatInteger } from "#ui/format.ts";
+import { formatCurrency, formatDecimal, formatInteger } from "#shared/format.ts";
 import { formatBoughtCount } from "../monthly-sales.ts";
 
 type Figure = number | null | undefined;

@@ -1,5 +1,5 @@
 import type { KeepaCompetition, KeepaDemand } from "#core/api/records/keepa.ts";
-import { formatCurrency, formatInteger, MONTH_NAMES } from "#ui/format.ts";
+import { formatCurrency, formatInteger, MONTH_NAMES } from "#shared/format.ts";
 import type { KeepaFact } from "../rows/keepa-facts.tsx";
 import { keepaFigure, percentText, scoreText } from "../rows/keepa-figures.ts";
 

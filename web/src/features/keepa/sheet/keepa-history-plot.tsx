@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { KeepaSeriesMap } from "#core/api/records/keepa.ts";
+import { formatDate } from "#shared/format.ts";
 import { type ChartMark, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
-import { formatDate } from "#ui/format.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { keepaHistoryChart } from "../keepa-history.ts";
 

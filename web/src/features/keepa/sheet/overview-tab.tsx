@@ -1,6 +1,6 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { Metric, SummaryBand } from "#ui/display/figure.tsx";
-import { formatCurrency } from "#ui/format.ts";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { KeepaTokenLine } from "../keepa-notices.tsx";

@@ -1,6 +1,6 @@
 import type { KeepaPriceWindow, KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { formatCurrency, formatDateTime, parseServerTime } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";

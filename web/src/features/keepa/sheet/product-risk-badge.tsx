@@ -1,6 +1,6 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { capitalize } from "#shared/format.ts";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
-import { capitalize } from "#ui/format.ts";
 
 const LEVELS = {
   low: { level: 1, tone: "pass" },

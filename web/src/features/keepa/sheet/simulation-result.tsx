@@ -1,6 +1,6 @@
 import type { KeepaScenario, KeepaSimulation } from "#core/api/records/keepa.ts";
+import { capitalize, formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { capitalize, formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { VerdictFigure } from "#ui/product/verdict-figure.tsx";

@@ -1,7 +1,7 @@
 import type { KeepaStorefrontReport } from "#core/api/records/keepa.ts";
+import { formatDate, formatInteger, parseServerTime } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { formatDate, formatInteger, parseServerTime } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { KeepaValue } from "../rows/keepa-facts.tsx";
 import { percentText } from "../rows/keepa-figures.ts";

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { ListingBatchRow } from "#core/api/records/listings.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

@@ -1,8 +1,4 @@
 import type { ListingBatch } from "#core/api/records/listings.ts";
-import { Button } from "#ui/controls/button.tsx";
-import { TimedText } from "#ui/display/relative-time.tsx";
-import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import {
   countOf,
   formatDateTime,
@@ -10,7 +6,11 @@ import {
   formatRelativeTime,
   plural,
   unreadColumnsText,
-} from "#ui/format.ts";
+} from "#shared/format.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { TimedText } from "#ui/display/relative-time.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
+import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

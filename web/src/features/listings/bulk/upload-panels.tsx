@@ -1,11 +1,11 @@
 import { Download } from "lucide-react";
 import { downloadBlob } from "#core/api/files.ts";
 import type { ListingBatchSummary } from "#core/api/records/listings.ts";
+import { dotted, formatInteger, formatRelativeTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
-import { dotted, formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { fileText } from "#core/api/read-csv.ts";
 import type { ListingBatch } from "#core/api/records/listings.ts";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { tellOutcome } from "#ui/status/failure-toasts.ts";

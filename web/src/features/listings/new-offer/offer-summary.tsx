@@ -1,4 +1,4 @@
-import { dotted } from "#ui/format.ts";
+import { dotted } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo } from "react";
 import type { ListingProvenance } from "#core/api/records/listings.ts";
+import { dotted, formatDateTime } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { dotted, formatDateTime } from "#ui/format.ts";
 import { useAsTimePasses } from "#ui/hooks/use-age.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { operationLabel } from "../amazon-names.ts";

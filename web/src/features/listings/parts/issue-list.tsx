@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { ListingIssue } from "#core/api/records/listings.ts";
+import { countOf, formatDateTime } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
-import { countOf, formatDateTime } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { BadgeRow, Code, ListingToneBadge } from "./badges.tsx";
 import { ISSUE_SEVERITIES, issueCounts, severityOf } from "./statuses.ts";

@@ -1,5 +1,5 @@
 import type { Decimal } from "#core/api/records/common.ts";
-import { capitalize, dotted, formatCurrency, parseServerTime } from "#ui/format.ts";
+import { capitalize, dotted, formatCurrency, parseServerTime } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { codeWords } from "../amazon-names.ts";
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";

@@ -1,7 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import type { KeepaCategory, KeepaCategoryLevel } from "#core/api/records/keepa.ts";
+import { formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";

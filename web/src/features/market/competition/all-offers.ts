@@ -1,7 +1,7 @@
 import { needsConnection } from "#core/api/api-error.ts";
 import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 export type AllOffersState =
   | { step: "idle" | "estimating" | "loading" }

@@ -1,10 +1,10 @@
 import type { CompetitionResult } from "#core/api/records/market.ts";
 import { EntityStat } from "#features/sellers/entity-parts.tsx";
 import { sellerLink } from "#frame/navigation/page-links.ts";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { channelSplit, competitionLevel } from "./competition-words.ts";
 import { SELLER_LINK } from "./offer-cells.tsx";

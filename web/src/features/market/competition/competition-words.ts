@@ -1,6 +1,6 @@
 import type { CompetitionResult, FeaturedShare } from "#core/api/records/market.ts";
-import { clampPercent } from "#ui/arithmetic.ts";
-import { formatCurrency, formatPercent } from "#ui/format.ts";
+import { clampPercent } from "#shared/arithmetic.ts";
+import { formatCurrency, formatPercent } from "#shared/format.ts";
 
 const LEVELS = [
   { level: 1, word: "Light", tone: "pass", verdict: "Light competition on this listing" },

@@ -2,8 +2,8 @@ import { within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
 import type { CompetitionResult } from "#core/api/records/market.ts";
+import { DAY_MS, MINUTE_MS } from "#shared/durations.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
-import { DAY_MS, MINUTE_MS } from "#ui/durations.ts";
 import { liveNewOffers, offersLimit } from "./all-offers.ts";
 import { competitionLevel } from "./competition-words.ts";
 

@@ -1,6 +1,6 @@
 import type { CompetitionResult, FeaturedObservation, FeaturedShare } from "#core/api/records/market.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { PercentTrack } from "#ui/display/percent-track.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel, PanelSubhead } from "#ui/page/panel.tsx";
 import { Muted, QuietLine } from "#ui/status/quiet-line.tsx";

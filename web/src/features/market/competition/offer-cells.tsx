@@ -2,8 +2,8 @@
 
 import type { Decimal } from "#core/api/records/common.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { PercentTrack } from "#ui/display/percent-track.tsx";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";

@@ -1,11 +1,11 @@
 import { RefreshCw } from "lucide-react";
 import { useId } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { FormField } from "#ui/form/form-field.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Contained } from "#ui/status/contained.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";

@@ -1,11 +1,11 @@
 import { Fragment, memo } from "react";
 import type { KeywordCoverage, ListingFinding, ListingKeywordAnalysis } from "#core/api/records/market.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { formatInteger } from "#shared/format.ts";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { PercentTrack } from "#ui/display/percent-track.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";

@@ -1,10 +1,10 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SubcategoryQuery, SubcategoryResearch } from "#core/api/records/market.ts";
 import { EntityStat } from "#features/sellers/entity-parts.tsx";
+import { formatInteger, formatPercent } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { StatGrid } from "#ui/display/stat-grid.tsx";
-import { formatInteger, formatPercent } from "#ui/format.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { FactorScore } from "#ui/money/score.tsx";

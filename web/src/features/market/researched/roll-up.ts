@@ -1,6 +1,6 @@
 import type { ObservedGroupRow } from "#core/api/records/market.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 export interface CategoryRollUp {
   products: number;

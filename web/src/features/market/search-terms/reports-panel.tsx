@@ -1,7 +1,7 @@
 import type { SearchTermReport } from "#core/api/records/market.ts";
+import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";

@@ -1,8 +1,8 @@
 import { useDeferredValue, useMemo } from "react";
 import type { SearchTermReport } from "#core/api/records/market.ts";
+import { formatInteger } from "#shared/format.ts";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { NoMatches } from "#ui/status/states.tsx";
 import {

@@ -2,7 +2,7 @@ import { useInfiniteQuery } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { useNotificationSummaries } from "#frame/notification-bell.tsx";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { type FeedFilter, feedPage, mergePlanes, PAGE_SIZE, summedCount } from "./feed.ts";
 
 const INBOX_REFRESH_MS = 60_000;

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from "react";
 import type { NotificationSummary } from "#core/api/records/notifications.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { ARROW_STEPS } from "#ui/keyboard/focus.ts";
 import { NOTIFICATION_GROUPS, type NotificationGroup, summedCount } from "../feed/feed.ts";
 

@@ -15,8 +15,8 @@ import {
   Tag,
 } from "lucide-react";
 import type { Notification } from "#core/api/records/notifications.ts";
+import { humanizeLabel } from "#shared/format.ts";
 import { groupByDay } from "#ui/filter/day-groups.ts";
-import { humanizeLabel } from "#ui/format.ts";
 
 const CATEGORIES = new Map<string, [string, LucideIcon]>([
   ["inventory", ["Inventory", Package]],

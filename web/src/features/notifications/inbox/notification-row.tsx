@@ -1,9 +1,9 @@
 import { ArrowRight, ChevronDown, FlaskConical, Mail, MailOpen } from "lucide-react";
 import type { ComponentProps } from "react";
+import { formatDateTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { RowActions } from "#ui/table/row-actions.tsx";
 import type { FeedItem } from "../feed/feed.ts";
 import type { NamedNotification } from "../seller-naming.ts";

@@ -2,8 +2,8 @@ import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { MeRecord } from "#core/api/records/account.ts";
 import type { NotificationPage } from "#core/api/records/notifications.ts";
+import { DAY_MS } from "#shared/durations.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
-import { DAY_MS } from "#ui/durations.ts";
 
 const rows = () => [...document.querySelectorAll<HTMLElement>("[data-feed-row]")];
 const button = (name: string) => screen.getByText(name, { selector: "button" });

@@ -1,9 +1,9 @@
 import { CheckCheck, Settings2 } from "lucide-react";
 import { useId, useState } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Panel } from "#ui/page/panel.tsx";

@@ -2,7 +2,7 @@
 
 import type { Decimal } from "#core/api/records/common.ts";
 import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
-import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, formatPercent, toNumberOrNull } from "#shared/format.ts";
 import { BREAKDOWN_SECTIONS, lacksFees } from "../breakdown-sections.ts";
 import { limitingTargetText, maxCostState, maxCostTargetHint } from "../max-cost.ts";
 import { formatTargetValue } from "../targets.ts";

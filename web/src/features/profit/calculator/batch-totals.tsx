@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import type { CalculatorAnswer } from "#core/api/records/profit.ts";
+import { formatCurrency, formatDecimal } from "#shared/format.ts";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { formatCurrency, formatDecimal } from "#ui/format.ts";
 import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";

@@ -1,8 +1,8 @@
 /** The numbers a person types, as text, and the rules for them. */
 
 import { z } from "zod";
+import { capitalize } from "#shared/format.ts";
 import { atMost, numberText, ONE_MEANING } from "#ui/form/number-text.ts";
-import { capitalize } from "#ui/format.ts";
 
 /** The empty text passes every rule but `required`. */
 const nonNegative = numberText("Enter a number ≥ 0", { min: 0, optional: true });

@@ -1,7 +1,7 @@
 /** The groups of the calculator's form, and what the header of each says. */
 
+import { dotted } from "#shared/format.ts";
 import type { FormMessages } from "#ui/form/messages.ts";
-import { dotted } from "#ui/format.ts";
 import type { CalculatorFormValues } from "./form-values.ts";
 
 type FieldName = keyof CalculatorFormValues;

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { StatusText, TONE_TEXT_CLASS, type Tone, toneOf } from "#ui/display/tone.tsx";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";

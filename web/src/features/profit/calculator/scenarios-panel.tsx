@@ -1,12 +1,12 @@
 import { Plus, X } from "lucide-react";
 import { type KeyboardEvent, type RefObject, useId, useRef, useState } from "react";
 import type { ScenarioCalcRequest, ScenarioRow, WhatIfScenario } from "#core/api/records/profit.ts";
+import { formatCurrency, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { formatCurrency, formatPercent } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
 import { Panel } from "#ui/page/panel.tsx";

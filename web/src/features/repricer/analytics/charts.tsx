@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { Area, Bar, ComposedChart, Line } from "recharts";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
+import { currencySign, formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import {
@@ -14,7 +15,6 @@ import {
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Plot } from "#ui/chart/plot.tsx";
-import { currencySign, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { formatMoneyTick, useCurrency } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/page/panel.tsx";

@@ -1,5 +1,5 @@
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 /** Returns why there is nothing to show, or null if there is something. */
 export function analyticsEmptyState({

@@ -1,12 +1,12 @@
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
-import { clampPercent } from "#ui/arithmetic.ts";
+import { clampPercent } from "#shared/arithmetic.ts";
+import { countOf, formatCurrency, formatDay, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { countOf, formatCurrency, formatDay, formatInteger, formatPercent } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";

@@ -3,11 +3,11 @@ import type {
   ListingDiagnostic,
   RepricerListingDetail,
 } from "#core/api/records/repricer.ts";
+import { formatInteger } from "#shared/format.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { Age, RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";

@@ -4,11 +4,11 @@ import type {
   RepricerDecision,
   RepricerListingDetail,
 } from "#core/api/records/repricer.ts";
+import { formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { CHART_COLORS } from "#ui/chart/chart-style.tsx";
 import { type ChartSeries, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";

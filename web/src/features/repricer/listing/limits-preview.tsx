@@ -1,6 +1,6 @@
 import type { LimitBreakdown, LimitsPreview } from "#core/api/records/repricer.ts";
+import { formatPercent } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { formatPercent } from "#ui/format.ts";
 import { vatNote } from "#ui/money/money.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/page/surface.tsx";

@@ -1,11 +1,11 @@
 import { History, RefreshCw, Send } from "lucide-react";
 import type { ReactNode } from "react";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
+import { dotted, formatCurrency, formatDateTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { dotted, formatCurrency, formatDateTime } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";

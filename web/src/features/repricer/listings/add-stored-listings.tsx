@@ -1,8 +1,8 @@
 import { RefreshCw } from "lucide-react";
 import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf } from "#ui/format.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 
 interface AddStoredListingsProps {

@@ -4,8 +4,8 @@ import type {
   RepricerBulkResult,
   RepricerListingRow,
 } from "#core/api/records/repricer.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { SelectControl, StrategySelect, TextControl } from "../parts/controls.tsx";
 import { SendingNote } from "../parts/notices.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";

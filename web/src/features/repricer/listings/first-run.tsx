@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
+import { countOf } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { countOf } from "#ui/format.ts";
 import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";

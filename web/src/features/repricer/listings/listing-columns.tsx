@@ -1,10 +1,10 @@
 import { ExternalLink } from "lucide-react";
 import type { ReactNode } from "react";
 import type { RepricerListingRow } from "#core/api/records/repricer.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

@@ -1,9 +1,9 @@
 import { FileSpreadsheet } from "lucide-react";
 import { useState } from "react";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { FiguresSkeleton } from "#ui/status/loading.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";

@@ -4,7 +4,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerBulkRequest, RepricerListingRow } from "#core/api/records/repricer.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { RepricerErrorAlert } from "../parts/notices.tsx";

@@ -8,11 +8,11 @@ import type {
   RepricerViewConfig,
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { choicesFrom } from "#ui/controls/choices.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { type FacetDef, type FacetValues, rangeOf } from "#ui/filter/facets.ts";
 import type { SegmentedFilterItem } from "#ui/filter/segmented-filter.tsx";
-import { toNumberOrNull } from "#ui/format.ts";
 import { BUY_BOX_STATUSES, CHANNELS, repricerMarketplaceName } from "../parts/vocabulary.ts";
 
 export const REPRICER_PAGE_SIZE = 50;

@@ -1,4 +1,4 @@
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 /** Returns false unless both are numbers. */
 export const isInverted = (min: unknown, max: unknown) =>

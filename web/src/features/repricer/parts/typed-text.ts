@@ -1,7 +1,7 @@
 /** Converts a field's text to the value to save. Text that isn't a number is sent as typed, so the service rejects it. */
 
+import { toNumberOrNull } from "#shared/format.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 
 export const wholeOrNull = (text: string) => toNumberOrNull(text) ?? blankToNull(text);
 

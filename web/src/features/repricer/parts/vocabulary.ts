@@ -6,7 +6,7 @@ import type {
 } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { marketplaceShop } from "#features/listings/amazon-names.ts";
-import { capitalize, formatCurrency } from "#ui/format.ts";
+import { capitalize, formatCurrency } from "#shared/format.ts";
 
 export type RepricerTone = "positive" | "negative" | "warning" | "neutral" | "info";
 

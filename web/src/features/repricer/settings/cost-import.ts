@@ -5,7 +5,7 @@ import type {
   CostImportResult,
   CostImportRow,
 } from "#core/api/records/repricer.ts";
-import { countOf, dotted, formatInteger } from "#ui/format.ts";
+import { countOf, dotted, formatInteger } from "#shared/format.ts";
 import { isCostColumn } from "../cost-columns.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 

@@ -1,5 +1,5 @@
 import type { StrategyCondition } from "#core/api/records/repricer-strategies.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { SelectControl, TextControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { setConfigPath } from "../strategy-config.ts";

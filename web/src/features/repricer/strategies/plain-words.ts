@@ -1,6 +1,6 @@
 import type { StoredStrategyConfig, StrategyCondition } from "#core/api/records/repricer-strategies.ts";
+import { countOf, toNumberOrNull } from "#shared/format.ts";
 import { labelIn } from "#ui/controls/choices.ts";
-import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { entryOf } from "../parts/vocabulary.ts";
 import { getConfigPath } from "../strategy-config.ts";

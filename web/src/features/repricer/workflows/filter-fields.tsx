@@ -1,8 +1,8 @@
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowFilters, WorkflowPreview } from "#core/api/records/repricer-workflows.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { blankToNull, piecesOf } from "#ui/controls/typed-text.ts";
-import { formatInteger } from "#ui/format.ts";
 import { SelectControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup } from "../parts/field-groups.tsx";
 import { useRepricerPreview } from "../parts/requests.ts";

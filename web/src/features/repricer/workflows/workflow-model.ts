@@ -7,8 +7,8 @@ import type {
   WorkflowSchedule,
   WorkflowTrigger,
 } from "#core/api/records/repricer-workflows.ts";
+import { formatInteger } from "#shared/format.ts";
 import { labelIn } from "#ui/controls/choices.ts";
-import { formatInteger } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
 import { DEFAULT_RUN_TIME, localTimeZone, zoneCityTime } from "../time-zones.ts";

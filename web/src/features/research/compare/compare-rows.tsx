@@ -11,9 +11,9 @@ import {
   provenanceNoteText,
   SALE_PRICE_BASIS_LABELS,
 } from "#features/profit/product-helpers.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
-import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
 import { ExplainText } from "#ui/overlay/explain.tsx";

@@ -1,7 +1,7 @@
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { piecesOf } from "#ui/controls/typed-text.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 import { readRiskFlags } from "../risk-flags.ts";
 

@@ -3,8 +3,8 @@ import { expect, test } from "vitest";
 import type { ProductAnalysis, ProductSearchResult } from "#core/api/records/research.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
-import { formatCurrency } from "#ui/format.ts";
 import { asinsOfAddress, bestProfitAt, riskSummary } from "./comparison.ts";
 
 const enter = (asin: string, value: string) =>

@@ -1,8 +1,8 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import { EXAMPLE } from "#service/world/products.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
-import { MINUTE_MS } from "#ui/durations.ts";
 
 const { asin } = EXAMPLE;
 const PRODUCT = `/products/${asin}`;

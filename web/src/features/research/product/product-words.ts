@@ -1,6 +1,6 @@
 import type { ProductOffers } from "#core/api/records/research.ts";
+import { formatInteger, toNumberOrNull } from "#shared/format.ts";
 import { piecesOf } from "#ui/controls/typed-text.ts";
-import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 
 const AMAZON_SELLER_IDS: readonly unknown[] = ["ATVPDKIKX0DER", "A3P5ROKL5A1OLE"];
 

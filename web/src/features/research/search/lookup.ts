@@ -1,6 +1,6 @@
 import type { ProductIdType } from "#core/api/records/research.ts";
+import { isAsin } from "#shared/format.ts";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
-import { isAsin } from "#ui/format.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 
 export interface ProductSearch {

@@ -1,11 +1,11 @@
 import type { CatalogItem } from "#core/api/records/research.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
+import { formatInteger } from "#shared/format.ts";
 import { copyAsin } from "#ui/clipboard.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { panelFoot } from "#ui/page/window-foot.ts";
 import { DataStatusBadge } from "#ui/product/provenance.tsx";
 import { rootRankOf } from "../listing-identity.ts";

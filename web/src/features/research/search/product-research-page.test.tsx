@@ -2,8 +2,8 @@ import { fireEvent, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
-import { MINUTE_MS } from "#ui/durations.ts";
 
 const field = (page: OpenPage) => page.main.getByRole<HTMLInputElement>("textbox");
 

@@ -1,6 +1,6 @@
 import { Trash2 } from "lucide-react";
+import { formatDate } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatDate } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";

@@ -1,7 +1,7 @@
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Switch } from "#ui/controls/switch.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";

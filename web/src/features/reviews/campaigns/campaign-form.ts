@@ -1,8 +1,8 @@
 /** A campaign as it is typed, as it is sent, and in words. */
 
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
+import { countOf, dotted, formatInteger } from "#shared/format.ts";
 import { looksLikeAsin } from "#ui/controls/typed-text.ts";
-import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { firstOf, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
 
 const { minDelay, maxDelay, defaultDelay } = REVIEW_WINDOW;

@@ -1,9 +1,9 @@
 import { skipToken, useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ReviewCampaignPreview, ReviewCampaignSettings } from "#core/api/records/reviews.ts";
+import { formatInteger } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { GROUP_TITLE } from "#ui/display/text-styles.ts";
-import { formatInteger } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { Surface } from "#ui/page/surface.tsx";

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { clamp } from "#ui/arithmetic.ts";
-import { countOf } from "#ui/format.ts";
+import { clamp } from "#shared/arithmetic.ts";
+import { countOf } from "#shared/format.ts";
 import { percentOfLine, reviewWindowFit, reviewWindowText } from "./window-fit.ts";
 
 const REVIEW_WINDOW_TICKS = [0, 5, 10, 15, 20, 25, 30, 35, 40, 45];

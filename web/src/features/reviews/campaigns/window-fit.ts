@@ -1,4 +1,4 @@
-import { clamp } from "#ui/arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 import { REVIEW_WINDOW } from "../page/vocabulary.ts";
 
 const span = REVIEW_WINDOW.checkUntil;

@@ -6,10 +6,10 @@ import type {
   ReviewRequestQuery,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { dotted, formatDate, formatDateTime, formatInteger } from "#shared/format.ts";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
-import { dotted, formatDate, formatDateTime, formatInteger } from "#ui/format.ts";
 import { Toolbar, ToolbarButton, ToolbarGroup } from "#ui/page/toolbar.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { EmptyState } from "#ui/status/states.tsx";

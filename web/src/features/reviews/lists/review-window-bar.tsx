@@ -1,5 +1,5 @@
 import type { ReviewOrder } from "#core/api/records/reviews.ts";
-import { clamp } from "#ui/arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
 import { WindowStateBadge } from "../page/review-parts.tsx";
 import { REVIEW_WINDOW, WINDOW_STATES } from "../page/vocabulary.ts";
 

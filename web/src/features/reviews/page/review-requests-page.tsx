@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { ReviewOverview } from "#core/api/records/reviews.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
-import { countOf } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";

@@ -10,8 +10,8 @@ import type {
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
 import { rememberSession } from "#core/session/session-store.ts";
+import { plural } from "#shared/format.ts";
 import { type Edit, readListed, sendEdit } from "#ui/form/read-then-write.ts";
-import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { campaignToForm, toCampaignInput } from "../campaigns/campaign-form.ts";
 import { reviewErrorText } from "./vocabulary.ts";

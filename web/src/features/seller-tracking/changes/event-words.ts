@@ -1,6 +1,6 @@
 import type { StorefrontEvent } from "#core/api/records/seller-tracking.ts";
+import { formatDate } from "#shared/format.ts";
 import type { BadgeVariant } from "#ui/display/badge.tsx";
-import { formatDate } from "#ui/format.ts";
 
 type Details = NonNullable<StorefrontEvent["details"]>;
 

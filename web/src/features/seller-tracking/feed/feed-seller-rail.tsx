@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
 import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";

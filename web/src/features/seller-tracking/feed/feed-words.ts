@@ -1,6 +1,6 @@
 import type { StorefrontFeedItem } from "#core/api/records/seller-tracking.ts";
 import type { EligibilityCellInfo } from "#features/eligibility/cell-status.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 
 export const FEED_SORT_OPTIONS = [
   ["first_observed", "Newest in storefront"],

@@ -1,9 +1,9 @@
 import { useId, useLayoutEffect, useState } from "react";
 import { EligibilityRecheckBar, ProductEligibilityLine } from "#features/eligibility/eligibility-cell.tsx";
 import { KeepaAnalysisSheet } from "#features/keepa/keepa-analysis-sheet.tsx";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
-import { formatInteger } from "#ui/format.ts";
 import { type ListFilters, useListFilters } from "#ui/hooks/use-list.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { ListRail } from "#ui/page/list-rail.tsx";

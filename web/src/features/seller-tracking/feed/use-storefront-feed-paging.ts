@@ -3,7 +3,7 @@ import { useMemo } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontFeedFilter, StorefrontFeedQuery } from "#core/api/records/seller-tracking.ts";
 import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { failureText, tellFailure } from "#ui/status/failure-toasts.ts";
 import { type EligibilityFilter, type FeedSweepProgress, matchesEligibilityFilter } from "./feed-words.ts";
 

@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontCheck } from "#core/api/records/seller-tracking.ts";
+import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
-import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";

@@ -1,11 +1,11 @@
 import { Line } from "recharts";
 import type { StorefrontCheck } from "#core/api/records/seller-tracking.ts";
+import { formatDate, formatInteger } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis, LineChart } from "#ui/chart/chart-parts.tsx";
 import { CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Plot } from "#ui/chart/plot.tsx";
-import { formatDate, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 
 const TITLE = "Storefront size over time";

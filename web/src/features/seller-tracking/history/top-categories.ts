@@ -1,4 +1,4 @@
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 
 const MOST_BARS = 8;
 

@@ -1,10 +1,10 @@
 import { ListChecks, ListPlus } from "lucide-react";
 import { useState } from "react";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { countOf } from "#ui/format.ts";
 import {
   Sheet,
   SheetBody,

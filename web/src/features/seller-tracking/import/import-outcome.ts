@@ -3,7 +3,7 @@ import type {
   SellerImportRow,
   TrackedSeller,
 } from "#core/api/records/seller-tracking.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { findTrackedSeller, sellerDisplayName } from "../tracked-sellers.ts";
 
 export interface AlreadyTrackedRow {

@@ -1,11 +1,11 @@
 import { RefreshCw } from "lucide-react";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { Callout } from "#ui/status/callout.tsx";
 import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";

@@ -1,5 +1,5 @@
 import type { TrackingOverview } from "#core/api/records/seller-tracking.ts";
-import { plural } from "#ui/format.ts";
+import { plural } from "#shared/format.ts";
 
 type Checks = Pick<
   TrackingOverview,

@@ -1,7 +1,7 @@
 import { screen, within } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
+import { HOUR_MS, MINUTE_MS } from "#shared/durations.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
-import { HOUR_MS, MINUTE_MS } from "#ui/durations.ts";
 
 const BULK = "POST /keepa/competitors/bulk";
 

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { TrackingOverview } from "#core/api/records/seller-tracking.ts";
+import { formatInteger } from "#shared/format.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { sellerActivityLink } from "../links.ts";

@@ -1,5 +1,5 @@
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
-import { ensureFullStop, formatRelativeTime, parseServerTime } from "#ui/format.ts";
+import { ensureFullStop, formatRelativeTime, parseServerTime } from "#shared/format.ts";
 
 type StorefrontCheckState =
   | { kind: "paused" | "off" | "baseline" }

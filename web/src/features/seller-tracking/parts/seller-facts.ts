@@ -1,6 +1,6 @@
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 
 /** Where leads, saved items and watched products from here say they were found. */

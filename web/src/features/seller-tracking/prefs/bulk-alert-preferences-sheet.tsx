@@ -1,7 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Locked } from "#ui/controls/use-disabled.ts";
-import { countOf } from "#ui/format.ts";
 import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {

@@ -3,7 +3,7 @@ import type {
   StorefrontAsinPage,
   StorefrontAsinQuery,
 } from "#core/api/records/seller-tracking.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 
 const STOREFRONT_EXPORT_PAGE_SIZE = 200;
 const STOREFRONT_EXPORT_MAX_PAGES = 500;

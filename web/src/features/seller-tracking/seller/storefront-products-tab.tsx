@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { Download } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf } from "#ui/format.ts";
 import { fileDate, saveCsv } from "#ui/hooks/use-export.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { EmptyState } from "#ui/status/states.tsx";

@@ -2,11 +2,11 @@ import { type FormEvent, useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontSettings } from "#core/api/records/seller-tracking.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { useTypedWork } from "#ui/form/cut-off-work.ts";
 import { FieldNote, FormField } from "#ui/form/form-field.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
 export function MonitoringBudgetForm({

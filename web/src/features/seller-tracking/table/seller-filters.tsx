@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { countOf } from "#shared/format.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
-import { countOf } from "#ui/format.ts";
 import { Toolbar, ToolbarGroup, ToolbarSeparator, ToolbarSpacer } from "#ui/page/toolbar.tsx";
 import { ToolbarSelect } from "../parts/toolbar-select.tsx";
 

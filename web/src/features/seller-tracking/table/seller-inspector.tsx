@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
 import { sellerLink, trackedSellerLink } from "#frame/navigation/page-links.ts";
+import { dotted, formatDate, formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
-import { dotted, formatDate, formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";

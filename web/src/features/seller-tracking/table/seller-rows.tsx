@@ -1,9 +1,9 @@
 import { PanelRight } from "lucide-react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { RelativeTime, TimedText } from "#ui/display/relative-time.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel, PanelBody } from "#ui/page/panel.tsx";
 import { RowActions } from "#ui/table/row-actions.tsx";

@@ -2,10 +2,10 @@ import { ChevronDown } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { BulkSellerAction, TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { BulkSaveToFolderButton } from "#features/sourcing/bulk-save-to-folder.tsx";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import {
   Dialog,

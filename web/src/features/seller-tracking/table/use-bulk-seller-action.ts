@@ -1,6 +1,6 @@
 import { after, endpoints } from "#core/api/endpoints.ts";
 import type { SellerBulkRequest } from "#core/api/records/seller-tracking.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 
 /** One action at a time, for one seller or for many. */

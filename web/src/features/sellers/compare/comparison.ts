@@ -1,6 +1,6 @@
 import type { KeepaSellerProfile, SellerComparison } from "#core/api/records/sellers.ts";
 import { compareSellersLink } from "#frame/navigation/page-links.ts";
-import { formatDateTime, formatInteger } from "#ui/format.ts";
+import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { fbaText } from "../entity-format.ts";
 import { isSellerIdOrLink, sellerIdFromInput, splitEntries } from "../seller-search.ts";
 

@@ -1,9 +1,9 @@
 import { isRecord, needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { ensureFullStop } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { FilterChoice } from "#ui/filter/filter-choice.tsx";
-import { ensureFullStop } from "#ui/format.ts";
 import { type ListFilters, useListFilters } from "#ui/hooks/use-list.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

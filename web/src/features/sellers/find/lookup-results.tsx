@@ -1,8 +1,8 @@
 import type { LookupStatus, SellerLookupResult } from "#core/api/records/sellers.ts";
 import { sellerLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { LIST_LINE } from "../parts/cells.tsx";

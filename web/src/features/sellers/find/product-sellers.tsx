@@ -1,10 +1,10 @@
 import { Radar } from "lucide-react";
 import type { BuyBoxHolderSellers, CurrentOfferSellers } from "#core/api/records/sellers.ts";
 import { sellerLink } from "#frame/navigation/page-links.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";

@@ -1,6 +1,6 @@
 import type { SellerSearchRequest, SellerSearchTokens } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";

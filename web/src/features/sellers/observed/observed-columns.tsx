@@ -1,10 +1,10 @@
 import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { sellerLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { formatInteger } from "#ui/format.ts";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { ACTIONS_COLUMN, RowButtons } from "#ui/table/row-actions.tsx";
 import { formatPercentOrUnknown, percentAsSent, UNKNOWN_TEXT } from "../entity-format.ts";

@@ -1,10 +1,10 @@
 import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { sellerLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { percentAsSent } from "../entity-format.ts";
 import { Dollars } from "../parts/cells.tsx";

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Pager } from "#ui/table/pager.tsx";
 import { SELLERS_PAGE_SIZE, type SellerList } from "./use-seller-list.ts";

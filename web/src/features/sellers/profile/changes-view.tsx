@@ -1,9 +1,9 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
 import { keepaProductLink } from "#frame/navigation/page-links.ts";
+import { dotted } from "#shared/format.ts";
 import { TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { dotted } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

@@ -1,7 +1,7 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { sellerLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";

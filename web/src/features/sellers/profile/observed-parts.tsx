@@ -1,7 +1,7 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
+import { formatDay, formatInteger, formatPercent } from "#shared/format.ts";
 import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
-import { formatDay, formatInteger, formatPercent } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";

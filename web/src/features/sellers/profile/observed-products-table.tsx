@@ -1,11 +1,11 @@
 import { ScanSearch, ShoppingCart, Tag } from "lucide-react";
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { brandLink, competitionLink, researchLink } from "#frame/navigation/page-links.ts";
+import { dotted, formatInteger } from "#shared/format.ts";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { dotted, formatInteger } from "#ui/format.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";

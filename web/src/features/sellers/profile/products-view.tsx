@@ -1,9 +1,9 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
 import { keepaProductLink } from "#frame/navigation/page-links.ts";
+import { formatInteger, formatRelativeTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { NameLink } from "#ui/controls/name-link.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";

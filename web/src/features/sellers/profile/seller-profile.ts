@@ -1,6 +1,6 @@
 import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/api/records/sellers.ts";
+import { formatInteger, formatRelativeTime, toNumberOrNull } from "#shared/format.ts";
 import { oneOf } from "#ui/controls/choices.ts";
-import { formatInteger, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import type { MetricItem } from "#ui/money/metric-line.tsx";
 import { countOrUnknown, percentAsSent } from "../entity-format.ts";
 

@@ -1,10 +1,10 @@
 import { Radar } from "lucide-react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { brandLink, sellerLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { countOrUnknown, fbaText } from "../entity-format.ts";

@@ -2,7 +2,7 @@ import { ListChecks, PanelRight, Radar, Store } from "lucide-react";
 import { type ReactNode, use, useState } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { sellerLink } from "#frame/navigation/page-links.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { rowSteps, SplitView } from "#ui/page/split-view.tsx";

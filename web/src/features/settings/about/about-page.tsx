@@ -1,11 +1,11 @@
 import { Check, RefreshCw, TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
+import { capitalize } from "#shared/format.ts";
 import type { UpdateState } from "#shared/ipc.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
-import { capitalize } from "#ui/format.ts";
 import { Callout, CalloutAction } from "#ui/status/callout.tsx";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";

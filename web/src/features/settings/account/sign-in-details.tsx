@@ -1,8 +1,8 @@
 import type { MeRecord } from "#core/api/records/account.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useDisplayName } from "#core/session/use-display-name.ts";
+import { capitalize } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { capitalize } from "#ui/format.ts";
 import { MissingMe } from "../missing-me.tsx";
 
 const dataText = ({ data_mode, data_mode_detail }: MeRecord) =>

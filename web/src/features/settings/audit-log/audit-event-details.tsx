@@ -1,6 +1,6 @@
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 
 export const AuditEventDetails = ({

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { formatInteger, plural } from "#ui/format.ts";
+import { formatInteger, plural } from "#shared/format.ts";
 import { SplitView } from "#ui/page/split-view.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";

@@ -1,7 +1,7 @@
 import { PanelRight } from "lucide-react";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";

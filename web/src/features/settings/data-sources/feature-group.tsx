@@ -1,8 +1,8 @@
 import { ChevronRight, PanelRight } from "lucide-react";
 import { useId } from "react";
 import type { DataSourceRow } from "#core/api/records/settings.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf } from "#ui/format.ts";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { ROWS } from "../parts/rows.ts";
 import { DataSourceClass, DataSourcePlaneMark } from "./data-source-details.tsx";

@@ -1,8 +1,8 @@
 import { RefreshCw } from "lucide-react";
 import type { KeepaTokenStatus } from "#core/api/records/keepa.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
-import { formatInteger } from "#ui/format.ts";
 import { UsageBar } from "../parts/usage-bar.tsx";
 import { type KeepaBudgetLine, keepaBudgetLines } from "./keepa-tokens.ts";
 

@@ -1,5 +1,5 @@
 import type { DeletionPreview, WorkspaceDeletionProgress } from "#core/api/records/account.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 
 const WORKSPACE_DELETION_STEPS = new Map([
   ["subscription_canceled", "the subscription was canceled"],

@@ -1,4 +1,4 @@
-import { clampPercent } from "#ui/arithmetic.ts";
+import { clampPercent } from "#shared/arithmetic.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProgressBar } from "#ui/status/progress-bar.tsx";
 

@@ -2,12 +2,12 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { countOf } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { FieldNote } from "#ui/form/form-field.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { countOf } from "#ui/format.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { FOLLOWS_ON_SHEET, SettingsRow, SettingsSection } from "../settings-section.tsx";
 

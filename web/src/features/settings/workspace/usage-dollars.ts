@@ -1,4 +1,4 @@
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 /** Below one dollar, a fraction of a cent still shows. */
 export function formatUsageDollars(amount: unknown): string {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { WireBox } from "#core/api/records/shipments.ts";
 import { random } from "#service/kernel/random.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { type Boxes, boxesFromServer, boxesToWire, newBoxKey, unitsBySku } from "../box.ts";
 import { BoxAutosave, type BoxSave, type BoxSaveResult } from "./box-autosave.ts";
 import { addBoxesLike, setUnitsOnBoxes } from "./box-edits.ts";

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
 import { createStore } from "#core/session/store.ts";
-import { capitalize, countOf } from "#ui/format.ts";
+import { capitalize, countOf } from "#shared/format.ts";
 import { boxPlaces, unitsBySku, unitsIn } from "../box.ts";
 import type { NewNumbers } from "./box-autosave.ts";
 

@@ -1,7 +1,7 @@
 import type { InboundShipment, TransportOption } from "#core/api/records/shipments.ts";
+import { formatCurrency, formatDate, formatDateTime } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { RADIO_CLASS } from "#ui/form/choice-fields.tsx";
-import { formatCurrency, formatDate, formatDateTime } from "#ui/format.ts";
 import { amazonWord, isPartnered, needsDeliveryWindow } from "../amazon-shipping-terms.ts";
 import { ObservedAt } from "../parts/plan-parts.tsx";
 import { type Gate, StepButton } from "./step-button.tsx";

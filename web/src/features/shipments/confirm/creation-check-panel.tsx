@@ -1,10 +1,10 @@
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import type { PlanCreation } from "#core/api/records/shipments.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";

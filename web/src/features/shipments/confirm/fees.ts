@@ -1,6 +1,6 @@
 import type { FeeLine, PricedOption } from "#core/api/records/shipments.ts";
-import { sum } from "#ui/arithmetic.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { sum } from "#shared/arithmetic.ts";
+import { formatCurrency } from "#shared/format.ts";
 
 /** Fees less discounts, by currency, in the order in which those are met. */
 function feeTotals({ fees, discounts }: PricedOption): Map<string, number> {

@@ -5,9 +5,9 @@ import type {
   ShipmentPlan,
   ShippingMode,
 } from "#core/api/records/shipments.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { dayFromNow } from "#ui/filter/date-range.ts";
 import { isSame } from "#ui/form/values.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 
 export const FREIGHT_CLASSES = [
   { value: "NONE", label: "None" },

@@ -1,8 +1,8 @@
 import { useState } from "react";
+import { countOf, formatDateTime, plural } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Figure } from "#ui/display/figure.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, formatDateTime, plural } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { feeText, lowestFee } from "./fees.ts";

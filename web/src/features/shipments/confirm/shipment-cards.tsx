@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { capitalize, formatCurrency, formatDate } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { capitalize, formatCurrency, formatDate } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { amazonWord, isPartnered } from "../amazon-shipping-terms.ts";
 import { boxPlaces } from "../box.ts";

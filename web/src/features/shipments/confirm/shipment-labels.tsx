@@ -1,13 +1,13 @@
 import { FileText, Printer } from "lucide-react";
 import { useId } from "react";
 import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { PlainForm } from "#ui/form/plain-form.tsx";
-import { toNumberOrNull } from "#ui/format.ts";
 import { isFreight } from "../amazon-shipping-terms.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { InboundShipment, TransportOption } from "#core/api/records/shipments.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";

@@ -1,8 +1,8 @@
 import { Ban, Copy, Ellipsis, RefreshCw, Settings2, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatInteger } from "#ui/format.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,

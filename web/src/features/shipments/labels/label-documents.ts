@@ -1,7 +1,7 @@
 import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
 import { usedLabel } from "#features/listings/offer-terms.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { singleSpaced } from "#ui/controls/typed-text.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import { code128Svg } from "../code128-barcode.ts";
 import type { LabelStock } from "../label-stocks.ts";
 import { escapeHtml, printDocument } from "../print-markup.ts";

@@ -1,4 +1,4 @@
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { findLabelStock } from "../label-stocks.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";

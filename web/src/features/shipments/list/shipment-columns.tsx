@@ -1,7 +1,7 @@
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
+import { formatInteger, parseServerTime } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Age } from "#ui/display/relative-time.tsx";
-import { formatInteger, parseServerTime } from "#ui/format.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";

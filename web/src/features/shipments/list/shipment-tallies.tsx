@@ -1,7 +1,7 @@
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
-import { sum } from "#ui/arithmetic.ts";
+import { sum } from "#shared/arithmetic.ts";
+import { formatInteger } from "#shared/format.ts";
 import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 
 const NOT_UNDER_WAY = ["draft", "cancelled", "shipped", "amazon"];

@@ -1,8 +1,8 @@
 import { CloudDownload, Plus, Settings2 } from "lucide-react";
 import { useState } from "react";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { FiguresSkeleton } from "#ui/status/loading.tsx";
 import { EmptyState, NoMatches } from "#ui/status/states.tsx";

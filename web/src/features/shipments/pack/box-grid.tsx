@@ -1,7 +1,7 @@
 import "./box-grid.css";
 import { useMemo, useState } from "react";
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { type Boxes, type BoxUnit, sharedUnit } from "../box.ts";

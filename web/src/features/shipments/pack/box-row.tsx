@@ -1,11 +1,11 @@
 import { ChevronRight } from "lucide-react";
 import { type DragEvent, Fragment, type KeyboardEvent, memo, useMemo } from "react";
 import type { PlanItem } from "#core/api/records/shipments.ts";
+import { capitalize, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { capitalize, formatInteger } from "#ui/format.ts";
 import { type BoxMeasure, type BoxUnit, boxUnits, type ShipmentBox, SIDES, unitsIn } from "../box.ts";
 import { checkBox, isError } from "../box-checks.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";

@@ -1,4 +1,4 @@
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { StepConfirmDialog } from "../parts/step-confirm-dialog.tsx";
 import type { CasePack } from "./use-case-pack.ts";
 

@@ -1,8 +1,8 @@
 import { useMemo, useSyncExternalStore } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { floatingFootBar } from "#ui/page/window-foot.ts";
 import { Spinner } from "#ui/status/spinner.tsx";

@@ -1,5 +1,5 @@
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { sum, sumOf } from "#ui/arithmetic.ts";
+import { sum, sumOf } from "#shared/arithmetic.ts";
 import { type Boxes, unitsBySku } from "../box.ts";
 import { checkBox, isError } from "../box-checks.ts";
 import { plannedUnits } from "../plan-stages.ts";

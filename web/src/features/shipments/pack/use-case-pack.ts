@@ -3,7 +3,7 @@ import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { CasePackPreview, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import type { Boxes } from "../box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";

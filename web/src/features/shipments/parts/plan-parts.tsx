@@ -1,8 +1,8 @@
 import type { ComponentProps } from "react";
 import type { InboundShipment, ShipmentPlan, StoredOfferPrice } from "#core/api/records/shipments.ts";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { Age } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { useAge } from "#ui/hooks/use-age.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";

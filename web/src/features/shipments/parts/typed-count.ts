@@ -1,4 +1,4 @@
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 /** The whole part of a typed number, if that is 1 or more. */
 export function typedCount(text: string): number | null {

@@ -9,7 +9,7 @@ import type {
   PlanItemChanges,
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { useChoices } from "#ui/hooks/use-choices.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith, shipmentErrorMessage } from "./shipment-error.ts";

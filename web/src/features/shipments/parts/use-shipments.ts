@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { after } from "#core/api/after.ts";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentListFilters, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";

@@ -8,12 +8,12 @@ import { watchlistsQuery } from "#core/api/queries.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { costRefusal, parseCostInput } from "#features/profit/product-helpers.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { formatCurrency } from "#ui/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import {
   Dialog,

@@ -8,7 +8,7 @@ import {
   formatRelativeTime,
   humanizeLabel,
   toNumberOrNull,
-} from "#ui/format.ts";
+} from "#shared/format.ts";
 
 export const NO_SALES_ESTIMATE = "No sales estimate available";
 

@@ -1,7 +1,7 @@
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, PlaneLead, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { isKeepaOrigin, originOf, productLinkFor } from "#frame/navigation/page-links.ts";
-import { parseServerTime } from "#ui/format.ts";
+import { parseServerTime } from "#shared/format.ts";
 
 export type LeadRef = Pick<PlaneLead, "id" | "plane">;
 

@@ -1,6 +1,6 @@
 import type { DataPlane } from "#core/api/plane.ts";
 import type { FolderCount, SavedFolder } from "#core/api/records/sourcing.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 
 export interface MergedCount extends Record<DataPlane, number> {
   visible: number;

@@ -4,8 +4,8 @@ import { needsConnection } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { useSendLeadsToSheet, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { countOf } from "#ui/format.ts";
 import {
   Popover,
   PopoverContent,

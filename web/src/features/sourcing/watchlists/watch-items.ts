@@ -3,8 +3,8 @@ import type { DataPlane } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { SavedItemInput, WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
 import { isKeepaOrigin } from "#frame/navigation/page-links.ts";
+import { countOf } from "#shared/format.ts";
 import { numberText, ONE_MEANING } from "#ui/form/number-text.ts";
-import { countOf } from "#ui/format.ts";
 
 export type PlaneWatchlist = Watchlist & { plane: DataPlane };
 

@@ -1,10 +1,10 @@
 /** The form groups for events, notifications and the schedule. Only owners and admins can change them. */
 
+import { formatInteger } from "#shared/format.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { Switch } from "#ui/controls/switch.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { ALERT_CHANNEL_LABELS, ALERT_CHANNELS } from "../../alert-conditions.ts";
 import { DiscordMissingNote } from "../../rule-form/discord-missing-note.tsx";
 import {

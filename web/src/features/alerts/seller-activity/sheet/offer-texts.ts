@@ -1,5 +1,5 @@
 import type { OfferWatchObservation, OfferWatchProduct, OfferWatchRun } from "#core/api/records/alerts.ts";
-import { dotted } from "#ui/format.ts";
+import { dotted } from "#shared/format.ts";
 import { offerFulfillmentLabel, offerPriceText } from "../../offer-change-text.ts";
 import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 

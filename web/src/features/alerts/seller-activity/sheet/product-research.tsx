@@ -7,9 +7,9 @@ import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/pr
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { useSaveLead } from "#features/sourcing/lead-saved.ts";
 import { researchLink } from "#frame/navigation/page-links.ts";
+import { formatCurrency, humanizeLabel } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
-import { formatCurrency, humanizeLabel } from "#ui/format.ts";
 import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";

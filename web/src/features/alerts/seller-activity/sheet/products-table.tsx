@@ -1,8 +1,8 @@
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import { researchLink } from "#frame/navigation/page-links.ts";
+import { formatInteger } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";

@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchRun } from "#core/api/records/alerts.ts";
-import { sum } from "#ui/arithmetic.ts";
+import { sum } from "#shared/arithmetic.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
+import { countOf, formatInteger, humanizeLabel } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
-import { MINUTE_MS } from "#ui/durations.ts";
-import { countOf, formatInteger, humanizeLabel } from "#ui/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useRef } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchCheckResult } from "#core/api/records/alerts.ts";
-import { HOUR_MS } from "#ui/durations.ts";
-import { formatInteger, parseServerTime } from "#ui/format.ts";
+import { HOUR_MS } from "#shared/durations.ts";
+import { formatInteger, parseServerTime } from "#shared/format.ts";
 import { OFFER_WATCH_READS, useOfferWatchRights, useOfferWatchWrite } from "../use-offer-watch.ts";
 
 function tellOutcome(result: OfferWatchCheckResult | null | undefined): void {

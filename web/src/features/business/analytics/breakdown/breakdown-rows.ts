@@ -3,7 +3,7 @@ import type {
   ProfitBreakdownRow,
   ProfitFigures,
 } from "#core/api/records/business-analytics.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 import type { RowSort } from "../../parts/row-order.ts";
 import type { FigureKind } from "../profit-format.ts";

@@ -1,10 +1,10 @@
 import { Columns3 } from "lucide-react";
 import { useState } from "react";
 import type { ProfitBreakdown } from "#core/api/records/business-analytics.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { Panel } from "#ui/page/panel.tsx";

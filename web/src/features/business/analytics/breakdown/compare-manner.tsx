@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { formatCurrency } from "#shared/format.ts";
 import { CHART_INKS } from "#ui/chart/chart-style.tsx";
-import { formatCurrency } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";

@@ -1,5 +1,5 @@
 import type { ProfitComparisonItem, ProfitComparisonPoint } from "#core/api/records/business-analytics.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { BREAKDOWN_FIGURES, type BreakdownFigure } from "./breakdown-rows.ts";
 
 export const COMPARE_FIGURES: readonly BreakdownFigure[] = [

@@ -1,8 +1,8 @@
 import type { ComponentProps } from "react";
 import type { ProfitBreakdownRow } from "#core/api/records/business-analytics.ts";
+import { countOf, dotted, formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
-import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";

@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
 import type { ComponentProps } from "react";
 import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import {
   CHANGE_TONE_CLASS,

@@ -1,8 +1,8 @@
 import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
+import { countOf, toNumberOrNull } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { UnknownStat } from "#ui/money/metric.tsx";
 import { metricDefinition, moneySourceLabel } from "#ui/money/money.ts";

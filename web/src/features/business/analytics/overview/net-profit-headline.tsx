@@ -1,8 +1,8 @@
 import type { ProfitDashboard } from "#core/api/records/business-analytics.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText, toneOf } from "#ui/display/tone.tsx";
-import { formatCurrency } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import {

@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { businessOverviewQuery } from "#core/api/queries.ts";
 import type { LabelledDays } from "#core/api/records/business-analytics.ts";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { METRIC_DEFINITIONS, moneySourceLabel } from "#ui/money/money.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { ArrowLink } from "../../parts/arrow-link.tsx";

@@ -1,5 +1,5 @@
 import type { ProfitFigures } from "#core/api/records/business-analytics.ts";
-import { formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { formatInteger, toNumberOrNull } from "#shared/format.ts";
 
 type Cents = number | null;
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { ProfitDashboard } from "#core/api/records/business-analytics.ts";
-import { clamp } from "#ui/arithmetic.ts";
+import { clamp } from "#shared/arithmetic.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { formatDayRange, metricDefinition } from "#ui/money/money.ts";
 import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";

@@ -1,8 +1,8 @@
 import { useId } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import type { LabelledDays, ProfitKpi } from "#core/api/records/business-analytics.ts";
+import { countOf, formatCurrency, formatInteger } from "#shared/format.ts";
 import { Figure } from "#ui/display/figure.tsx";
-import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
 import { signTone } from "#ui/money/metric.tsx";
 import { MetricLine } from "#ui/money/metric-line.tsx";
 import { formatDayRange, METRIC_DEFINITIONS } from "#ui/money/money.ts";

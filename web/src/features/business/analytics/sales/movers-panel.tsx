@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
 import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/business-analytics.ts";
+import { dotted, formatInteger } from "#shared/format.ts";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
-import { dotted, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { formatFigure, formatKpiDeltaPct } from "../profit-format.ts";

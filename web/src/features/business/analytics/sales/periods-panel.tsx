@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { ProfitSales, ProfitSalesPeriod } from "#core/api/records/business-analytics.ts";
+import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { formatDayRange, NOTHING_POSTED } from "#ui/money/money.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { ProfitMissingCost, ProfitSales } from "#core/api/records/business-analytics.ts";
+import { dotted, formatCurrency, formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { dotted, formatCurrency, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/page/panel.tsx";

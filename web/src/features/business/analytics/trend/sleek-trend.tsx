@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { Area, Bar, type DotItemDotProps, Line, ReferenceLine } from "recharts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import {
@@ -16,7 +17,6 @@ import {
 import { ChartTip, TipBody } from "#ui/chart/chart-tip.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
-import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { CHART_STEPS, type ChartStep } from "#ui/money/profit-period.ts";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";

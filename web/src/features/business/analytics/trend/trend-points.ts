@@ -1,5 +1,5 @@
 import type { ProfitTrend } from "#core/api/records/business-analytics.ts";
-import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#shared/format.ts";
 import { isAfterLatestPostedDay, latestPostedDay } from "../provenance.ts";
 
 export type TrendChartPoint = ReturnType<typeof trendChartPoints>[number];

@@ -1,7 +1,7 @@
 import type { BusinessSeriesPoint } from "#core/api/records/business.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import { pctChange } from "../../parts/change.ts";
 
 export interface HomeDay {

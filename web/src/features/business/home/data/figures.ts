@@ -1,6 +1,6 @@
 import type { BusinessOverview, FigureStatus } from "#core/api/records/business.ts";
-import { rounded } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { rounded } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { percentOf } from "../../parts/change.ts";
 import { comparePostedDays, type HomeDay } from "./days.ts";
 

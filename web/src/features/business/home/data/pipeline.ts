@@ -1,7 +1,7 @@
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
 import { stageOf } from "#features/sourcing/lead-stages.ts";
-import { meanOf, sum, sumOf } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { meanOf, sum, sumOf } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 

@@ -1,5 +1,5 @@
-import { sumOf } from "#ui/arithmetic.ts";
-import { humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { humanizeLabel, toNumberOrNull } from "#shared/format.ts";
 
 const HALF_CENT = 0.005;
 

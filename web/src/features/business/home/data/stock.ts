@@ -1,7 +1,7 @@
 import type { BusinessOverview } from "#core/api/records/business.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
-import { clamp } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { clamp } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 
 const within = (count: number | null, most: number) => clamp(count ?? 0, 0, most);
 

@@ -6,7 +6,7 @@ import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
 import { useNotificationSummaries, useUnreadNotificationCount } from "#frame/notification-bell.tsx";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
 import { mergePlaneLists } from "#ui/product/record-planes.ts";
 import { homeDaysOf, pendingRun } from "./days.ts";

@@ -1,9 +1,9 @@
 import { useMemo } from "react";
 import { Bar, ComposedChart, Line, Rectangle, ReferenceLine } from "recharts";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { ChartGrid, ChartTooltip, ChartXAxis } from "#ui/chart/chart-parts.tsx";
 import { BAR_RADIUS_TOP, CHART_COLORS, CHART_TOOLTIP_STYLE, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { useMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
 import { NotPostedBand } from "../../parts/not-posted-band.tsx";

@@ -1,9 +1,9 @@
 import { type ReactNode, useId } from "react";
+import { DAY_MS } from "#shared/durations.ts";
+import { countOf, formatInteger, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
-import { DAY_MS } from "#ui/durations.ts";
-import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
 import { useCountUp } from "#ui/hooks/use-motion.ts";
 import { DeltaChip } from "#ui/money/change.tsx";
 import { UnknownStat } from "#ui/money/metric.tsx";

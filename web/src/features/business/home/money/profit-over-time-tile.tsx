@@ -1,5 +1,5 @@
+import { countOf } from "#shared/format.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
-import { countOf } from "#ui/format.ts";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { LoadingBlock } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";

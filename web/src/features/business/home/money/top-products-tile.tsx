@@ -1,4 +1,4 @@
-import { dotted, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { dotted, formatInteger, formatPercent, toNumberOrNull } from "#shared/format.ts";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

@@ -1,5 +1,5 @@
+import { countOf, dotted, formatInteger } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";

@@ -1,6 +1,6 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { stageOf } from "#features/sourcing/lead-stages.ts";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { HomeSwatch, profitColor } from "../tile-kit.tsx";

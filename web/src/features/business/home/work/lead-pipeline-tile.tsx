@@ -1,6 +1,6 @@
 import { productLinkFor } from "#frame/navigation/page-links.ts";
+import { countOf, formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
-import { countOf, formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

@@ -1,7 +1,7 @@
 import { useDeferredValue, useState } from "react";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ChoiceButton } from "../../explorer/choice-button.tsx";
 import { countSetInSection, FINDER_SECTIONS, filterFieldGroups, sectionOfGroup } from "../sections.ts";

@@ -3,9 +3,9 @@ import { Fragment, useState } from "react";
 import { keepaErrorText } from "#core/api/keepa-errors.ts";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaFinderQuery, KeepaParsedFilters } from "#core/api/records/keepa.ts";
+import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
-import { formatInteger } from "#ui/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   Popover,

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { Listing } from "#core/api/records/listings.ts";
+import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { HeroMetric, Metric } from "#ui/display/figure.tsx";
 import { TEXT_LINK } from "#ui/display/text-styles.ts";
-import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";

@@ -5,7 +5,7 @@ import type {
   ListingStatusFilter,
   OfferFulfillment,
 } from "#core/api/records/listings.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf } from "#shared/arithmetic.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";

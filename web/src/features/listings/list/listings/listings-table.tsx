@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { Listing } from "#core/api/records/listings.ts";
+import { countOf, formatInteger } from "#shared/format.ts";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

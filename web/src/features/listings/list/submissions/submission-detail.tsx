@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { Age } from "#ui/display/relative-time.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";

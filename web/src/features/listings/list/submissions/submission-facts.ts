@@ -1,5 +1,5 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { formatDateTime } from "#ui/format.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { conditionLabel } from "../../offer-terms.ts";
 import { humanizeCode, humanizeCodes, moneyText } from "../../parts/words.ts";

@@ -1,7 +1,7 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
+import { countOf, dotted } from "#shared/format.ts";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { countOf, dotted } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";

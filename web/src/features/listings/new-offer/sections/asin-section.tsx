@@ -1,7 +1,7 @@
 import { Search } from "lucide-react";
 import type { ReactNode } from "react";
+import { dotted } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
-import { dotted } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";

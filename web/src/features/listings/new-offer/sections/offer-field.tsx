@@ -1,9 +1,9 @@
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { FieldPathByValue } from "react-hook-form";
+import { currencySign } from "#shared/format.ts";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { usePlace } from "#ui/form/places.ts";
-import { currencySign } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import type { OfferDraft } from "../../offer-draft.ts";

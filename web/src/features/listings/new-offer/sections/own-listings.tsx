@@ -1,5 +1,5 @@
 import type { Listing } from "#core/api/records/listings.ts";
-import { countOf, dotted } from "#ui/format.ts";
+import { countOf, dotted } from "#shared/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { conditionLabel } from "../../offer-terms.ts";

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from "react";
 import type { SkuCheck } from "#core/api/records/listings.ts";
+import { formatDateTime } from "#shared/format.ts";
 import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { formatDateTime } from "#ui/format.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useSkuCheck } from "../../data/queries.ts";

@@ -1,11 +1,11 @@
 import { useId } from "react";
 import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
+import { currencyCode, formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Textarea } from "#ui/controls/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { currencyCode, formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";

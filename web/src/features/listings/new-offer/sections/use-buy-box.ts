@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { toast } from "sonner";
 import type { BuyBoxRecord } from "#core/api/records/listings.ts";
-import { dotted, formatDateTime, toNumberOrNull } from "#ui/format.ts";
+import { dotted, formatDateTime, toNumberOrNull } from "#shared/format.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { operationLabel } from "../../amazon-names.ts";

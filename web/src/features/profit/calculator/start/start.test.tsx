@@ -2,8 +2,8 @@ import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { MINUTE_MS } from "#shared/durations.ts";
 import { openPage } from "#testing/open-page.tsx";
-import { MINUTE_MS } from "#ui/durations.ts";
 import { prefillFromSettings } from "./prefill.ts";
 
 const FBM = { default_fulfillment: "FBM", fbm_shipping_per_unit: "1.50" } as const;

@@ -9,10 +9,10 @@ import {
   parseCostInput,
 } from "#features/profit/product-helpers.ts";
 import { QuickFigure } from "#features/profit/quick-figure.tsx";
+import { formatCurrency, formatPercent, toNumberOrNull } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText, TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
-import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { NoMaxCostMark } from "#ui/product/max-cost.tsx";

@@ -1,7 +1,7 @@
 import { type QueryKey, useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis, RepriceQuery } from "#core/api/records/research.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 
 const QUOTE_PAUSE_MS = 700;

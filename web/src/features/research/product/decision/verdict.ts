@@ -4,7 +4,7 @@ import type { ProfitResult } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { UNKNOWN_ELIGIBILITY } from "#features/profit/cautions.ts";
 import { amazonFeesTotalOf, targetLabel } from "#features/profit/product-helpers.ts";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import type { FeeQuoteState } from "./use-exact-fee-quote.ts";
 
 export interface BuyVerdict {

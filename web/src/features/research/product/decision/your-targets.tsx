@@ -1,8 +1,8 @@
 import type { TargetCheck } from "#core/api/records/profit.ts";
 import { formatTargetValue, targetLabel } from "#features/profit/product-helpers.ts";
 import { targetCheckStatus } from "#features/profit/profit-breakdown.tsx";
+import { capitalize } from "#shared/format.ts";
 import { StatusText } from "#ui/display/tone.tsx";
-import { capitalize } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { SeeTabButton } from "../tabs/see-tab-button.tsx";
 

@@ -1,7 +1,7 @@
 import type { ProductAnalysis, ProductCheck, RiskAnalysisSection } from "#core/api/records/research.ts";
 import { mergeFindingSections, splitFirstSentence } from "#features/ip-risk/findings.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
-import { humanizeLabel } from "#ui/format.ts";
+import { humanizeLabel } from "#shared/format.ts";
 import { readRiskFlags } from "../../risk-flags.ts";
 import {
   capitalizeFact,

@@ -3,11 +3,11 @@ import { ArrowRight } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
+import { formatDateTime, humanizeLabel } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText, type Tone } from "#ui/display/tone.tsx";
-import { formatDateTime, humanizeLabel } from "#ui/format.ts";
 import { ExplainText } from "#ui/overlay/explain.tsx";
 import { ApprovalLinks } from "./approval-links.tsx";
 

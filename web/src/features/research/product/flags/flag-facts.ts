@@ -1,6 +1,6 @@
 /** The few words that stand beside a flag's name. */
 import type { ProductCheck } from "#core/api/records/research.ts";
-import { capitalize } from "#ui/format.ts";
+import { capitalize } from "#shared/format.ts";
 
 export const capitalizeFact = (text: string) => capitalize(text.trim()) || "Unknown";
 

@@ -1,11 +1,11 @@
 import { memo } from "react";
 import type { ProductHistory } from "#core/api/records/research.ts";
+import { formatCurrency, formatInteger } from "#shared/format.ts";
 import { chartSeriesStyle } from "#ui/chart/chart-style.tsx";
 import { SeriesSwatch } from "#ui/chart/series-legend.tsx";
 import { TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import {
   historyCaption,

@@ -1,10 +1,10 @@
 /** What the series of a product's history come to. Each value holds until the next point; null starts a gap. */
 
 import type { ProductHistory } from "#core/api/records/research.ts";
-import { meanToCents, sumOf } from "#ui/arithmetic.ts";
+import { meanToCents, sumOf } from "#shared/arithmetic.ts";
+import { DAY_MS } from "#shared/durations.ts";
+import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { extentOf } from "#ui/chart/chart-series.ts";
-import { DAY_MS } from "#ui/durations.ts";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 
 export type SeriesKey = keyof ProductHistory["series"];
 type Series = Pick<ProductHistory, "series">;

@@ -3,7 +3,7 @@ import { historyQuery } from "#core/api/queries.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { usePastDay } from "#features/profit/past-analysis.tsx";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
-import { formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
+import { formatCurrency, formatInteger, yesNo } from "#shared/format.ts";
 import { failureText } from "#ui/status/failure-toasts.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
 import { channelSplit, featuredOfferHolder } from "../product-words.ts";

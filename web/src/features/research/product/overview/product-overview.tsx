@@ -1,6 +1,6 @@
 import { ArrowRight } from "lucide-react";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { countOf } from "#ui/format.ts";
+import { countOf } from "#shared/format.ts";
 import { Rule, Surface } from "#ui/page/surface.tsx";
 import { concernFlags, flagCounts, isConcern, type ProductFlag } from "../flags/flag-model.ts";
 import { FLAG_ROW, FlagLine } from "../flags/flag-status.tsx";

@@ -1,8 +1,8 @@
 import { memo, useMemo } from "react";
 import type { ProductOffer, ProductOffers } from "#core/api/records/research.ts";
+import { countOf, formatCurrency, formatInteger, yesNo } from "#shared/format.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
-import { countOf, formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
 import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";

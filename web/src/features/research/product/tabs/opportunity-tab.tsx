@@ -1,10 +1,10 @@
 import type { ProductOpportunity } from "#core/api/records/research.ts";
 import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
+import { capitalize, formatInteger, humanizeLabel } from "#shared/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import type { Tone } from "#ui/display/tone.tsx";
-import { capitalize, formatInteger, humanizeLabel } from "#ui/format.ts";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { Panel, PanelSubhead } from "#ui/page/panel.tsx";
 import { weightText } from "../product-words.ts";

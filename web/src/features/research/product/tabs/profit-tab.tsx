@@ -1,6 +1,6 @@
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { AmazonFeeDetail, BreakEvenFigures, ProfitBreakdown } from "#features/profit/profit-breakdown.tsx";
-import { formatCurrency } from "#ui/format.ts";
+import { formatCurrency } from "#shared/format.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 

@@ -1,10 +1,10 @@
 import { ExternalLink } from "lucide-react";
 import type { Lead } from "#core/api/records/sourcing.ts";
+import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { TimedText } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { Muted } from "#ui/status/quiet-line.tsx";

@@ -2,10 +2,10 @@
 
 import { z } from "zod";
 import type { Lead, LeadChanges } from "#core/api/records/sourcing.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { numberText } from "#ui/form/number-text.ts";
 import { isSame } from "#ui/form/values.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { stageOf } from "../../lead-stages.ts";
 import { distinctTags, tagKey } from "../../tags/tag-names.ts";

@@ -2,8 +2,8 @@
 
 import type { NlSearchResult } from "#core/api/records/assistant.ts";
 import type { LeadEligibility, LeadStatus, LeadTag, SavedSearch } from "#core/api/records/sourcing.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import type { FacetDef, FacetValues } from "#ui/filter/facets.ts";
-import { toNumberOrNull } from "#ui/format.ts";
 import type { TableSort } from "#ui/table/model.ts";
 import { LEAD_STAGE_OPTIONS, toStage } from "../../lead-stages.ts";
 import { hasTag, tagKey } from "../../tags/tag-names.ts";

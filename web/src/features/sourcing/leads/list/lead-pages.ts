@@ -2,8 +2,8 @@
 
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
-import { clamp, sumOf } from "#ui/arithmetic.ts";
-import { toNumberOrNull } from "#ui/format.ts";
+import { clamp, sumOf } from "#shared/arithmetic.ts";
+import { toNumberOrNull } from "#shared/format.ts";
 import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { mergePlaneLists } from "#ui/product/record-planes.ts";
 import type { StageCounts } from "../../lead-stages.ts";

@@ -1,7 +1,7 @@
 import type { KeyboardEvent, ReactNode } from "react";
+import { countOf, formatInteger, formatPercent } from "#shared/format.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
-import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";

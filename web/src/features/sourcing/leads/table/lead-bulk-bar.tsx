@@ -1,10 +1,10 @@
 import { type LucideIcon, Minus, Plus, Trash2 } from "lucide-react";
 import { useId, useState } from "react";
 import type { LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
+import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { countOf } from "#ui/format.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";

@@ -1,12 +1,12 @@
 import type { Decimal } from "#core/api/records/common.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { productLinkFor } from "#frame/navigation/page-links.ts";
+import { formatCurrency, formatInteger, formatPercent } from "#shared/format.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Tag } from "#ui/display/badge.tsx";
 import { OneLineTitle } from "#ui/display/one-line-title.tsx";
 import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";

@@ -1,7 +1,7 @@
 import { after, endpoints } from "#core/api/endpoints.ts";
 import type { LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { countOf } from "#ui/format.ts";
+import { sumOf } from "#shared/arithmetic.ts";
+import { countOf } from "#shared/format.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 
