@@ -1,6 +1,6 @@
 import type { InboundShipment, TransportOption } from "#core/api/records/shipments.ts";
 
-/** One of Amazon's words as it stands in a line: "IN_TRANSIT" is "in transit". */
+/** Turns one of Amazon's codes into words: "IN_TRANSIT" becomes "in transit". */
 export const amazonWord = (word: string) => word.replaceAll("_", " ").toLowerCase();
 
 export const isPartnered = (shippingSolution: string | null) =>

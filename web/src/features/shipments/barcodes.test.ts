@@ -6,7 +6,10 @@ import { boxContentLabelsDocument } from "./labels/label-documents.ts";
 import { encodePdf417, pdf417Svg } from "./labels/pdf417.ts";
 import { pdf417TextCompaction } from "./labels/pdf417-text.ts";
 
-/** A drawing's bars as a grey picture file in whole dots, of which a thermal printer burns one too many. */
+/**
+ * Renders a barcode's bars as a grayscale PGM image. `burnt` widens each bar by that many dots, as thermal printers
+ * do.
+ */
 function pictureOf(svg: string, dotsPerModule = 3, burnt = 0): Uint8Array {
   const numbers = (match: readonly string[] | null) => (match ?? []).slice(1).map(Number);
   const dots = (modules: number) => Math.round(modules * dotsPerModule);
@@ -29,7 +32,7 @@ test.each([
   ["12345", [104, 17, 99, 23, 45, 53, 106]],
   ["A12345B", [104, 33, 17, 99, 23, 45, 100, 34, 78, 106]],
   ["X001ABC1234", [104, 56, 16, 16, 17, 33, 34, 35, 99, 12, 34, 102, 106]],
-])("Code 128 chooses the code sets of %s", (text, values) => {
+])("encodes %s in Code 128", (text, values) => {
   expect(encodeCode128(text)).toEqual(values);
 });
 
@@ -39,7 +42,7 @@ test.each([
   ["A,B", [28, 418, 59]],
   ["a;b", [810, 870, 59]],
   ["123", [841, 63]],
-])("PDF417 compacts %s", (text, codewords) => {
+])("compacts %s into PDF417 codewords", (text, codewords) => {
   expect(pdf417TextCompaction(text)).toEqual(codewords);
 });
 
@@ -48,7 +51,7 @@ test.each([
   [28, 2, 5, 8],
   [100, 3, 9, 13],
   [862, 5, 29, 32],
-])("%i codewords get level %i and %i columns by %i rows", (count, level, columns, rows) => {
+])("encodes %i codewords with level %i, %i columns and %i rows", (count, level, columns, rows) => {
   const symbol = encodePdf417("AB".repeat(count));
   expect([symbol.level, symbol.columns, symbol.rows.length]).toEqual([level, columns, rows]);
 });
@@ -61,32 +64,29 @@ test.each([
   [pdf417Svg, "AMZN,PO:FBA15D9XYZ,FNSKU:X00EXAMPLE,QTY:24,EXP:270331"],
   [pdf417Svg, `${PRINTABLE}\t1;<a1!Zz\r\n${[...PRINTABLE].reverse().join("")}`],
   [pdf417Svg, "FNSKU:X00EXAMPLE,QTY:24,".repeat(45)],
-])("another decoder reads back what was drawn: %$", async (draw, text) => {
+])("draws a barcode that another decoder can read (%$)", async (draw, text) => {
   expect(await barcodesIn(pictureOf(draw(text)))).toEqual([text]);
 });
 
-test.each([5, 12, 25, 40])(
-  "a printer of 203 dots draws the label of a box with %i SKUs so that it scans",
-  async (count) => {
-    const skus = Array.from(
-      { length: count },
-      (_, i) => `FNSKU:X00${(i * 7919 + 1e6).toString(36)}QZ,QTY:${i + 3}`,
-    );
-    const content = ["AMZN", "PO:FBA15D9XYZ", ...skus].join().toUpperCase();
-    const label = { content, boxNumber: 1, boxCount: 2, shipmentId: "FBA15D9XYZ" };
-    const page = boxContentLabelsDocument([label], findLabelStock("rollo_4x6"));
-    const [svg = ""] = /<svg.*?<\/svg>/s.exec(page) ?? [];
-    const [, width, height] = /viewBox="0 0 (\d+) (\d+)"/.exec(svg)!.map(Number);
-    const dotsPerModule = 203 * Math.min(3.52 / width!, 3.3 / height!);
-    expect(await barcodesIn(pictureOf(svg, dotsPerModule, 1))).toEqual([content]);
-  },
-);
+test.each([5, 12, 25, 40])("prints a scannable label at 203 dpi for a box with %i SKUs", async (count) => {
+  const skus = Array.from(
+    { length: count },
+    (_, i) => `FNSKU:X00${(i * 7919 + 1e6).toString(36)}QZ,QTY:${i + 3}`,
+  );
+  const content = ["AMZN", "PO:FBA15D9XYZ", ...skus].join().toUpperCase();
+  const label = { content, boxNumber: 1, boxCount: 2, shipmentId: "FBA15D9XYZ" };
+  const page = boxContentLabelsDocument([label], findLabelStock("rollo_4x6"));
+  const [svg = ""] = /<svg.*?<\/svg>/s.exec(page) ?? [];
+  const [, width, height] = /viewBox="0 0 (\d+) (\d+)"/.exec(svg)!.map(Number);
+  const dotsPerModule = 203 * Math.min(3.52 / width!, 3.3 / height!);
+  expect(await barcodesIn(pictureOf(svg, dotsPerModule, 1))).toEqual([content]);
+});
 
 test.each([
   [code128Svg, "", "Nothing to encode"],
   [code128Svg, "X😀é", "“😀” can't be encoded in Code 128 B"],
   [pdf417Svg, "café", "“é” can't be encoded in PDF417 text compaction"],
   [pdf417Svg, "AB".repeat(863), "Too much data for one PDF417 symbol"],
-])("what no barcode can hold is refused: %$", (draw, text, sentence) => {
+])("rejects text that can't be encoded (%$)", (draw, text, sentence) => {
   expect(() => draw(text)).toThrow(sentence);
 });

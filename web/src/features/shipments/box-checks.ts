@@ -4,7 +4,7 @@ import { boxUnits, MEASURES, type ShipmentBox, SIDES } from "./box.ts";
 
 type ByUnit = Partial<Record<string, number>>;
 
-/** Amazon's. */
+/** Amazon's limits for a box. */
 const BOX_LIMITS: Record<"side" | "weight" | "mechanicalLift", ByUnit> = {
   side: { IN: 25, CM: 63.5 },
   weight: { LB: 50, KG: 22.68 },

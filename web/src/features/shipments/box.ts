@@ -7,12 +7,12 @@ export const MEASURES = [...SIDES, "weight"] as const;
 export type BoxMeasure = (typeof MEASURES)[number];
 export type BoxUnit = "dimension_unit" | "weight_unit";
 
-/** The measures are texts, as typed. */
+/** Measures are kept as text, exactly as typed. */
 export type TypedBoxSize = Record<BoxMeasure | BoxUnit, string>;
 
-/** A box as the page edits it. Its number is its place in the list. */
+/** A box as edited on the page. Its number is its position in the list. */
 export interface ShipmentBox extends TypedBoxSize {
-  /** Never sent. */
+  /** Only used on the page, never sent to the service. */
   key: string;
   contents: Readonly<Record<string, number>>;
 }
@@ -23,7 +23,7 @@ type Filled = Pick<ShipmentBox, "contents">;
 let keysMade = 0;
 export const newBoxKey = () => `box-${Date.now().toString(36)}-${++keysMade}`;
 
-/** A SKU may be named like a property that every object has. */
+/** A SKU could have the same name as a built-in property, such as "constructor". */
 export const unitsIn = ({ contents }: Filled, sku: string): number =>
   Object.hasOwn(contents, sku) ? contents[sku]! : 0;
 
@@ -44,7 +44,7 @@ const normalized = (measure: string) => toNumberOrNull(measure) ?? measure.trim(
 
 const texts = new WeakMap<ShipmentBox, string>();
 
-/** All that makes a box what it is. It is written once for each record, however many others that is compared with. */
+/** Returns a string that is equal for identical boxes. It's cached, because each box is compared with many others. */
 export function boxText(box: ShipmentBox): string {
   const known = texts.get(box);
   if (known !== undefined) return known;
@@ -60,7 +60,7 @@ export const sameBoxList = (a: Boxes, b: Boxes): boolean =>
   a.length === b.length && a.every((box, index) => sameBox(box, b[index]!));
 
 export interface BoxRun {
-  /** The place of its first box. */
+  /** The index of the first box in the run. */
   start: number;
   keys: string[];
 }
@@ -75,7 +75,7 @@ export function groupAlikeBoxes(boxes: Boxes): BoxRun[] {
   return runs;
 }
 
-/** "box 3", "boxes 1, 4–6". The numbers are in order. */
+/** For example, "box 3" or "boxes 1, 4–6". The numbers must be sorted. */
 export function boxPlaces(numbers: readonly number[]): string {
   const runs: number[][] = [];
   for (const number of numbers) {
@@ -87,7 +87,7 @@ export function boxPlaces(numbers: readonly number[]): string {
   return `${numbers.length === 1 ? "box" : "boxes"} ${written.join(", ")}`;
 }
 
-/** "18×14×12 in · 22.5 lb". */
+/** For example, "18×14×12 in · 22.5 lb". */
 export function boxSummary(box: TypedBoxSize): string {
   const sides = SIDES.map((side) => box[side].trim());
   const size = sides.every(Boolean)
@@ -122,10 +122,10 @@ export const boxesToWire = (boxes: Boxes): WireBox[] =>
     contents: Object.fromEntries(packedEntries(box)),
   }));
 
-/** A measure that is half typed is sent as none. */
+/** Returns the boxes as the service will store them: half-typed measures become blank. */
 export const asSent = (boxes: Boxes): ShipmentBox[] =>
   boxesToWire(boxes).map((size, place) => ({ ...boxes[place]!, ...typedSize(size) }));
 
-/** The unit that all boxes have, or null while they differ. */
+/** Returns the unit that all boxes share, or null if they differ. */
 export const sharedUnit = (boxes: Boxes, field: BoxUnit): string | null =>
   boxes.every((box) => box[field] === boxes[0]?.[field]) ? (boxes[0]?.[field] ?? null) : null;

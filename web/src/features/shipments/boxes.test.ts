@@ -32,7 +32,7 @@ test.each<[Partial<ShipmentBox>, string[]]>([
   ],
   [{ weight: "46", weight_unit: "KG", contents: ONE }, ["Over 22.68 kg: add a “Mech lift” label"]],
   [{ length: "63.5", dimension_unit: "CM", weight: "22.68", weight_unit: "KG" }, []],
-])("a box is checked against Amazon's limits: %j", (changes, messages) => {
+])("checks a box against Amazon's limits: %j", (changes, messages) => {
   expect(checkBox(box(changes)).map(({ message }) => message)).toEqual(messages);
 });
 
@@ -45,11 +45,11 @@ test.each([
   ["12\n1.5", null],
   ["12\nabc", null],
   ["1.000\n2", null],
-])("pasted %j", (text, column) => {
+])("reads pasted units from %j", (text, column) => {
   expect(parsePastedUnits(text)).toEqual(column);
 });
 
-test("a pasted column goes down from its box, and no further than the last", () => {
+test("pastes a column from its box down to the last one", () => {
   const boxes = [box(), box(), box()];
   expect(pasteColumn(boxes, boxes[1]!.key, "A", [5, 0, 7]).map(({ contents }) => contents)).toEqual([
     { A: 2 },
@@ -61,7 +61,7 @@ test("a pasted column goes down from its box, and no further than the last", () 
 test.each([
   [[3], "box 3"],
   [[1, 4, 5, 6], "boxes 1, 4–6"],
-])("the boxes %j are written as %s", (numbers, words) => {
+])("writes the box numbers %j as %s", (numbers, words) => {
   expect(boxPlaces(numbers)).toBe(words);
 });
 
@@ -69,12 +69,12 @@ test.each([
   [2.7, 2],
   [1000, 500],
   [Number.NaN, 0],
-])("asking for %d copies adds %d", (count, added) => {
+])("asking for %d copies adds %d boxes", (count, added) => {
   const source = box();
   expect(addBoxesLike([source], source.key, count).boxes).toHaveLength(1 + added);
 });
 
-test("what is no measure is sent as none", () => {
+test("sends null for invalid measures", () => {
   expect(
     boxesToWire([box({ length: "0.", width: "18in", weight: " 7 ", contents: { A: 0, B: 1 } })]),
   ).toEqual([
@@ -91,10 +91,10 @@ test("what is no measure is sent as none", () => {
 });
 
 test.each<[string, { expanded?: number[]; held?: number[] }, string]>([
-  ["alike boxes are one row", {}, "boxes 1–4, box 5"],
-  ["an expanded run shows each", { expanded: [0], held: [1] }, "box 1, box 2, box 3, box 4, box 5"],
-  ["the box with the focus joins no run", { held: [2] }, "boxes 1–2, box 3, box 4, box 5"],
-  ["the run with the focus stays one row", { expanded: [0], held: [2, 3] }, "box 1, box 2, boxes 3–4, box 5"],
+  ["shows identical boxes as one row", {}, "boxes 1–4, box 5"],
+  ["shows each box of an expanded group", { expanded: [0], held: [1] }, "box 1, box 2, box 3, box 4, box 5"],
+  ["doesn't group the focused box with others", { held: [2] }, "boxes 1–2, box 3, box 4, box 5"],
+  ["keeps the focused group as one row", { expanded: [0], held: [2, 3] }, "box 1, box 2, boxes 3–4, box 5"],
 ])("%s", (_, { expanded = [], held = [] }, labels) => {
   const boxes = [
     box(),

@@ -1,6 +1,6 @@
 import { darkRuns, escapeHtml } from "./print-markup.ts";
 
-/** The standard's widths of bars and spaces, by value. */
+/** The widths of the bars and spaces for each value, from the Code 128 standard. */
 const CODE128_PATTERNS = `
 212222 222122 222221 121223 121322 131222 122213 122312 132212 221213 221312 231212 112232 122132 122231
 113222 123122 123221 223211 221132 221231 213212 223112 312131 311222 321122 321221 312212 322112 322211
@@ -21,7 +21,7 @@ export class Code128Error extends Error {
 
 const digitRunLength = (text: string, position: number) => /^\d*/.exec(text.slice(position))![0].length;
 
-/** The values of the whole symbol. Runs of four or more digits go in set C, all else in set B. */
+/** Returns all values of the barcode. Runs of four or more digits use code set C, everything else uses code set B. */
 export function encodeCode128(text: string): number[] {
   if (text === "") throw new Code128Error("Nothing to encode");
   const [stranger] = /[^ -~]/u.exec(text) ?? [];
@@ -44,7 +44,7 @@ export function encodeCode128(text: string): number[] {
   return [...values, check, STOP];
 }
 
-/** True is dark. Without quiet zones. */
+/** Returns true for each dark module. Quiet zones aren't included. */
 export const code128Modules = (text: string): boolean[] =>
   encodeCode128(text).flatMap((value) =>
     [...CODE128_PATTERNS[value]!].flatMap((width, element) =>
@@ -52,7 +52,7 @@ export const code128Modules = (text: string): boolean[] =>
     ),
   );
 
-/** It stretches to fill the box that holds it. */
+/** The drawing stretches to fill its container. */
 export function code128Svg(text: string, { moduleWidth = 1, height = 50, quiet = 10 } = {}): string {
   const modules = code128Modules(text);
   const bars = darkRuns(modules).map(({ start, length }) => {

@@ -1,4 +1,4 @@
-/** Lengths as a style sheet writes them. */
+/** CSS lengths. */
 interface Size {
   width: string;
   height: string;
@@ -10,7 +10,7 @@ export interface LabelStock {
   printer: string;
   page: Size;
   label: Size;
-  /** Without one, each label is a page. */
+  /** Without a grid, each label is its own page. */
   grid?: { columns: number; rows: number; top: string; left: string; gapX: string; gapY: string };
 }
 

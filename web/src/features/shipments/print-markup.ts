@@ -12,7 +12,7 @@ export const escapeHtml = (text: string | null | undefined): string =>
 export const printDocument = (title: string, style: string, body: string): string =>
   `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${style}</style></head><body>${body}</body></html>`;
 
-/** Each stretch of dark modules in a row of a barcode. */
+/** Finds the runs of dark modules in one row of a barcode. */
 export function darkRuns(modules: readonly boolean[]): { start: number; length: number }[] {
   const runs: { start: number; length: number }[] = [];
   modules.forEach((isDark, start) => {

@@ -15,7 +15,7 @@ export const SHIPMENT_MARKETPLACES = [
   { value: "A1AM78C64UM0Y8", label: "Mexico (amazon.com.mx)" },
 ] as const;
 
-/** Amazon's papers for box labels. A shipment's card offers those that have a short name. */
+/** Amazon's formats for box labels. A shipment's card only offers those with a short name. */
 export const BOX_LABEL_PAGE_TYPES = [
   {
     value: "PackageLabel_Thermal_NonPCP",
@@ -50,6 +50,6 @@ export const BOX_UNITS = {
   ],
 } as const;
 
-/** The choices that have a short name, under it: for where room is scarce. */
+/** Returns the choices that have a short name, for places with little room. */
 export const shortChoices = <Value>(choices: readonly { value: Value; short: string | null }[]) =>
   choices.flatMap(({ value, short }) => (short ? [{ value, label: short }] : []));

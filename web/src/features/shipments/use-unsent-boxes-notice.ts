@@ -4,13 +4,16 @@ import { useUnsent } from "#core/session/unsent.ts";
 import { tellUnsavedBoxes } from "./boxes/box-messages.ts";
 import { planHref } from "./parts/links.ts";
 
-/** At the start, tells of boxes that an outage has kept on this computer. Their shipment sends them once it is open. */
+/**
+ * On startup, shows a message for boxes that an outage left unsaved on this computer. Opening their shipment sends
+ * them.
+ */
 export function useUnsentBoxesNotice(): void {
   const unsent = useUnsent("boxes");
   const navigate = useAppNavigate();
   useEffect(() => {
     for (const id of unsent?.ids() ?? [])
       if (planHref(id) !== location.pathname)
-        tellUnsavedBoxes(id, "They are sent when you open their shipment.", () => navigate(planHref(id)));
+        tellUnsavedBoxes(id, "Open the shipment to send them.", () => navigate(planHref(id)));
   }, [unsent, navigate]);
 }

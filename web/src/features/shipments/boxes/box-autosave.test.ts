@@ -38,7 +38,7 @@ function open() {
   };
 }
 
-test("a burst is one save, and what is typed during a save follows it at once", async () => {
+test("saves quick edits together, and saves edits made during a save right after it", async () => {
   const { store, type, endPause, answer, sent, shown } = open();
   type("2");
   type("23");
@@ -54,7 +54,7 @@ test("a burst is one save, and what is typed during a save follows it at once", 
   expect(await flushed).toMatchObject({ status: "saved", revision: 7 });
 });
 
-test("a lost save is sent again as it was, and then what was typed since", async () => {
+test("resends a lost save unchanged, then saves later edits", async () => {
   const { store, saves, type, endPause, answer, sent, shown } = open();
   type("2");
   endPause();
@@ -70,7 +70,7 @@ test("a lost save is sent again as it was, and then what was typed since", async
   expect(saves.map(({ key }) => key === saves[0]?.key)).toEqual([true, true, true, false]);
 });
 
-test("what was typed after a save that was cut off follows it, on the boxes which that save made", async () => {
+test("resends an interrupted save first, then saves later edits on top of it", async () => {
   const { store, answer, saves, sent, shown } = open();
   const wire = (weight: string) => [{ ...boxesToWire(store.get().boxes)[0]!, weight }];
   const cutOff = { boxes: wire("2"), revision: 4, key: "first" };
@@ -84,7 +84,7 @@ test("what was typed after a save that was cut off follows it, on the boxes whic
   expect(saves.map(({ key }) => key === "first")).toEqual([true, true, false]);
 });
 
-test("an edit during a save that is refused goes when its own pause ends", async () => {
+test("saves an edit after its usual pause if the previous save was refused", async () => {
   const { type, endPause, answer, sent } = open();
   type("2");
   endPause();
@@ -94,7 +94,7 @@ test("an edit during a save that is refused goes when its own pause ends", async
   expect(sent()).toEqual(["2 on 5", "3 on 5"]);
 });
 
-test("a conflict holds the edits until they are saved over the others", async () => {
+test("saves nothing during a conflict until the user chooses to overwrite", async () => {
   const { store, type, endPause, answer, sent, shown } = open();
   type("2");
   endPause();
@@ -111,37 +111,37 @@ test("a conflict holds the edits until they are saved over the others", async ()
 const weighed = (weights: string) =>
   boxesFromServer(weights.split(" ").map((weight) => ({ weight, contents: {} })));
 
-/** Weights, in an earlier list's boxes where it has them. */
+/** Creates boxes with these weights, and reuses the keys of `base` by position. */
 const retyped = (base: Boxes, weights: string) =>
   weights
     .split(" ")
     .map((weight, place) => ({ ...weighed(weight)[0]!, key: base[place]?.key ?? newBoxKey() }));
 
 test.each([
-  ["each changes a box", "9 2 3", "1 2 7", "9 2 7"],
-  ["both change one", "9 2 3", "7 2 3", null],
-  ["both change one in the same way", "9 2 3", "9 2 3", "9 2 3"],
-  ["both remove the last", "1 2", "1 2", null],
+  ["each changes a different box", "9 2 3", "1 2 7", "9 2 7"],
+  ["both change the same box", "9 2 3", "7 2 3", null],
+  ["both make the same change", "9 2 3", "9 2 3", "9 2 3"],
+  ["both remove the last box", "1 2", "1 2", null],
   ["one removes what the other changes", "1 2", "1 2 7", null],
   ["one removes the last, the other changes the first", "1 2", "7 2 3", "7 2"],
-  ["one has a half typed measure", "1 2kg 3", "7 2 3", "7 2kg 3"],
-  ["both add", "1 2 3 4", "1 2 3 7 8", "1 2 3 7 8 4"],
+  ["one has a half-typed weight", "1 2kg 3", "7 2 3", "7 2kg 3"],
+  ["both add boxes", "1 2 3 4", "1 2 3 7 8", "1 2 3 7 8 4"],
   ["one removes the last, the other adds", "1 2 3 4", "1 2", "1 2 4"],
   ["one copies the first, the other changes the last", "1 2 9", "1 1 1 2 3", "1 1 1 2 9"],
   ["one removes the first, the other changes the last", "1 2 9", "2 3", "2 9"],
-])("of two people, %s", (_, typed, saved, expected) => {
+])("merges two people's boxes if possible: %s", (_, typed, saved, expected) => {
   const base = weighed("1 2 3");
   const merged = mergeBoxes(base, retyped(base, typed), followBoxes(base, boxesToWire(weighed(saved))));
   expect(merged?.map(({ weight }) => weight).join(" ") ?? null).toBe(expected);
 });
 
-test("what one types in pounds isn't joined with the kilograms that the other chooses", () => {
+test("doesn't merge a weight in pounds with a colleague's switch to kilograms", () => {
   const base = weighed("1");
   const chosen = base.map((box) => ({ ...box, weight_unit: "KG" }));
   expect(mergeBoxes(base, retyped(base, "9"), chosen)).toBeNull();
 });
 
-/** A plan at the service, and whoever packs it. */
+/** Simulates a plan on the service and the people who pack it. */
 function packedTogether(boxes: WireBox[]) {
   let plan = { boxes_revision: 1, boxes };
   return {
@@ -160,7 +160,7 @@ function packedTogether(boxes: WireBox[]) {
 const alike = (count: number): WireBox[] =>
   Array.from({ length: count }, () => ({ ...boxesToWire(weighed("1"))[0]!, contents: { A: 1 } }));
 
-test("two people pack 40 boxes together, and every unit is where its person put it", async () => {
+test("keeps every unit in its box when two people pack 40 boxes together", async () => {
   const { plan, packer } = packedTogether(alike(40));
   const [ann, ben] = [packer(), packer()];
   const pack = (store: BoxAutosave, place: number, contents: Record<string, number>) =>
@@ -184,7 +184,7 @@ test("two people pack 40 boxes together, and every unit is where its person put 
   expect(packed.slice(40).toSorted()).toEqual(["C,1", "C,17", "C,9", "D,1", "D,13", "D,19", "D,7"]);
 });
 
-test("two packers who also copy and remove boxes lose no unit, and are seldom asked", async () => {
+test("loses no units and rarely reports a conflict when two people also copy and remove boxes", async () => {
   const dice = random("packers");
   const unitsOf = (boxes: readonly WireBox[]) => sumOf([...unitsBySku(boxes).values()], (units) => units);
   let conflicts = 0;
@@ -218,7 +218,7 @@ test("two packers who also copy and remove boxes lose no unit, and are seldom as
   expect(conflicts).toBeLessThan(60);
 });
 
-test("the refusal of a save that was discarded meanwhile is ignored", async () => {
+test("ignores the refusal of a save that has since been discarded", async () => {
   const { store, type, endPause, answer, shown } = open();
   type("2");
   endPause();
@@ -232,7 +232,7 @@ test.each([
   ["the same boxes, with the half-typed measure blank", planAt(6, null), "18in"],
   ["other boxes of the same revision", planAt(6, "9"), "9"],
   ["a newer plan", planAt(7, "9"), "9"],
-])("when %s arrives", async (_, plan, weight) => {
+])("keeps or replaces a half-typed measure when the service sends %s", async (_, plan, weight) => {
   const { store, type, endPause, answer } = open();
   const { key } = store.get().boxes[0]!;
   type("18in");

@@ -12,13 +12,13 @@ interface BoxAutosaveState {
   boxes: Boxes;
   status: BoxSaveStatus;
   error: string | null;
-  /** What the next save is based on. */
+  /** The revision that the next save is based on. */
   revision: number;
-  /** The boxes of that revision, where they are known. They have the keys of those on screen. */
+  /** The boxes of that revision, if known. They have the same keys as the boxes on screen. */
   base: Boxes | null;
-  /** The service's, as a conflict reported it. */
+  /** The service's revision, as reported by a conflict. */
   conflictRevision: number | null;
-  /** The save that is under way or got no answer. It may have arrived. */
+  /** The save that is in progress or got no response. It may have reached the service. */
   sent: Attempt | null;
 }
 
@@ -29,15 +29,15 @@ export interface BoxSave {
   boxes: WireBox[];
   revision: number;
   key: string;
-  /** It was sent before, so its answer may tell how things stood then. */
+  /** Whether this save was sent before. If so, the response may be outdated. */
   isRepeat: boolean;
 }
 
-/** Boxes that the service may not have, and the save on which they follow. */
+/** Boxes that may not have reached the service, and the unanswered save that has to be resent first. */
 export interface KeptBoxes {
   boxes: WireBox[];
   boxes_revision: number;
-  /** The boxes of that revision, where they are known. */
+  /** The boxes of that revision, if known. */
   base: WireBox[] | null;
   sent: Omit<BoxSave, "isRepeat"> | null;
 }
@@ -45,12 +45,12 @@ export interface KeptBoxes {
 export type BoxSaveResult = { plan: SavedBoxes } | BoxSaveFailure;
 
 export type BoxSaveFailure =
-  /** With the plan as it is now, if that could be read. */
+  /** `now` is the current plan, if it could be fetched. */
   | { error: string; failure: "conflict"; revision: number | null; now?: SavedBoxes }
-  /** A lost save got no answer, and may have arrived all the same. */
+  /** A lost save got no response, but may have reached the service. */
   | { error: string; failure: "refused" | "lost" };
 
-/** Calls back after a time, unless the returned function is called first. */
+/** Runs the callback after a delay. The returned function cancels it. */
 export type Schedule = (callback: () => void, ms: number) => () => void;
 
 const afterTimeout: Schedule = (callback, ms) => {
@@ -60,21 +60,21 @@ const afterTimeout: Schedule = (callback, ms) => {
 
 const PAUSE_MS = 700;
 
-/** A save, and how many edits it holds. */
+/** A save, and the number of edits up to then. */
 type Attempt = Omit<BoxSave, "boxes"> & { boxes: Boxes; edits: number };
 
-/** The numbers that boxes had, and those that they have now. */
+/** The old and new numbers of boxes that have moved. */
 export type NewNumbers = Record<"from" | "to", number[]>;
 
 interface Surroundings {
   schedule?: Schedule;
-  /** Told when a colleague's boxes give others new numbers: the old ones may be written on the cartons. */
+  /** Called when a colleague's changes renumber boxes. The old numbers may already be written on the cartons. */
   onMoved?(numbers: NewNumbers): void;
 }
 
 /**
- * The boxes of one open plan. They are saved whole, a pause after the last edit, one save at a time. What a colleague
- * has saved meanwhile is merged in, unless both have changed the same box.
+ * Holds the boxes of an open plan, and saves them shortly after the last edit. Each save contains all boxes, and only
+ * one runs at a time. A colleague's changes are merged in, unless they conflict.
  */
 export class BoxAutosave {
   readonly #state;
@@ -86,7 +86,7 @@ export class BoxAutosave {
   #inFlight: Promise<void> | null = null;
   #cancelPause = () => {};
 
-  /** `save` never rejects. */
+  /** `save` must return failures instead of rejecting. */
   constructor(
     plan: SavedBoxes,
     save: (save: BoxSave) => Promise<BoxSaveResult>,
@@ -112,7 +112,7 @@ export class BoxAutosave {
     this.#cancelPause = this.#schedule(() => this.#run(), PAUSE_MS);
   }
 
-  /** Saves now what waits. A failure or a conflict is answered as it stands. */
+  /** Saves pending edits now. Returns the resulting state, even after a failure or conflict. */
   async flush(): Promise<BoxAutosaveState> {
     this.#cancelPause();
     if (this.get().status === "unsaved") this.#run();
@@ -124,12 +124,12 @@ export class BoxAutosave {
     if (this.get().status === "failed") this.#run();
   }
 
-  /** Takes the boxes of a plan that arrived, unless it is older or there is unsaved work. */
+  /** Shows the boxes of a fetched plan, unless it is outdated or there are unsaved edits. */
   serverPlan(plan: SavedBoxes): void {
     const { status, revision, boxes } = this.get();
     const arrived = stateOf(plan, boxes);
     if (status !== "saved" || arrived.revision < revision) return;
-    // A measure that is half typed comes back blank, and must stay as it is.
+    // The service returns half-typed measures as blank. Keep them as typed.
     if (arrived.revision > revision || !sameBoxList(asSent(boxes), arrived.boxes)) this.#show(arrived);
   }
 
@@ -137,7 +137,7 @@ export class BoxAutosave {
     return sameBoxList(boxesFromServer(boxes), this.get().boxes);
   }
 
-  /** Takes up boxes that an earlier visit left unsaved. */
+  /** Restores and saves boxes that an earlier visit left unsaved. */
   resume({ sent, ...kept }: KeptBoxes): void {
     if (this.get().status !== "saved" || this.shows(kept.boxes)) return;
     const shown = this.get().boxes;
@@ -151,7 +151,7 @@ export class BoxAutosave {
       edits: this.#edits,
     };
     this.#set({ revision, base, sent: attempt ?? null });
-    // What was typed after that save follows as one of its own.
+    // Edits made after that save need their own save.
     if (sent && !isSame(sent.boxes, kept.boxes)) this.#edits++;
     void this.flush();
   }
@@ -162,7 +162,7 @@ export class BoxAutosave {
     this.#set(stateOf(plan, this.get().boxes));
   }
 
-  /** After a conflict: saves these boxes over the service's. */
+  /** Resolves a conflict by replacing the service's boxes with these. */
   overwrite(): void {
     const { status, conflictRevision, revision } = this.get();
     if (status !== "conflict") return;
@@ -194,7 +194,7 @@ export class BoxAutosave {
   #run(): void {
     const { status, boxes, revision } = this.get();
     if (this.#inFlight || status === "conflict" || this.#isAllAcknowledged) return;
-    // A lost save goes first and unchanged: if it did arrive, any other would be a conflict with it.
+    // Resend a lost save first, unchanged. If it did reach the service, any other save would conflict with it.
     const attempt = this.get().sent ?? {
       boxes,
       revision,
@@ -222,7 +222,8 @@ export class BoxAutosave {
     } else if (isDiscarded) {
       this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
     } else if (result.failure === "conflict") {
-      // A repeated save had not arrived before either, or its key would have brought the answer of then.
+      // This can't be a conflict with an earlier attempt of the same save: the service would have repeated its first
+      // response.
       if (result.now && this.#merge(result.now)) return;
       const conflictRevision = result.now?.boxes_revision ?? result.revision;
       this.#set({ status: "conflict", error: result.error, conflictRevision });
@@ -231,7 +232,7 @@ export class BoxAutosave {
     }
   }
 
-  /** With the boxes on screen as they are at this moment, and shown before anything more is saved. */
+  /** Merges a colleague's boxes with those on screen. Returns false if they conflict. */
   #merge(plan: SavedBoxes): boolean {
     const { base, boxes } = this.get();
     if (!base) return false;

@@ -1,4 +1,4 @@
-/** Each edit gives a new list, in which the boxes that didn't change are the same records as before. */
+/** Each edit returns a new list, in which unchanged boxes are still the same objects. */
 
 import { ungrouped } from "#ui/controls/typed-number.ts";
 import {
@@ -27,7 +27,7 @@ function setBoxUnits(box: ShipmentBox, sku: string, units: number): ShipmentBox 
 export const setUnitsOnBoxes = (boxes: Boxes, keys: readonly string[], sku: string, units: number) =>
   changeBoxes(boxes, keys, (box) => setBoxUnits(box, sku, units));
 
-/** Puts what is still missing of the planned quantity into one box. */
+/** Puts all units of a product that aren't packed yet into one box. */
 export function fillRemaining(boxes: Boxes, key: string, sku: string, planned: number): Boxes {
   const missing = planned - (unitsBySku(boxes).get(sku) ?? 0);
   if (missing <= 0) return boxes;
@@ -41,11 +41,11 @@ export const setBoxField = (
   value: string,
 ) => changeBoxes(boxes, keys, (box) => ({ ...box, [field]: value }));
 
-/** The numbers aren't converted. */
+/** Only changes the unit. The numbers aren't converted. */
 export const setAllUnits = (boxes: Boxes, field: BoxUnit, unit: string): Boxes =>
   boxes.map((box) => (box[field] === unit ? box : { ...box, [field]: unit }));
 
-/** Gives the size and weight of one box to the selected ones, or to all. */
+/** Copies the size and weight of one box to the selected boxes, or to all. */
 export function applyBoxSize(boxes: Boxes, key: string, selection?: ReadonlySet<string>): Boxes {
   const source = boxes.find((box) => box.key === key);
   if (!source) return boxes;
@@ -67,8 +67,8 @@ export function addBoxesLike(boxes: Boxes, key: string, count: number): { boxes:
 }
 
 /**
- * The units of a column from a spreadsheet, with or without its heading. Null for anything else, also for cells beside
- * each other. Three decimals may be thousands.
+ * Parses a column of units copied from a spreadsheet, with or without its heading. Returns null for anything else,
+ * such as cells side by side. "1.000" is rejected because it could mean a thousand.
  */
 export function parsePastedUnits(text: string): number[] | null {
   const lines = text.replaceAll("\r", "").split("\n");
@@ -78,7 +78,7 @@ export function parsePastedUnits(text: string): number[] | null {
   return cells.every((cell) => /^(\d+(\.0{1,2})?)?$/.test(cell)) ? cells.map(Number) : null;
 }
 
-/** From the box with that key downwards. Values beyond the last box are dropped. */
+/** Pastes the values into this box and the ones below it. Extra values are dropped. */
 export function pasteColumn(boxes: Boxes, key: string, sku: string, values: readonly number[]): Boxes {
   const first = boxes.findIndex((box) => box.key === key);
   if (first < 0) return boxes;

@@ -5,12 +5,12 @@ import { capitalize, countOf } from "#shared/format.ts";
 import { boxPlaces, unitsBySku, unitsIn } from "../box.ts";
 import type { NewNumbers } from "./box-autosave.ts";
 
-/** Whoever packs looks at cartons, not at the screen, and may be at the next shipment by then. */
+/** Packers look at their cartons, not at the screen, so these messages stay until someone closes them. */
 const UNTIL_SEEN = { duration: Infinity };
 
 export const unsavedBoxesToast = (planId: string) => `boxes-unsaved:${planId}`;
 
-/** With `open` the message leads to their shipment, which sends them again. */
+/** With `open`, the message links to the shipment, which then resends the boxes. */
 export const tellUnsavedBoxes = (planId: string, description: string | null, open?: () => void) =>
   toast.error("Your last changes to the boxes may not be saved", {
     id: unsavedBoxesToast(planId),
@@ -19,10 +19,10 @@ export const tellUnsavedBoxes = (planId: string, description: string | null, ope
     action: open && { label: "Open the shipment", onClick: open },
   });
 
-/** What the message about each plan says, by SKU. */
+/** The lines of each plan's message about removed products, by SKU. */
 const told = createStore<Readonly<Record<string, ReadonlyMap<string, string>>>>({});
 
-/** A product that is removed leaves the boxes here, but not the cartons. */
+/** Asks the packer to take removed products out of the cartons. They disappear from the boxes on screen automatically. */
 export function tellDropped(
   boxes: readonly Pick<WireBox, "contents">[],
   { id, name, items }: ShipmentPlan,
@@ -32,7 +32,7 @@ export function tellDropped(
   );
   if (dropped.length === 0) return;
   const message = `dropped:${id}`;
-  // In one message, also what is told a little later: of several only the newest can be read.
+  // Add to the open message, because only the newest message is readable.
   const standing = toast.getToasts().some((it) => it.id === message) ? told.get()[id] : undefined;
   const all = new Map(standing);
   for (const [sku, units] of dropped) {

@@ -1,17 +1,17 @@
 import type { WireBox } from "#core/api/records/shipments.ts";
 import { type Boxes, boxesFromServer, boxText, type ShipmentBox, sameBoxList, unitsIn } from "../box.ts";
 
-/** Whether a box may well be the one of `before`: more is put in, and it is weighed, but little is taken out again. */
+/** Whether `box` could be a later version of `before`: products may have been added, but none changed or removed. */
 export const holdsAllOf = (box: ShipmentBox, before: ShipmentBox) =>
   Object.keys(before.contents).every((sku) => unitsIn(box, sku) === unitsIn(before, sku));
 
 /**
- * The service's boxes, each with the key that it has among the `known`: as few boxes as possible count as changed,
- * removed or added. Whoever adds one in the middle copies the box above.
+ * Gives the service's boxes the keys of the matching `known` boxes. It looks for the match with the fewest changed,
+ * removed and added boxes. A box added in the middle is usually a copy of the one above.
  */
 export function followBoxes(known: Boxes, saved: readonly WireBox[]): ShipmentBox[] {
   const boxes = boxesFromServer(saved);
-  // Nearly always: it is the answer to an own save.
+  // The usual case: the service returns the boxes that were just saved.
   if (sameBoxList(known, boxes)) return boxes.map((box, place) => ({ ...box, key: known[place]!.key }));
 
   const [before, now] = [known.map(boxText), boxes.map(boxText)];
@@ -19,7 +19,7 @@ export function followBoxes(known: Boxes, saved: readonly WireBox[]): ShipmentBo
   const changing = (from: number, at: number) =>
     before[from] === now[at] ? 0 : holdsAllOf(boxes[at]!, known[from]!) ? 1 : 2;
 
-  /** What it takes to get from the known boxes to the saved ones, from a place in each to their ends. */
+  /** `costs[from][at]` is the cost of turning the known boxes from `from` on into the saved boxes from `at` on. */
   const costs = [now.map((_, at) => now.length - at).concat(0)];
   for (let from = before.length - 1; from >= 0; from--) {
     const next = costs[0]!;

@@ -5,7 +5,7 @@ import type { BoxAutosave, KeptBoxes } from "./box-autosave.ts";
 
 const measure = z.string().nullable();
 
-/** In the order in which they are sent: a repeated save has to be the same text. */
+/** Keep the fields in the order in which they are sent, because a resent save must be identical. */
 const BOXES = z.array(
   z.object({
     length: measure,
@@ -25,7 +25,7 @@ const KEPT = z.object({
   sent: z.object({ boxes: BOXES, revision: z.number(), key: z.string() }).nullable(),
 });
 
-/** Keeps the boxes on this computer while the service may not have them, and forgets them once it has. */
+/** Keeps the boxes on this computer until the service has saved them. */
 export function keepBoxes(unsent: Unsent | null, planId: string, store: BoxAutosave): void {
   const { status, boxes, revision, base, sent } = store.get();
   const kept: KeptBoxes = {

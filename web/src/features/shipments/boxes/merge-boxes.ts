@@ -4,7 +4,7 @@ import { holdsAllOf } from "./follow-boxes.ts";
 
 const byKey = (boxes: Boxes) => new Map(boxes.map((box) => [box.key, box]));
 
-/** The boxes that aren't in `base`, by the key of the one of `base` that they stand behind. */
+/** Groups the boxes that aren't in `base` by the key of the last `base` box before them. */
 function addedBehind(boxes: Boxes, base: ReadonlyMap<string, ShipmentBox>) {
   let behind = "";
   return Map.groupBy(boxes, ({ key }) => {
@@ -14,9 +14,12 @@ function addedBehind(boxes: Boxes, base: ReadonlyMap<string, ShipmentBox>) {
   });
 }
 
-/** One may weigh a box that the other fills. Null where they differ about it, or where it may be another box. */
+/**
+ * Merges two people's changes to one box, such as its weight and its contents. Returns null if they conflict, or if
+ * it may be a different box.
+ */
 function mergeBox(before: ShipmentBox, own: ShipmentBox, saved: ShipmentBox): ShipmentBox | null {
-  // A number that one has typed isn't in the unit that the other has chosen.
+  // A number typed in one unit would be wrong in another.
   const areInOneUnit = own.dimension_unit === saved.dimension_unit && own.weight_unit === saved.weight_unit;
   if (!areInOneUnit || !holdsAllOf(saved, before)) return null;
   const merged = keepEdits(own, before, saved);
@@ -25,8 +28,8 @@ function mergeBox(before: ShipmentBox, own: ShipmentBox, saved: ShipmentBox): Sh
 }
 
 /**
- * What two people made of the boxes in `base`: `own` on this screen and `saved` at the service. Null where they differ
- * about one.
+ * Merges two people's changes to the boxes in `base`: `own` from this screen and `saved` from the service. Returns
+ * null if they conflict.
  */
 export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): Boxes | null {
   const [known, mine, theirs] = [byKey(base), byKey(own), byKey(saved)];
@@ -49,7 +52,10 @@ export function mergeBoxes(base: Boxes, own: Boxes, saved: Boxes): Boxes | null 
 
 type Items = readonly { seller_sku: string }[];
 
-/** Without the units of products that left the plan: a box that only lost those was changed by nobody. */
+/**
+ * Leaves out products that are no longer in the plan, so that removing a product doesn't count as a change to its
+ * boxes.
+ */
 export const ofItems = (boxes: Boxes, items: Items): ShipmentBox[] =>
   boxes.map((box) => ({
     ...box,

@@ -37,16 +37,16 @@ function failedSave(failure: unknown): BoxSaveFailure {
 
 type PlanEntry = ReturnType<typeof usePlanEntry>;
 
-/** Nothing more is saved until the person acts. */
+/** Whether saving has stopped because of a failure or a conflict. */
 export const isStuck = (status: BoxSaveStatus) => status === "failed" || status === "conflict";
-/** What got no answer is sent again by itself. */
+/** Saves that got no response are retried automatically. */
 const needsPerson = ({ status, sent }: ReturnType<BoxAutosave["get"]>) => isStuck(status) && !sent;
 
-/** Saves what waits. Where that fails it says so, and answers false. */
+/** Saves pending edits. If that fails, shows an error and returns false. */
 export async function saveBoxesFirst(
   store: BoxAutosave,
   otherwise = "The boxes aren't saved yet: retry or discard first.",
-  /** From a step that doesn't show them. */
+  /** Opens the step with the boxes. Needed in steps that don't show them. */
   goToBoxes?: () => void,
 ): Promise<boolean> {
   const { status } = await store.flush();
@@ -61,11 +61,13 @@ interface OpenBoxes {
   store: BoxAutosave;
 }
 
-/** Boxes that are still being saved after their page was left. Whoever comes back meanwhile goes on with them. */
+/**
+ * Boxes that are still being saved after the user left their page. If the user returns, the page continues with them.
+ */
 const left = createStore<readonly OpenBoxes[]>([]);
 const takeBack = (boxes: OpenBoxes) => left.set(left.get().filter((it) => it !== boxes));
 
-/** Boxes with their own way to the service: it may outlast the page that shows them. */
+/** Creates boxes that can still be saved after their page is closed. */
 function openBoxes(plan: ShipmentPlan, entry: PlanEntry): OpenBoxes {
   const workspaceId = workspaceInUse();
   async function save({ boxes, revision, key, isRepeat }: BoxSave): Promise<BoxSaveResult> {
@@ -80,7 +82,7 @@ function openBoxes(plan: ShipmentPlan, entry: PlanEntry): OpenBoxes {
     } catch (error) {
       const result = failedSave(error);
       if (result.failure !== "conflict") return result;
-      const now = await entry.fetchAfresh().catch(() => undefined);
+      const now = await entry.fetchLatest().catch(() => undefined);
       if (now) tellDropped(boxes, now);
       return { ...result, now };
     }
@@ -89,7 +91,7 @@ function openBoxes(plan: ShipmentPlan, entry: PlanEntry): OpenBoxes {
   return { planId: plan.id, isCurrent: rememberSession(), store };
 }
 
-/** The boxes of the plan that a page shows. Only those who subscribe to the store are redrawn by an edit. */
+/** Loads and saves the boxes of the open plan. An edit only rerenders components that subscribe to the store. */
 export function useBoxAutosave(plan: ShipmentPlan) {
   const entry = usePlanEntry(plan.id);
   const [opened] = useState(
@@ -99,7 +101,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   const { store } = opened;
   const status = useSyncExternalStore(store.subscribe, () => store.get().status);
 
-  // What arrived while there was unsaved work is offered again.
+  // Once everything is saved, show what arrived while there were unsaved edits.
   const isSaved = status === "saved";
   useEffect(() => {
     if (!isSaved) return;
@@ -131,7 +133,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
     };
   }, [opened, store, unsent, id, navigate]);
   const sent = useSyncExternalStore(store.subscribe, () => store.get().sent);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each save, not with each key
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs on each save, not on each keystroke
   useEffect(() => keepBoxes(unsent, id, store), [store, unsent, id, status, sent]);
 
   useEffect(() => {
@@ -145,7 +147,7 @@ export function useBoxAutosave(plan: ShipmentPlan) {
 
   return {
     store,
-    /** For a plan that is gone: nothing more is saved or asked. */
+    /** Call this after deleting the plan. Its boxes are then neither saved nor asked about. */
     abandon() {
       store.discard(plan);
       releaseGuard();
@@ -155,13 +157,13 @@ export function useBoxAutosave(plan: ShipmentPlan) {
 
 async function saveOnLeaving(opened: OpenBoxes, unsent: Unsent | null, openAgain: () => void): Promise<void> {
   const { store, planId } = opened;
-  // Whoever leaves such boxes was asked and has given them up, unless their session was ended for them.
+  // The user has already chosen to discard these boxes, unless the session ended unexpectedly.
   if (needsPerson(store.get()) && !wasSessionCutOff()) return unsent?.set(planId, null);
   const saving = store.flush();
   keepBoxes(unsent, planId, store);
   left.set([...left.get(), opened]);
   const { status, error } = await saving;
-  // Their page has taken them back.
+  // The user has returned to the page, which now takes care of the boxes.
   if (!left.get().includes(opened)) return;
   takeBack(opened);
   keepBoxes(unsent, planId, store);

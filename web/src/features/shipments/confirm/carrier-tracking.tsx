@@ -17,18 +17,20 @@ interface CarrierTrackingProps {
 
 const fieldId = ({ id }: TrackedLoad) => `tracking-${id}`;
 
-/** For a carrier of one's own. */
+/** Collects tracking numbers if the user ships with their own carrier. */
 export function CarrierTracking({ plan, shipment, numbers, gate }: CarrierTrackingProps) {
   const [entered, setEntered] = useState<string>();
   const loads = trackedLoads(plan, shipment);
-  // What others have sent since isn't put back.
+  // Send only edited numbers, so that a colleague's newer ones aren't overwritten.
   const typed = loads.flatMap((load) => {
     const text = numbers.textOf(load).trim();
     return text && text !== load.stored ? { box_id: load.id, tracking_id: text } : [];
   });
   if (loads.length === 0) return null;
 
-  /** A scanner ends each number with Enter, which mustn't send them. The next scan replaces a doubtful one. */
+  /**
+   * Scanners press Enter after each number, which must not submit the form. The next scan replaces a doubtful number.
+   */
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>, load: TrackedLoad): void {
     if (event.key !== "Enter") return;
     event.preventDefault();

@@ -14,7 +14,7 @@ const openReady = (opening?: Parameters<typeof openPlan>[2]) =>
   openPlan("Best sellers", "?step=confirm", opening);
 const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
 
-test("a draft goes all the way to its labels and its tracking, each step sent once", async () => {
+test("takes a draft all the way to labels and tracking, sending each step once", async () => {
   const page = await openReady();
   await page.user.dblClick(button("Send to Amazon"));
   await page.settled();
@@ -59,12 +59,12 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   await signInAgain(page);
   expect(field(/^Box 2 · FBA/).value).toBe("1Z8");
 
-  // The first number may have been corrected elsewhere.
+  // The first number isn't sent again, because a colleague may have corrected it.
   await page.press("Send tracking");
   expect(page.sent("POST */tracking").at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z8" }] });
 });
 
-/** Two shipments of seven boxes that wait for the numbers of one's own carrier. */
+/** Opens a plan with two shipments of seven boxes each, which still need tracking numbers. */
 async function openParcels() {
   const page = await openPlan("Seasonal", "?step=confirm");
   const workspace = page.control.service.workspaces.get(WORKSPACES.live.id)!;
@@ -84,12 +84,12 @@ async function openParcels() {
   });
 }
 
-test("each number that is scanned reaches its box, though one is read twice and one is Amazon's", async () => {
+test("puts each scanned number in its box, even after a double scan or a scan of Amazon's label", async () => {
   const page = await openParcels();
   const numbers = Array.from({ length: 14 }, (_, index) => `1Z${index + 10}`);
   await page.user.click(field("Box 1 · FBA1U1"));
   await page.scan(...numbers.slice(0, 8), numbers[7]!);
-  screen.getByRole("textbox", { name: /^Box 9/, description: "Box 8 has this number already." });
+  screen.getByRole("textbox", { name: /^Box 9/, description: "Box 8 already has this number." });
   await page.scan("FBA1U9");
   screen.getByRole("textbox", { name: /^Box 9/, description: /^This is Amazon's box label/ });
   await page.scan(...numbers.slice(8), numbers[13]!);
@@ -102,7 +102,7 @@ test("each number that is scanned reaches its box, though one is read twice and 
   expect((await page.stored()).boxes.map((box) => box.tracking_id)).toEqual(numbers);
 });
 
-test("a number that is corrected with Enter leads past those that are there already", async () => {
+test("skips boxes that already have a number after a correction", async () => {
   const page = await openParcels();
   await page.user.click(field(/^Box 1 /));
   await page.scan("1Z10", "1Z11", "1Z12");
@@ -110,7 +110,7 @@ test("a number that is corrected with Enter leads past those that are there alre
   expect(page.numbers().slice(0, 5)).toEqual(["1Z9", "1Z11", "1Z12", "1Z13", ""]);
 });
 
-test("a carrier's one number for all boxes can be sent, but no number of Amazon's", async () => {
+test("accepts one tracking number for several boxes, but not Amazon's box ID", async () => {
   const page = await openParcels();
   await page.user.type(field(/^Box 1 /), "1Z9");
   await page.user.type(field(/^Box 2 /), "1Z9{Enter}");
@@ -122,7 +122,7 @@ test("a carrier's one number for all boxes can be sent, but no number of Amazon'
   expect((await page.stored()).boxes.map((box) => box.tracking_id).slice(0, 3)).toEqual(["1Z9", "1Z9", null]);
 });
 
-test("a plan isn't sent past a ship-from address that is typed, but not saved", async () => {
+test("doesn't send a plan while its ship-from address has unsaved changes", async () => {
   const page = await openReady();
   await page.press("Change");
   await page.user.type(field(/^City/), " Heights");
@@ -135,7 +135,7 @@ test("a plan isn't sent past a ship-from address that is typed, but not saved", 
   expect(page.sent("POST */amazon/create")).toHaveLength(1);
 });
 
-test("a weight that can't be right is named before sending, which it doesn't hold up", async () => {
+test("warns about an impossible weight before sending, but doesn't prevent it", async () => {
   const page = await openReady();
   const { boxes, boxes_revision: expected_revision } = page.plan;
   const light = boxes.map((box) => ({ ...box, weight: 0.1 }));
@@ -145,7 +145,7 @@ test("a weight that can't be right is named before sending, which it doesn't hol
   expect(button("Send to Amazon").disabled).toBe(false);
 });
 
-test("a plan goes out once one's own boxes are saved", async () => {
+test("waits for the boxes to be saved before sending a plan", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   const save = page.hold("PUT */boxes");
   await page.user.type(field("Weight of box 1"), "1");
@@ -156,7 +156,7 @@ test("a plan goes out once one's own boxes are saved", async () => {
   expect(page.sent("POST */amazon/*")).toHaveLength(1);
 });
 
-test("a press while the boxes' last save is lost leads back to them", async () => {
+test("doesn't send a plan if the last save of its boxes got no response", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   const save = page.hold("PUT */boxes");
   await page.user.type(field("Weight of box 1"), "1");
@@ -168,7 +168,7 @@ test("a press while the boxes' last save is lost leads back to them", async () =
   expect(page.sent("POST */amazon/*")).toEqual([]);
 });
 
-test("a plan that is cancelled late leaves the settings open that were opened since", async () => {
+test("keeps the settings open when a slow cancellation finishes", async () => {
   const page = await openReady();
   await page.press("Send to Amazon");
   await page.press("More shipment actions");
@@ -187,12 +187,12 @@ test.each([
     { workspace: "demo" },
     "Amazon actions need your own seller account: a Demo Workspace can draft shipments but not send them",
   ],
-] as const)("sending is closed to %j", async (opening, title) => {
+] as const)("disables sending for %j", async (opening, title) => {
   await openReady(opening);
   expect(button("Send to Amazon")).toMatchObject({ disabled: true, title });
 });
 
-test("an unknown creation is settled by a person", async () => {
+test("asks the user whether Amazon created the plan if the outcome is unknown", async () => {
   const page = await openReady();
   page.control.flip({ amazon: ["unknown", "unknown", "accepted"] });
   await page.press("Send to Amazon");
@@ -205,7 +205,7 @@ test("an unknown creation is settled by a person", async () => {
   page.main.getByRole("heading", { name: "Choose how Amazon groups your products" });
 });
 
-test("what Amazon refuses, denies or still works on is said, and nothing is sent again", async () => {
+test("reports steps that Amazon refuses, denies or is still processing, and doesn't resend them", async () => {
   const page = await openPlan("Wholesale");
   page.control.flip({ amazon: ["permission_missing", "permission_missing", "refused", "in_progress"] });
   await page.press("Confirm and send boxes");
@@ -222,7 +222,7 @@ test("what Amazon refuses, denies or still works on is said, and nothing is sent
   expect(new Set(page.sent("POST */packing").map(({ headers }) => JSON.stringify(headers))).size).toBe(4);
 });
 
-test("after a lost answer the page shows the stage that the plan has reached", async () => {
+test("shows the plan's new stage even if the response was lost", async () => {
   const page = await openReady();
   const lost = page.hold("POST */create");
   await page.press("Send to Amazon");
@@ -231,7 +231,7 @@ test("after a lost answer the page shows the stage that the plan has reached", a
   expect(page.sent("POST */create")).toHaveLength(1);
 });
 
-test("freight is quoted with its pallets, and a choice goes with its option", async () => {
+test("requests quotes for the pallets, and drops a choice once its option is gone", async () => {
   const page = await openPlan("Seasonal");
   await page.user.click(field(/^Less than truckload/));
   await page.press("Get transportation options");
@@ -262,7 +262,7 @@ test("freight is quoted with its pallets, and a choice goes with its option", as
   expect(page.sent("POST */transport")).toEqual([]);
 });
 
-test("freight follows what a colleague had quoted, but for what was typed here", async () => {
+test("takes over the freight details of a colleague's quote, but keeps what was typed here", async () => {
   const page = await openPlan("Seasonal");
   await page.user.type(field(/^Contact name/), " B");
   const { value } = field(/^Contact name/);
@@ -285,7 +285,7 @@ test("freight follows what a colleague had quoted, but for what was typed here",
   });
 });
 
-test("card, packing list and plan name one warehouse for each box", async () => {
+test("shows the same warehouse for a box on its card, on the packing list and in the plan", async () => {
   const page = await openPlan("Seasonal");
   await page.press("Get transportation options");
   for (const radio of screen.getAllByLabelText(/^UPS/)) await page.user.click(radio);
@@ -306,7 +306,7 @@ test("card, packing list and plan name one warehouse for each box", async () => 
   expect(onCards).toEqual(stored);
 });
 
-test("each shipment's thermal labels are for its own carrier", async () => {
+test("chooses the thermal label format for each shipment's carrier", async () => {
   const page = await openPlan("Seasonal");
   const solutions = ["AMAZON_PARTNERED_CARRIER", "USE_YOUR_OWN_CARRIER"];
   act(() => {
@@ -323,7 +323,7 @@ test("each shipment's thermal labels are for its own carrier", async () => {
   expect(papers().map(({ value }) => value)).toEqual(["PackageLabel_Letter_6", "PackageLabel_Letter_6"]);
 });
 
-test("a box that no 2D barcode can hold is named, and the others are printed", async () => {
+test("names a box whose contents don't fit in a 2D barcode, and prints the others", async () => {
   const page = await openPlan("Restock");
   const [box] = page.plan.boxes;
   const boxes = ["AMZN".repeat(900), "AMZN", "AMZN"].map((content_2d, index) => ({
@@ -344,7 +344,7 @@ test("a box that no 2D barcode can hold is named, and the others are printed", a
   screen.getByText(/^Box 1: Too much data/);
 });
 
-test("whoever may not send can't type what only goes with a step to Amazon", async () => {
+test("disables freight and tracking fields for users who can't send to Amazon", async () => {
   const page = await openPlan("Seasonal", "", { role: "analyst" });
   const { value } = field(/^Contact name/);
   await page.user.type(field(/^Contact name/), "x");
@@ -362,7 +362,7 @@ test("whoever may not send can't type what only goes with a step to Amazon", asy
   expect(field("Box 1 · U1").value).toBe("");
 });
 
-test("a document's window opens at the press, and closes when no file comes", async () => {
+test("opens a document's window right away, and closes it if the download fails", async () => {
   const page = await openPlan("Restock");
   const close = vi.fn();
   vi.stubGlobal(
@@ -376,7 +376,7 @@ test("a document's window opens at the press, and closes when no file comes", as
   await expect.poll(() => close).toHaveBeenCalledOnce();
 });
 
-test("a document can be saved for as long as its window is open", async () => {
+test("lets the user save a document as long as its window is open", async () => {
   const page = await openPlan("Restock");
   const viewer = { closed: false, location: { replace: vi.fn() } };
   vi.stubGlobal("open", () => viewer);
@@ -390,7 +390,7 @@ test("a document can be saved for as long as its window is open", async () => {
   expect(release).toHaveBeenCalledOnce();
 });
 
-test("a double click that began on the stage before sends no boxes", async () => {
+test("ignores the second click of a double-click from the previous stage", async () => {
   const page = await openPlan("Best sellers", "?step=confirm");
   await page.press("Send to Amazon");
   fireEvent.click(screen.getAllByRole("button", { name: "Confirm and send boxes" })[0]!, { detail: 2 });
@@ -398,7 +398,7 @@ test("a double click that began on the stage before sends no boxes", async () =>
   expect(page.sent("POST */amazon/packing")).toEqual([]);
 });
 
-test("a shipment goes out after the removal of a product that was just pressed", async () => {
+test("waits for a product to be removed before sending a shipment", async () => {
   const page = await openPlan("Best sellers", "?step=products");
   const removal = page.hold("DELETE */items/*");
   await page.press(/^Remove/);
@@ -409,7 +409,7 @@ test("a shipment goes out after the removal of a product that was just pressed",
   expect(page.sent("POST */amazon/*")).toHaveLength(1);
 });
 
-test("a shipment isn't sent if the last choice couldn't be saved", async () => {
+test("doesn't send a shipment if the last choice couldn't be saved", async () => {
   const page = await openPlan("Best sellers", "?step=products");
   page.control.fault({ path: "/shipments/*", method: "PATCH", status: 500, times: 1 });
   const choice = page.hold("PATCH */items/*");

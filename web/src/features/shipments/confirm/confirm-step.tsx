@@ -32,12 +32,12 @@ interface ConfirmStepProps {
   onBack(): void;
 }
 
-/** Shows the panel of the stage that the latest plan is in. Only the service moves a plan on. */
+/** Shows the panel for the plan's current stage. Only the service can change the stage. */
 export function ConfirmStep({ plan, store, tracking, onBack }: ConfirmStepProps) {
   const { stage, operation, creation } = plan;
   const { canSend, isDemo } = useShipmentRoles();
   const runner = useAmazonStep(plan.id, (step) => {
-    // These two steps take what is saved to Amazon.
+    // These two steps send the saved plan to Amazon, so all edits must be saved first.
     if (step === "create" && !areAllSaved([UNSAVED_ADDRESS])) return false;
     return (step !== "create" && step !== "packing") || saveBoxesFirst(store, undefined, onBack);
   });

@@ -6,11 +6,11 @@ const line = (amount?: number, code?: string) => ({ value: { amount, code } });
 test.each([
   [{ fees: [line(10), line(5, "CAD")], discounts: [line(2, "USD"), line()] }, "$8.00 + CA$5.00"],
   [{ fees: [line()] }, "No fee"],
-])("fees are totalled by currency: %$", (option, text) => {
+])("adds up fees by currency (%$)", (option, text) => {
   expect(feeText(option)).toBe(text);
 });
 
-test("of two equal fees the first is the lowest", () => {
+test("picks the first of two equal fees as the lowest", () => {
   const options = [{ fees: [line(1)] }, { fees: [line(0.1), line(0.2)] }, { fees: [line(0.3)] }];
   expect(lowestFee(options)).toBe(options[1]);
 });

@@ -2,7 +2,7 @@ import type { FeeLine, PricedOption } from "#core/api/records/shipments.ts";
 import { sum } from "#shared/arithmetic.ts";
 import { formatCurrency } from "#shared/format.ts";
 
-/** Fees less discounts, by currency, in the order in which those are met. */
+/** Returns fees minus discounts for each currency, in order of appearance. */
 function feeTotals({ fees, discounts }: PricedOption): Map<string, number> {
   const totals = new Map<string, number>();
   const add = (sign: number, { value }: FeeLine) => {
@@ -20,9 +20,9 @@ export const feeText = (option: PricedOption): string =>
     .map(([currency, total]) => formatCurrency(total, currency) ?? "Unknown")
     .join(" + ") || "No fee";
 
-/** Whatever the currencies. */
+/** Ignores currencies. */
 export const feeSum = (option: PricedOption) => sum([...feeTotals(option).values()]);
 
-/** The first of those that cost least. */
+/** Returns the cheapest option. If several cost the same, returns the first. */
 export const lowestFee = <Option extends PricedOption>(options: readonly Option[]): Option | undefined =>
   options.toSorted((a, b) => feeSum(a) - feeSum(b))[0];

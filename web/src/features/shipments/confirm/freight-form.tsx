@@ -22,7 +22,7 @@ const MODES = [
   { value: "LTL", label: "Less than truckload (LTL)", hint: "Pallets by freight carrier" },
 ] as const;
 
-/** What Amazon refuses comes back as the step's failure. */
+/** The form validates nothing itself. If Amazon refuses a value, the step fails with Amazon's message. */
 export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<FreightValues> {
   const usualShipFrom = useShipmentDefaults().data?.ship_from;
   return useForm({
@@ -37,7 +37,7 @@ export function useFreightForm({ plan, gate }: StagePanelProps): FormHandle<Frei
 interface FreightFormProps {
   form: FormHandle<FreightValues>;
   gate: Gate;
-  /** Then the next step is to choose among the options. */
+  /** Whether there are options to choose from. If so, requesting new ones is no longer the main action. */
   hasOptions: boolean;
 }
 

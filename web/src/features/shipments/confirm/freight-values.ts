@@ -69,7 +69,7 @@ export function freightValues(
   };
 }
 
-/** Only what the chosen mode uses is sent. */
+/** Includes only the fields that the chosen mode uses. */
 export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight }: FreightValues) {
   const isLtl = mode === "LTL";
   return {
@@ -87,7 +87,7 @@ export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight 
 
 const meaningOf = (value: unknown) => toNumberOrNull(value) ?? value;
 
-/** The plan keeps its pallets without their units, and as the service writes numbers. */
+/** Makes freight details comparable: the plan stores pallets without units, and may format numbers differently. */
 const loadOf = ({ pallets, freight_class, declared_value }: FreightDetails) => ({
   pallets: pallets?.map((pallet) => [
     ...PALLET_FIELDS.map((field) => meaningOf(pallet[field])),
@@ -97,7 +97,7 @@ const loadOf = ({ pallets, freight_class, declared_value }: FreightDetails) => (
   declared_value: meaningOf(declared_value),
 });
 
-/** Whether the plan's options were made for what the form holds. */
+/** Whether the plan's transportation options were quoted for the current form values. */
 export function isQuoted(
   values: FreightValues,
   { shipping_mode, ready_to_ship, contact, freight }: ShipmentPlan,

@@ -25,7 +25,7 @@ const ASKS = {
   },
 };
 
-/** For options that didn't come with the step before. */
+/** Lets the user request options that the previous step didn't return. */
 export const AskOptionsPanel = ({ gate, step }: { gate: Gate; step: keyof typeof ASKS }) => (
   <Panel title={ASKS[step].title} bodyClassName={`${BODY} justify-items-start`}>
     <p className={INTRO}>{ASKS[step].text}</p>

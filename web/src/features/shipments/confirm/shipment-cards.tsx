@@ -21,7 +21,7 @@ interface ShipmentCardsProps {
   tracking: TrackingNumbers;
 }
 
-/** One card for each of Amazon's shipments. Its controls follow the role alone. */
+/** Shows a card for each of Amazon's shipments. The user's role decides which controls are enabled. */
 export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsProps) {
   const { shipments, box_mapping_issues: mappingIssues } = plan;
   const { canDraft, canSend } = useShipmentRoles();
@@ -80,7 +80,7 @@ export function ShipmentCards({ plan, runner, isBusy, tracking }: ShipmentCardsP
   );
 }
 
-/** Thermal labels are printed for whoever collects the boxes. */
+/** Amazon-partnered carriers need a different thermal label format. */
 const THERMAL = { own: "PackageLabel_Thermal_NonPCP", partnered: "PackageLabel_Thermal" };
 
 const paperFor = ({ shipping_solution }: InboundShipment, usual: string) =>

@@ -18,7 +18,7 @@ import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../shipment-choices.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
 import type { ShipmentDocuments } from "./use-shipment-document.ts";
 
-/** What is chosen for printing labels, on all cards at once. */
+/** The label settings that all shipment cards share. */
 export interface LabelChoices {
   paper: string;
   pallets: string;
@@ -31,7 +31,7 @@ interface LabelsRowProps {
   onChange(change: Partial<LabelChoices>): void;
 }
 
-/** Asks Amazon for its labels and its bill of lading. */
+/** Requests labels and the bill of lading from Amazon. */
 export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChange }: LabelsRowProps) {
   const id = useId();
   const shipment_id = shipment.id;

@@ -3,11 +3,11 @@ import type { AmazonStep, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { AmazonActionButton } from "../parts/amazon-action-button.tsx";
 import type { AmazonStepRunner } from "../parts/use-amazon-step.ts";
 
-/** Whether and how a panel may send steps to Amazon. */
+/** Decides whether a panel can send steps to Amazon. */
 export interface Gate {
   runner: AmazonStepRunner;
   isClosed: boolean;
-  /** Why this person can send none, here. */
+  /** Why the user can't send steps here. */
   reason?: string;
 }
 
@@ -22,7 +22,6 @@ interface StepButtonProps extends ComponentProps<typeof AmazonActionButton> {
   body?: object;
 }
 
-/** Sends one step. */
 export const StepButton = ({
   gate: { runner, isClosed, reason },
   step,
@@ -34,7 +33,7 @@ export const StepButton = ({
     pending={runner.pending === step}
     disabled={isClosed || disabled}
     title={reason}
-    // The second half of a double click may land on a button of the next stage.
+    // Ignore the second click of a double-click: it may land on a button of the next stage.
     onClick={({ detail }) => detail < 2 && runner.run(step, body)}
     {...attributes}
   />

@@ -23,7 +23,7 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
   );
   const hasOptions = plan.transport_options.length > 0;
   const [isReviewing, setReviewing] = useState(false);
-  // Options get new ids whenever they are asked for: a choice counts only while its option exists.
+  // Options get new IDs with each request, so a choice only counts while its option exists.
   const carriages = plan.shipments.map((shipment) => {
     const options = plan.transport_options.filter(
       ({ shipmentId }) => shipmentId === shipment.amazon_shipment_id,
@@ -72,7 +72,7 @@ export function TransportationPanel({ plan, gate }: StagePanelProps) {
 
 interface TransportConfirmDialogProps {
   carriages: readonly Carriage[];
-  /** Else the carriers would be booked for another day or another load than the page shows. */
+  /** If false, carriers would be booked for a different day or load than the page shows. */
   isQuoted: boolean;
   runner: AmazonStepRunner;
   onClose(): void;
@@ -80,7 +80,7 @@ interface TransportConfirmDialogProps {
 
 function TransportConfirmDialog({ carriages, isQuoted, runner, onClose }: TransportConfirmDialogProps) {
   const missing = !isQuoted
-    ? "Amazon made these options for other details than you have entered now. Get new transportation options first."
+    ? "These options are for the details you had entered before. Get new transportation options first."
     : !carriages.every(({ chosen }) => chosen) && "Choose a carrier for every shipment first.";
   const selections = carriages.map(({ shipment, chosen }) => ({
     shipment_id: shipment.id,

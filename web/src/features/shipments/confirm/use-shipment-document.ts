@@ -8,7 +8,7 @@ const LOOK_MS = 1000;
 
 export type ShipmentDocuments = ReturnType<typeof useShipmentDocument>;
 
-/** Amazon's PDFs of a plan, one at a time. */
+/** Opens or downloads a plan's PDFs from Amazon, one at a time. */
 export function useShipmentDocument(planId: string) {
   const read = useWrite({
     send: ([shipmentId, kind]: [string, ShipmentDocumentKind]) =>
@@ -17,15 +17,16 @@ export function useShipmentDocument(planId: string) {
   });
 
   async function open(shipmentId: string, kind: ShipmentDocumentKind, mode: "view" | "download") {
-    // At the press: a window that is asked for when the file has arrived is refused without a word.
+    // Open the window right away. After the download, the browser would silently block it as a pop-up.
     const viewer = mode === "view" ? window.open("", "_blank", "width=900,height=700") : null;
     const file = await read.runAsync([shipmentId, kind]).catch(() => viewer?.close());
     if (!file) return;
     if (!viewer) return downloadBlob(file.blob, file.filename ?? `${kind}.pdf`);
-    // Whatever the answer calls itself, it must not become a page with this window's rights.
+    // Always treat the file as a PDF. As HTML, it could run scripts with this window's permissions.
     const url = URL.createObjectURL(new Blob([file.blob], { type: "application/pdf" }));
     viewer.location.replace(url);
-    // Its window can save the document for as long as it is open, and tells nobody when it closes.
+    // The user can save the document while its window is open. No event reports that it was closed, so check
+    // regularly.
     const look = setInterval(() => {
       if (!viewer.closed) return;
       clearInterval(look);

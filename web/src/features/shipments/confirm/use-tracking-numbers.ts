@@ -11,14 +11,14 @@ export const boxesIn = ({ boxes, shipments }: ShipmentPlan, { id }: InboundShipm
   boxes.filter(({ shipment_id }) => (shipment_id ? shipment_id === id : shipments.length === 1));
 
 export interface TrackedLoad {
-  /** Amazon's id of the box, or the shipment's own for freight, which has one number. */
+  /** Amazon's ID of the box. Freight has one number for the whole shipment, so this is the shipment's ID. */
   id: string;
   name: string;
   label: string;
   stored: string;
 }
 
-/** What a carrier of one's own gives numbers to. */
+/** Returns everything that needs a tracking number from the user's own carrier. */
 export function trackedLoads(plan: ShipmentPlan, shipment: InboundShipment): TrackedLoad[] {
   if (!isOpen(plan) || isPartnered(shipment.shipping_solution) || !shipment.confirmation_id) return [];
   if (isFreight(shipment))
@@ -37,16 +37,18 @@ export function trackedLoads(plan: ShipmentPlan, shipment: InboundShipment): Tra
 
 export type TrackingNumbers = ReturnType<typeof useTrackingNumbers>;
 
-/** The tracking numbers of a plan, as sent or as typed since. They outlast a look at another step. */
+/**
+ * Returns a plan's tracking numbers, including those that haven't been sent yet. They are kept when the step changes.
+ */
 export function useTrackingNumbers(plan: ShipmentPlan) {
   const [typed, setTyped] = useState<ReadonlyMap<string, string>>(new Map());
   const loads = plan.shipments.flatMap((shipment) => trackedLoads(plan, shipment));
-  // What has been sent follows the plan again.
+  // Once a typed number has been sent, show the plan's number again.
   const sent = loads.filter(({ id, stored }) => typed.get(id)?.trim() === stored);
   if (sent.length > 0) setTyped(new Map([...typed].filter(([id]) => !sent.some((load) => load.id === id))));
   const isTyped = ({ id }: TrackedLoad) => Boolean(typed.get(id)?.trim());
   const isUnsent = loads.some(isTyped);
-  // Each shipment's are sent by themselves, and those of the last one on the page are easily taken for all.
+  // Name the shipments, because each has its own Send button. It's easy to think that one button sends everything.
   const unsent = plan.shipments.filter((shipment) => trackedLoads(plan, shipment).some(isTyped));
   const what = `the tracking numbers of ${unsent.map((it) => it.confirmation_id).join(" and ")}`;
   useLeaveGuard(isUnsent, what);
@@ -62,17 +64,17 @@ export function useTrackingNumbers(plan: ShipmentPlan) {
   return {
     textOf,
     type: ({ id }: TrackedLoad, text: string) => setTyped(new Map(typed).set(id, text)),
-    /** The next one without a number, also of the next shipment. */
+    /** Returns the next box without a number, even if it's in the next shipment. */
     nextEmpty: ({ id }: TrackedLoad) =>
       loads.slice(loads.findIndex((load) => load.id === id) + 1).find((load) => !textOf(load).trim()),
-    /** Why a scanned number is hardly this one's. */
+    /** Returns why a number probably doesn't belong to this box. */
     doubtAbout(load: TrackedLoad): string | undefined {
       const number = textOf(load).trim();
       if (!number || number === load.stored) return;
       if (plan.boxes.some(({ amazon_box_id }) => amazon_box_id === number))
         return "This is Amazon's box label. Scan the carrier's.";
       const other = loads.find((it) => it.id !== load.id && textOf(it).trim() === number);
-      return other && `${other.name} has this number already.`;
+      return other && `${other.name} already has this number.`;
     },
   };
 }

@@ -4,7 +4,7 @@ import { Bullets } from "#ui/display/bullets.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { PlanNote } from "../parts/plan-parts.tsx";
 
-/** What Amazon is doing with the plan, or why it couldn't. */
+/** Shows what Amazon is doing with the plan, or why a step failed. */
 export function OperationBanner({ plan, outcome }: { plan: ShipmentPlan; outcome?: AmazonStepOutcome }) {
   const { operation, last_error } = plan;
   const label = operationLabel(operation.name);

@@ -51,7 +51,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
       confirmLabel="Delete the draft"
       pending={remove.pending}
       onConfirm={() => remove.run(undefined, { onSuccess: leave })}
-      // The deleted draft must not stay on screen.
+      // Keep the dialog open while deleting, or the deleted draft would stay on screen.
       onClose={() => remove.pending || onClose()}
     >
       This deletes its {formatInteger(plan.items.length)} products ({formatInteger(plannedUnits(plan.items))}{" "}
@@ -61,7 +61,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
   );
 }
 
-/** However it ends, it leads to the copy. Only an outage leaves it standing, with the name. */
+/** Opens the copy, even if renaming it fails. Only an outage keeps the dialog open, with the typed name. */
 export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(): void }) {
   const navigate = useAppNavigate();
   const [, update] = usePlanChoices(copy);
@@ -86,7 +86,7 @@ export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(
       onConfirm={confirm}
       onClose={open}
     >
-      <p>A new draft with the same products, boxes and settings. Give it a name you'll recognise.</p>
+      <p>A new draft with the same products, boxes and settings. Give it a name you'll recognize.</p>
       <Input
         aria-label="Name of the copy"
         autoComplete="off"

@@ -12,13 +12,13 @@ import { useForm } from "#ui/form/use-form.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Section } from "#ui/page/section.tsx";
 import { Fact, FactsList } from "#ui/page/surface.tsx";
-import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
+import { LabeledCheckbox } from "../parts/labeled-checkbox.tsx";
 import { usePlanWriteOptions } from "../parts/use-plan-writes.ts";
 import { useShipmentRoles } from "../parts/use-shipment-roles.ts";
 import { sentAddress, type TypedAddress, typedAddress } from "../preferences/defaults-form.ts";
 import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 
-/** What the form of the address calls its edits. */
+/** How messages refer to unsaved edits in the address form. */
 export const UNSAVED_ADDRESS = "this address";
 
 const SHIP_FROM_PANEL_FIELDS = [
@@ -99,9 +99,9 @@ export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
           onSaved={(ship_from) => isForEveryDraft && defaults && saveDefault.run({ ship_from })}
           onClose={close}
         >
-          <LabelledCheckbox checked={isForEveryDraft} disabled={!defaults} onChange={setForEveryDraft}>
+          <LabeledCheckbox checked={isForEveryDraft} disabled={!defaults} onChange={setForEveryDraft}>
             Use for every new draft
-          </LabelledCheckbox>
+          </LabeledCheckbox>
         </AddressForm>
       ) : (
         <FactsList ruled className="-mt-1.5">

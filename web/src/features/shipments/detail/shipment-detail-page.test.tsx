@@ -5,7 +5,7 @@ import { field, openPlan } from "#testing/open-plan.ts";
 
 const currentStep = () => screen.getByRole("button", { current: "step" }).textContent;
 
-test("the step stands in the address, and Back goes through the steps", async () => {
+test("keeps the step in the URL, and returns to the previous step with Back", async () => {
   const page = await openPlan("Weekend", "?step=Pack");
   expect(location.search).toBe("?step=products");
   document.documentElement.scrollTop = 900;
@@ -30,7 +30,7 @@ test("the step stands in the address, and Back goes through the steps", async ()
   ]);
 });
 
-test("a plan is renamed, and its copy opens under a name of its own", async () => {
+test("renames a plan, and opens its copy under a new name", async () => {
   const page = await openPlan("Weekend");
   await page.press("Rename shipment");
   await page.user.keyboard(" {Enter}");
@@ -48,7 +48,7 @@ test("a plan is renamed, and its copy opens under a name of its own", async () =
   page.main.getByRole("heading", { level: 1, name: /Copy of Monday!/ });
 });
 
-test("a name that was only looked at doesn't undo a colleague's", async () => {
+test("doesn't undo a colleague's rename if the name field was opened but not edited", async () => {
   const page = await openPlan("Weekend");
   await page.press("Rename shipment");
   await page.ask(`PATCH ${page.path}`, { name: "Theirs" });
@@ -58,7 +58,7 @@ test("a name that was only looked at doesn't undo a colleague's", async () => {
   expect((await page.stored()).name).toBe("Theirs");
 });
 
-test("a renaming that is on its way can be taken back", async () => {
+test("can undo a rename that is still being saved", async () => {
   const page = await openPlan("Weekend");
   const late = page.hold("PATCH /shipments/*");
   for (const name of ["Monday", page.plan.name]) {
@@ -70,7 +70,7 @@ test("a renaming that is on its way can be taken back", async () => {
   expect((await page.stored()).name).toBe(page.plan.name);
 });
 
-test("a viewer changes nothing", async () => {
+test("shows viewers no controls that change the plan", async () => {
   const page = await openPlan("Weekend", "", { role: "viewer" });
   expect(
     page.main.queryAllByRole("button", { name: /Rename|More shipment|Remove|Check prep|Change/ }),
@@ -78,7 +78,7 @@ test("a viewer changes nothing", async () => {
   expect(page.main.queryAllByRole("textbox")).toEqual([]);
 });
 
-/** Finds a product that the plan doesn't have yet, as a scanner does, and gives its SKU. */
+/** Scans a product that isn't in the plan yet, and returns its SKU. */
 async function scanNewProduct({ ask, plan, user, pass }: Awaited<ReturnType<typeof openPlan>>) {
   const hits = await ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
   const { fnsku, seller_sku } = hits.find((hit) => !plan.items.some((item) => item.fnsku === hit.fnsku))!;
@@ -87,7 +87,7 @@ async function scanNewProduct({ ask, plan, user, pass }: Awaited<ReturnType<type
   return seller_sku;
 }
 
-test("a scanned product is added, and the field is ready for the next; a search that is cut or fails says so", async () => {
+test("adds a scanned product, gets ready for the next, and reports incomplete or failed searches", async () => {
   const page = await openPlan("Weekend");
   const seller_sku = await scanNewProduct(page);
   await page.user.keyboard("{Tab}2.9{Enter}");
@@ -107,7 +107,7 @@ test("a scanned product is added, and the field is ready for the next; a search 
   await screen.findByText("Couldn't load the matching products");
 });
 
-test("a product that couldn't be added is named until it is in, whatever is scanned since", async () => {
+test("keeps naming a product that couldn't be added while others are scanned", async () => {
   const page = await openPlan("Weekend");
   page.control.fault({ path: `${page.path}/items`, method: "POST", status: 503, times: 1 });
   const lost = await scanNewProduct(page);
@@ -125,7 +125,7 @@ test("a product that couldn't be added is named until it is in, whatever is scan
   screen.getByText(`${lost} may not be in “Weekend buys”`);
 });
 
-test("scans after a renaming rename nothing, and each takes the place of the one before", async () => {
+test("puts scans after a rename into the search field, each replacing the last", async () => {
   const page = await openPlan("Weekend");
   await page.press("Rename shipment");
   await page.user.keyboard("Monday{Enter}X001AAAAAA{Enter}X001BBBBBB{Enter}");
@@ -134,7 +134,7 @@ test("scans after a renaming rename nothing, and each takes the place of the one
   expect(field("Search your products").value).toBe("X001BBBBBB");
 });
 
-test("a used copy says so where it is chosen, and in the shipment", async () => {
+test("shows a used item's condition in the search results and in the shipment", async () => {
   const offer = { asin: "B0SB000001", condition: "used_good", condition_note: "Box opened", price: "20" };
   const page = await openPlan("Weekend", "", {
     before: ({ ask }) => ask("POST /listings/offers", { ...offer, sku: "COPY-2", mode: "submit" }),
@@ -147,7 +147,7 @@ test("a used copy says so where it is chosen, and in the shipment", async () => 
   page.main.getByText(/^Used – Good · COPY-2/);
 });
 
-test("the SKU of a new listing is added once", async () => {
+test("adds the SKU of a new listing only once", async () => {
   const page = await openPlan("Weekend");
   const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
   const sku = hits.find((hit) => !page.plan.items.some((item) => item.fnsku === hit.fnsku))?.seller_sku;
@@ -159,7 +159,7 @@ test("the SKU of a new listing is added once", async () => {
   expect([location.search, page.sent("POST */items").length]).toEqual(["?step=products", 1]);
 });
 
-test("a late answer doesn't leave older values on screen, and what isn't sent doesn't stay", async () => {
+test("shows the latest units after a slow save, and restores them when 0 is entered", async () => {
   const page = await openPlan("Weekend");
   const [first, second] = page.plan.items.map(({ seller_sku }) => field(`Units of ${seller_sku}`));
   const enter = async (input: HTMLElement, text: string) => {
@@ -176,26 +176,23 @@ test("a late answer doesn't leave older values on screen, and what isn't sent do
   expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([{ quantity: 70 }, { quantity: 80 }]);
 });
 
-test.each(["1,5", "999999"])(
-  "units typed as %s aren't taken, and stay marked for correction",
-  async (text) => {
-    const page = await openPlan("Weekend");
-    const units = field(`Units of ${page.plan.items[0]!.seller_sku}`);
-    await page.user.tripleClick(units);
-    await page.user.keyboard(`${text}{Enter}`);
-    await page.settled();
-    expect([units.value, units.getAttribute("aria-invalid")]).toEqual([text, "true"]);
-    await page.user.clear(units);
-    await page.user.tab();
-    await page.settled();
-    expect([units.value, units.getAttribute("aria-invalid")]).toEqual([
-      `${page.plan.items[0]!.quantity}`,
-      null,
-    ]);
-  },
-);
+test.each(["1,5", "999999"])("rejects %s as units, and keeps the text marked as invalid", async (text) => {
+  const page = await openPlan("Weekend");
+  const units = field(`Units of ${page.plan.items[0]!.seller_sku}`);
+  await page.user.tripleClick(units);
+  await page.user.keyboard(`${text}{Enter}`);
+  await page.settled();
+  expect([units.value, units.getAttribute("aria-invalid")]).toEqual([text, "true"]);
+  await page.user.clear(units);
+  await page.user.tab();
+  await page.settled();
+  expect([units.value, units.getAttribute("aria-invalid")]).toEqual([
+    `${page.plan.items[0]!.quantity}`,
+    null,
+  ]);
+});
 
-test("an address for every new draft leaves a colleague's change of the defaults standing", async () => {
+test("saves an address for every new draft without undoing a colleague's change to the defaults", async () => {
   const page = await openPlan("Weekend");
   const defaults = () => page.ask<ShipmentDefaults>("GET /shipments/defaults");
   await page.press("Change");

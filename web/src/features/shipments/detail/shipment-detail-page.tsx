@@ -62,7 +62,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
   const tracking = useTrackingNumbers(plan);
   const runner = useAmazonStep(plan.id);
   useCreatedSkuReturn(plan);
-  /** Boxes and tracking numbers stay with the page. */
+  /** Tracks unsaved input that would be lost when the step changes. Boxes and tracking numbers are kept. */
   const typedInStep = useClosingPart();
   const [step, showStep] = useShipmentStep(plan.stage, () => mayClose(typedInStep));
   function selectStep(next: ShipmentStep) {
@@ -90,7 +90,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
       <div
         className={mergeClasses(
           "grid items-start gap-4",
-          // The grid of boxes needs the width more than the summary does.
+          // The box grid needs more width, so the summary only moves beside it in wider windows.
           step === "pack"
             ? "@[100rem]:grid-cols-[minmax(0,1fr)_20rem]"
             : "@[66rem]:grid-cols-[minmax(0,1fr)_20rem]",

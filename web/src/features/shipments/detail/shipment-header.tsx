@@ -24,7 +24,7 @@ import { ShipmentTitleEditor } from "./shipment-title-editor.tsx";
 interface PlanActionsProps {
   plan: ShipmentPlan;
   runner: AmazonStepRunner;
-  /** Right before the page is left. */
+  /** Called just before leaving the page. */
   onDeleted(): void;
 }
 

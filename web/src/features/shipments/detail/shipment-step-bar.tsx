@@ -9,7 +9,7 @@ interface ShipmentStepBarProps {
   onSelect(step: ShipmentStep): void;
 }
 
-/** In a narrow window the step itself needs the room. */
+/** Narrow windows have no room for hints, so only screen readers get them. */
 const HINT = "@max-4xl/main:sr-only";
 
 export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProps) => (

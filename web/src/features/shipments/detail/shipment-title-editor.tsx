@@ -14,11 +14,13 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
   const [{ name: shown }, update] = usePlanChoices(plan);
   const [draft, setDraft] = useState<{
     text: string;
-    /** The name that the field opened with. Whoever leaves it as it was renames nothing. */
+    /** The name when the field was opened. If it hasn't been edited, nothing is saved. */
     before: string;
     message?: string;
   } | null>(null);
-  /** The field was closed by a key: its blur commits nothing, and the pencil takes the focus. */
+  /**
+   * Whether Enter or Escape closed the field. In that case, blur saves nothing and the Rename button gets the focus.
+   */
   const wasClosedByKey = useRef(false);
 
   const name = draft?.text.trim();
@@ -42,7 +44,7 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
             autoFocus={wasClosedByKey.current}
             onClick={() => {
               wasClosedByKey.current = false;
-              // A name that couldn't be saved is offered again.
+              // If the last rename failed, start with that name.
               setDraft({ text: update.error ? (update.input?.name ?? shown) : shown, before: shown });
             }}
           >

@@ -1,6 +1,8 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 
-/** Holds the current step. When `shows` changes, the new content is met at its top, by the eye and the keyboard. */
+/**
+ * Holds the current step. When `shows` changes, scrolls to the top and moves the keyboard focus to the new content.
+ */
 export function StepPanel({ shows, children }: { shows: string; children: ReactNode }) {
   const panel = useRef<HTMLDivElement>(null);
   const shown = useRef(shows);
@@ -9,7 +11,7 @@ export function StepPanel({ shows, children }: { shows: string; children: ReactN
     if (shown.current === shows) return;
     shown.current = shows;
     document.documentElement.scrollTop = 0;
-    // The button that led here has gone with the content before.
+    // The button that had the focus was removed with the previous content.
     if (document.activeElement === document.body) panel.current?.focus({ preventScroll: true });
   }, [shows]);
 

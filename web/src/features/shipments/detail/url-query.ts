@@ -1,8 +1,8 @@
-/** The address's query, read and written past the router: it is the same page, which nothing should wake. */
+/** Reads and writes the URL's query without the router, so that changing it doesn't rerender the page. */
 
 export const readUrlQuery = (name: string) => new URLSearchParams(location.search).get(name);
 
-/** Null takes a value out. */
+/** Null removes a parameter. */
 export function writeUrlQuery(values: Record<string, string | null>, { push = false } = {}): void {
   if (Object.entries(values).every(([name, value]) => readUrlQuery(name) === value)) return;
   const url = new URL(location.href);

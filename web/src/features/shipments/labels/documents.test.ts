@@ -15,11 +15,11 @@ test.each([
   ["x".repeat(50), "x".repeat(50)],
   [`${"a".repeat(40)}${"b".repeat(20)}`, `${"a".repeat(33)}...${"b".repeat(14)}`],
   [" two\n lines ", "two lines"],
-])("a title is shortened in its middle: %$", (title, short) => {
+])("shortens a title in the middle (%$)", (title, short) => {
   expect(shortenTitle(title)).toBe(short);
 });
 
-test("labels are cut into sheets, and print every text as it is written", () => {
+test("splits labels into sheets, and escapes their text", () => {
   const labels = Array(31).fill({ fnsku: MARKUP, title: MARKUP, expiration: "2027-03-31" });
   const options = labelOptionsOf({ condition: MARKUP, include_expiration: true });
   const page = parsed(fnskuLabelsDocument(labels, findLabelStock("unknown"), options));
@@ -37,14 +37,14 @@ test.each([
   ["used_good", "Used – Good"],
   ["new_new", "Brand new"],
   [null, "Brand new"],
-])("the label of an offer in the condition %s says %s", (condition, words) => {
+])("labels an offer in condition %s as %s", (condition, words) => {
   const [label] = fnskuLabelsFor({ fnsku: "X1", condition } as PlanItem, 1);
   const options = labelOptionsOf({ condition: "Brand new" });
   const page = parsed(fnskuLabelsDocument([label!], findLabelStock("rollo_4x6"), options));
   expect(textsOf(page, ".zq-meta")).toEqual([words]);
 });
 
-test("a packing list names what is in each box", () => {
+test("lists the contents of each box", () => {
   const items = [{ seller_sku: "A", fnsku: "X1", title: MARKUP, quantity: 5 }];
   const boxes = boxesFromServer([
     { length: 18, width: 14, height: 12, contents: { A: 2, STRAY: 1 } },
@@ -84,7 +84,7 @@ test("a packing list names what is in each box", () => {
   ]);
 });
 
-test("packing prints each unit's label once, and counts only what was printed", () => {
+test("prints each unit's label once, and counts only labels that were printed", () => {
   localStorage.setItem("zq-pack-printed:one", "not json");
   const due = (planId: string, packed: number, planned: number, prints = true) => {
     let count = 0;

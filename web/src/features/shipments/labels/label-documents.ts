@@ -11,7 +11,7 @@ export interface FnskuLabel {
   fnsku: string;
   title?: string | null;
   expiration?: string | null;
-  /** In place of the one in the settings. */
+  /** Replaces the condition in the settings. */
   condition?: string;
 }
 
@@ -22,7 +22,7 @@ interface BoxContentLabel {
   shipmentId: string;
 }
 
-/** What a label shows, and how far it is nudged to the right and down. */
+/** What a label shows, and how far it is shifted right and down. */
 export const labelOptionsOf = (settings: Partial<LabelSettings> = {}) => ({
   includeTitle: settings.include_title ?? true,
   includeExpiration: settings.include_expiration ?? false,
@@ -52,8 +52,8 @@ html,body{background:#fff;color:#000;font-family:Arial,Helvetica,sans-serif;-web
 `;
 
 /**
- * A padding in percent would be a share of the sheet's width, not of the label. A drawing begins at a whole pixel,
- * so a broken one at the side would push the barcode off centre.
+ * Padding is calculated from the label's size, because percentages would refer to the sheet's width. At the sides, it
+ * is rounded to whole pixels to keep the barcode centered.
  */
 const labelStockCss = ({ page, label }: LabelStock, { offsetXmm, offsetYmm }: LabelOptions) => `
 @page{size:${page.width} ${page.height};margin:0}
@@ -68,7 +68,7 @@ function labelPlacement({ grid, label }: LabelStock, index: number): string {
   return `left:calc(${left});top:calc(${top})`;
 }
 
-/** Keeps the end, where sizes and colours stand. */
+/** Shortens a title in the middle, because sizes and colors are usually at the end. */
 export function shortenTitle(title: string | null | undefined, limit = 50): string {
   const characters = [...singleSpaced(title ?? "")];
   if (characters.length <= limit) return characters.join("");
@@ -96,7 +96,7 @@ const labelDocument = (title: string, stock: LabelStock, options: LabelOptions, 
     sheets.map((sheet) => `<section class="zq-sheet">${sheet}</section>`).join(""),
   );
 
-/** Throws the encoder's error for an FNSKU that no barcode can hold. */
+/** Throws the encoder's error if an FNSKU can't be encoded. */
 export function fnskuLabelsDocument(
   labels: readonly FnskuLabel[],
   stock: LabelStock,
@@ -118,7 +118,7 @@ export function fnskuLabelsDocument(
 
 export const inchesOf = (length: string) => Number.parseFloat(length) / (length.endsWith("mm") ? 25.4 : 1);
 
-/** What the rules for `zq-box` leave for its drawing. */
+/** The space that the `.zq-box` styles leave for the barcode. */
 function symbolRoom({ page }: LabelStock): Room {
   const [width, height] = [inchesOf(page.width), inchesOf(page.height)];
   const padding = 0.06 * width;
@@ -136,7 +136,7 @@ export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], sto
     ),
   );
 
-/** Goods that aren't new say so, whatever the settings have for new ones. */
+/** Used items show their own condition instead of the one in the settings. */
 export function fnskuLabelsFor(item: PlanItem, count: number): FnskuLabel[] {
   const { fnsku, title, expiration } = item;
   const condition = usedLabel(item.condition);

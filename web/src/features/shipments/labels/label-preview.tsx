@@ -10,10 +10,10 @@ interface LabelPreviewProps {
   settings: LabelSettings | undefined;
 }
 
-/** In inches. Only a shipping label is higher, and shown smaller. */
+/** In inches. Taller labels, such as shipping labels, are scaled down. */
 const MOST_HEIGHT = 1.75;
 
-/** What would be printed, but for the nudge and the rest of a sheet. */
+/** Shows a single label as it will be printed, but without its offset. */
 export function LabelPreview({ title, label, settings }: LabelPreviewProps) {
   const options = { ...labelOptionsOf(settings), offsetXmm: 0, offsetYmm: 0 };
   const { grid: _, ...stock } = findLabelStock(settings?.format);
@@ -22,7 +22,8 @@ export function LabelPreview({ title, label, settings }: LabelPreviewProps) {
   if ("problem" in built) return <Callout variant="down">{built.problem}</Callout>;
   return (
     <iframe
-      // Another document in the same frame would be an entry in the window's history.
+      // Use a new iframe for each document. Changing the document of an existing one would add to the browser
+      // history.
       key={built.html}
       title={title}
       sandbox=""

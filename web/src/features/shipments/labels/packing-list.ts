@@ -26,14 +26,14 @@ section th[colspan]{padding:0;border:0}
 
 const COLUMNS = ["24%", "16%", "auto", "9%"].map((width) => `<col style="width:${width}">`).join("");
 
-/** The last column holds the numbers. */
+/** The last column contains numbers. */
 const row = (tag: "th" | "td", cells: readonly string[]) =>
   `<tr>${cells.map((cell, index) => `<${tag}${index === cells.length - 1 ? ' class="number"' : ""}>${escapeHtml(cell)}</${tag}>`).join("")}</tr>`;
 
 const table = (head: string, rows: readonly string[]) =>
   `<table>${head}<tbody>${rows.join("")}</tbody></table>`;
 
-/** "To ONT8 · FBA15XYZU000001 · ", once a box's place at Amazon is fixed. */
+/** For example, "To ONT8 · FBA15XYZU000001 · ". Empty until Amazon has assigned the box. */
 function addressOf({ editable_boxes, boxes, shipments }: ListedPlan, index: number): string {
   const box = editable_boxes ? undefined : boxes[index];
   const warehouse = shipments.find(({ id }) => id === box?.shipment_id)?.destination_fc;
@@ -54,7 +54,7 @@ export function packingListHtml(plan: ListedPlan, boxes: Boxes): string {
       row("td", [sku, bySku.get(sku)?.fnsku || "no FNSKU yet", bySku.get(sku)?.title ?? "", String(units)]),
     );
     const facts = `${addressOf(plan, index)}${boxSummary(box)} · ${boxUnits(box)} units`;
-    // In the table's head, a heading comes again on each page that a box goes on to.
+    // In a `<thead>`, the heading is repeated on each page if a box needs several.
     const heading = `<tr><th colspan="4"><h2>Box ${index + 1} <small>${escapeHtml(facts)}</small></h2></th></tr>`;
     const columns = row("th", ["SKU", "FNSKU", "Product", "Units"]);
     const body = rows.length > 0 ? rows : ['<tr><td colspan="4">Empty</td></tr>'];
@@ -72,7 +72,7 @@ export function packingListHtml(plan: ListedPlan, boxes: Boxes): string {
   );
 }
 
-/** Answers false when no window could be opened. */
+/** Returns false if the window couldn't be opened. */
 export function openPackingListWindow(plan: ListedPlan, boxes: Boxes): boolean {
   const opened = window.open("", "_blank", "noopener=no,width=900,height=700");
   if (!opened) return false;

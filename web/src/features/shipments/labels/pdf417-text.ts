@@ -2,11 +2,11 @@ export class Pdf417Error extends Error {
   override readonly name = "Pdf417Error";
 }
 
-/** No text holds "\0", which keeps the place of a switch. */
+/** "\0" never occurs in the text. It reserves the position of a mode switch. */
 const PDF417_MIXED = "0123456789&\r\t,:#-.$/+%*=^\0 ";
 const PDF417_PUNCTUATION = ";<>@[\\]_`~!\r\t,:\n-.$/\"|*()?{}'";
 
-/** Each character stands at its value. */
+/** A character's position is its value. */
 const TABLES = {
   alpha: "ABCDEFGHIJKLMNOPQRSTUVWXYZ ",
   lower: "abcdefghijklmnopqrstuvwxyz ",
@@ -22,7 +22,7 @@ const FILLER = 29;
 const holds = (mode: SubMode, character?: string) =>
   character !== undefined && TABLES[mode].includes(character);
 
-/** The latch that leads towards a character which the sub-mode lacks; none where a shift does it. */
+/** Returns the latch toward a sub-mode that has the character, or undefined if a shift is enough. */
 function latchFor(mode: SubMode, character: string, next?: string): [value: number, to: SubMode] | undefined {
   if (mode === "punctuation") return [29, "alpha"];
   if (holds("lower", character)) return [27, "lower"];
@@ -32,7 +32,7 @@ function latchFor(mode: SubMode, character: string, next?: string): [value: numb
   return holds("punctuation", next) ? [25, "punctuation"] : undefined;
 }
 
-/** The data codewords of a text: two values to each. */
+/** Returns the data codewords of a text. Each codeword combines two values. */
 export function pdf417TextCompaction(text: string): number[] {
   const [stranger] = /[^\t\n\r -~]/u.exec(text) ?? [];
   if (stranger) throw new Pdf417Error(`“${stranger}” can't be encoded in PDF417 text compaction`);

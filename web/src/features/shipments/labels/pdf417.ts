@@ -7,32 +7,32 @@ const PAD = 900;
 const START = 0b11111111010101000;
 const STOP = 0b111111101000101001;
 
-/** The patterns of the clusters 0, 3 and 6, by codeword. The widths of a pattern's four bars tell its cluster. */
+/** The patterns of clusters 0, 3 and 6, by codeword. A pattern's cluster depends on the widths of its four bars. */
 const CLUSTERS: number[][] = [[], [], []];
 for (const pattern of PDF417Common.SYMBOL_TABLE) {
   const [a = 0, b = 0, c = 0, d = 0] = darkRuns(modulesOf(pattern)).map(({ length }) => length);
   CLUSTERS[((a - b + c - d + 18) % 9) / 3]![PDF417Common.getCodeword(pattern)] = pattern;
 }
 
-/** Every pattern begins with a dark module, so none has leading zeros. */
+/** Every pattern starts with a dark module, so there are no leading zeros to restore. */
 function modulesOf(pattern: number): boolean[] {
   return [...pattern.toString(2)].map((bit) => bit === "1");
 }
 
 const modulo = (value: number) => ((value % PRIME) + PRIME) % PRIME;
 
-/** `count` is the data codewords and the length descriptor. */
+/** `count` includes the data codewords and the length descriptor. */
 function pdf417ErrorCorrectionLevel(count: number): number {
   const step = [40, 160, 320, 863].findIndex((most) => count <= most);
   if (step < 0) throw new Pdf417Error("Too much data for one PDF417 symbol");
   return 2 + step;
 }
 
-/** One more codeword tells the length. */
+/** Adds one codeword for the length descriptor. */
 const pdf417RowCount = (dataCount: number, correctionCount: number, columns: number) =>
   Math.ceil((dataCount + 1 + correctionCount) / columns);
 
-/** The columns and rows that come closest to a symbol three times as wide as high. */
+/** Picks the columns and rows that come closest to a symbol three times as wide as it is high. */
 function pdf417Grid(dataCount: number, correctionCount: number) {
   let best = { columns: 0, rows: 0, distance: Infinity };
   for (let columns = 2; columns <= 30; columns++) {
@@ -52,7 +52,7 @@ export interface Room {
 
 const ROW_HEIGHT = 3;
 const QUIET = 2;
-/** Most label printers draw 203 dots to an inch, and a scanner needs three for a module. */
+/** Most label printers print 203 dots per inch, and scanners need at least three dots per module. */
 const SMALLEST_MODULE = 3 / 203;
 const MOST_CODEWORDS = 928;
 
@@ -61,7 +61,7 @@ const sizeOf = (columns: number, rows: number, rowHeight = ROW_HEIGHT, quiet = Q
   height: rows * rowHeight + 2 * quiet,
 });
 
-/** The usual grid, or the one with the largest modules where the room would make those too small to scan. */
+/** Returns the usual grid. If its modules would be too small to scan, returns the grid with the largest modules. */
 function gridFor(dataCount: number, correctionCount: number, room?: Room) {
   const usual = pdf417Grid(dataCount, correctionCount);
   if (!room) return usual;
@@ -80,7 +80,7 @@ function gridFor(dataCount: number, correctionCount: number, room?: Room) {
   return best;
 }
 
-/** The lower coefficients of (x − 3)(x − 3²)…(x − 3^count), the constant one first. */
+/** The coefficients of (x − 3)(x − 3²)…(x − 3^count) without the leading 1, starting with the constant. */
 function pdf417Generator(count: number): number[] {
   let product = [1];
   for (let factor = 0, root = 3; factor < count; factor++, root = modulo(root * 3)) {
@@ -104,7 +104,7 @@ function pdf417ErrorCorrection(codewords: readonly number[], count: number): num
   return remainder.map((register) => modulo(-register)).reverse();
 }
 
-/** Why a symbol can't hold a text. */
+/** Returns why a text can't be encoded, or null if it can. */
 export function pdf417Problem(text: string): string | null {
   try {
     pdf417ErrorCorrectionLevel(pdf417TextCompaction(text).length + 1);
@@ -115,7 +115,7 @@ export function pdf417Problem(text: string): string | null {
   }
 }
 
-/** `room` is what a label leaves for the symbol. */
+/** `room` is the space available on the label. */
 export function encodePdf417(text: string, room?: Room) {
   const data = pdf417TextCompaction(text);
   const level = pdf417ErrorCorrectionLevel(data.length + 1);
@@ -125,7 +125,7 @@ export function encodePdf417(text: string, room?: Room) {
   const body = [capacity, ...data, ...Array<number>(capacity - data.length - 1).fill(PAD)];
   const codewords = [...body, ...pdf417ErrorCorrection(body, correctionCount)];
 
-  // Three rows together tell the symbol's shape, at each end in another order.
+  // Each group of three rows encodes the symbol's shape, in a different order at each end.
   const shape = [Math.floor((rowCount - 1) / 3), 3 * level + ((rowCount - 1) % 3), columns - 1];
   const rows = Array.from({ length: rowCount }, (_, row) => {
     const indicator = (turn: number) => 30 * Math.floor(row / 3) + shape[(row + turn) % 3]!;

@@ -7,7 +7,7 @@ import { LabelPreview } from "./label-preview.tsx";
 import { usePrintFnskuLabels } from "./use-print-fnsku-labels.ts";
 
 interface PrintFnskuLabelsDialogProps {
-  /** Null while it is closed. */
+  /** Null while the dialog is closed. */
   labels: readonly FnskuLabel[] | null;
   products: number;
   onClose(): void;
@@ -29,7 +29,9 @@ export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnsku
       }}
     >
       {settings?.include_expiration === false && labels.some(({ expiration }) => expiration) && (
-        <p>Without the expiration dates: “Expiration date on the label” is off in the shipment settings.</p>
+        <p>
+          Expiration dates won't be printed: “Expiration date on the label” is off in the shipment settings.
+        </p>
       )}
       <p>
         {countOf(labels.length, "label")} for {countOf(products, "product")}, on{" "}

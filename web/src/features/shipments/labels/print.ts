@@ -15,7 +15,7 @@ export function writeDocument({ document }: Window, html: string): void {
   document.close();
 }
 
-/** Prints from a hidden frame. That never takes the focus, or what is typed afterwards would go nowhere. */
+/** Prints from a hidden iframe. It never takes the focus, or the user's next keystrokes would be lost. */
 function printHtml(html: string): boolean {
   const frame = document.createElement("iframe");
   frame.title = "Print labels";
@@ -41,7 +41,7 @@ function printHtml(html: string): boolean {
   return true;
 }
 
-/** The document, or the encoder's sentence about a text that no barcode can hold. */
+/** Returns the document, or the encoder's error message if a text can't be encoded. */
 export function buildLabels(build: () => string): { html: string } | { problem: string } {
   try {
     return { html: build() };
@@ -51,7 +51,7 @@ export function buildLabels(build: () => string): { html: string } | { problem: 
   }
 }
 
-/** Answers whether the labels went to the print dialog. */
+/** Returns whether the labels were sent to the print dialog. */
 export function printLabels(build: () => string): boolean {
   const built = buildLabels(build);
   if ("html" in built) return printHtml(built.html);

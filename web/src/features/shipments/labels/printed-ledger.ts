@@ -4,7 +4,7 @@ import { createStore } from "#core/session/store.ts";
 
 const PRINTED_LABELS_KEY = "zq-pack-printed:";
 
-/** By plan, the labels of each SKU that were printed while packing. It counts where the storage refuses. */
+/** How many labels of each SKU were printed while packing, by plan. Also works if browser storage isn't available. */
 const remembered = createStore<ReadonlyMap<string, ReadonlyMap<string, number>>>(new Map());
 
 function ledgerOf(planId: string): Map<string, number> {
@@ -16,8 +16,8 @@ function ledgerOf(planId: string): Map<string, number> {
 }
 
 /**
- * Prints the labels that are due and counts them, if `print` answers that it did. The count only rises, and never
- * above the planned quantity: units that are packed a second time have their labels already.
+ * Prints the labels that are still missing, and counts them if `print` returns true. The count never decreases and
+ * never exceeds the planned quantity, because repacked units already have their labels.
  */
 export function recordAutoPrinted(
   planId: string,

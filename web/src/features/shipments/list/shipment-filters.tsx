@@ -17,7 +17,7 @@ export const NO_FILTERS: ShipmentListFilters = {
 
 export const isFiltered = (filters: ShipmentListFilters) => Object.values(filters).some(Boolean);
 
-/** A plan's stages are in lower case, the statuses of Amazon's shipments in upper case. */
+/** Lowercase values are plan stages. Uppercase values are Amazon's shipment statuses. */
 const SHIPMENT_STATUS_FILTERS = [
   { value: "draft", label: "Drafts", isQuick: true },
   { value: "packing", label: "Choosing packing" },

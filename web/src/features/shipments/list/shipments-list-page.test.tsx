@@ -6,7 +6,7 @@ import { field } from "#testing/open-plan.ts";
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
 
-test("the list is tallied, narrowed and cleared", async () => {
+test("shows totals, and applies and clears filters", async () => {
   const page = await openPage("/shipments");
   expect(field("Shipments in this list").textContent).toMatch(/^With Amazon, not shipped3Drafts2/);
   await page.user.click(button("Drafts"));
@@ -19,7 +19,7 @@ test("the list is tallied, narrowed and cleared", async () => {
   page.main.getByRole("link", { name: "Weekend buys" });
 });
 
-test("what a closed shipment lacks is short, also where it rounds to nothing", async () => {
+test("shows missing units of a closed shipment even if progress rounds to 100%", async () => {
   const page = await openPage("/shipments");
   const [plan] = (await page.ask<{ plans: ShipmentSummary[] }>("GET /shipments")).plans;
   const counts = { shipped_units: 399, received_units: 398 };
@@ -41,7 +41,7 @@ test("what a closed shipment lacks is short, also where it rounds to nothing", a
     expect(bar.className).not.toMatch("positive");
 });
 
-test("plans from Seller Central are found once", async () => {
+test("imports each Seller Central plan only once", async () => {
   const page = await openPage("/shipments");
   for (const _ of [1, 2]) {
     await page.user.click(button("Find Seller Central plans"));
@@ -53,7 +53,7 @@ test("plans from Seller Central are found once", async () => {
   page.main.getAllByText("From Seller Central");
 });
 
-test("the first shipment opens as one draft", async () => {
+test("creates only one draft on a double-click", async () => {
   const page = await openPage("/shipments", { workspace: "bare" });
   await page.user.dblClick(button("Start your first shipment"));
   await page.settled();
@@ -61,7 +61,7 @@ test("the first shipment opens as one draft", async () => {
   expect(page.sent("POST /shipments").map(({ body }) => body)).toEqual([{ name: null }]);
 });
 
-test("each half of the settings loads and saves by itself, and what is typed during a save stays a change", async () => {
+test("loads and saves both parts of the settings separately, and keeps edits made during a save", async () => {
   const page = await openPage("/shipments");
   page.control.fault({ path: "/shipments/defaults", status: 404, times: 1 });
   await page.user.click(page.main.getByRole("button", { name: "Settings" }));

@@ -10,7 +10,7 @@ import { leftOf } from "./packing-tally.ts";
 import type { BoxActions } from "./use-box-actions.ts";
 import type { GridView } from "./use-grid-view.ts";
 
-/** Of a grid with more fields than this, only the rows in view are drawn. */
+/** Grids with more fields than this only render the visible rows. */
 const MOST_FIELDS_DRAWN = 900;
 
 interface BoxGridProps {
@@ -28,7 +28,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
   const isWide = useMediaQuery("(min-width: 900px)");
   const [dragged, setDragged] = useState<PlanItem | null>(null);
 
-  // While the boxes differ in a unit, each shows its own and the head claims none.
+  // If boxes have different units, each row shows its own and the header shows none.
   const unitOfHead = (field: BoxUnit) => !showsUnitsPerBox && sharedUnit(boxes, field)?.toLowerCase();
   const dimensionUnit = unitOfHead("dimension_unit");
   const weightUnit = unitOfHead("weight_unit");
@@ -50,7 +50,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
     <section
       ref={view.region}
       aria-label="Packing grid"
-      // Without a field to enter, the keyboard scrolls the region itself.
+      // Without any fields, the region itself must be focusable, so that the keyboard can scroll it.
       tabIndex={canEdit ? undefined : 0}
       data-editable={canEdit || undefined}
       data-grouping={view.isGrouping || undefined}
@@ -100,7 +100,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
             rows={rows}
             rowKey={({ key }) => key}
             most={MOST_FIELDS_DRAWN / (items.length + 4)}
-            // Keys can be quicker than the scrolling, so their next stop is always there.
+            // Keep the rows next to the focused one, because the arrow keys can be faster than scrolling.
             keep={activeRow < 0 ? undefined : [activeRow - 1, activeRow, activeRow + 1]}
           >
             {({ key: _, ...row }, { "data-row-index": index }) => {
@@ -128,7 +128,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
 interface ProductHeadProps {
   item: PlanItem;
   left: number;
-  /** Null where nothing can be dropped. */
+  /** Null if dragging is disabled. */
   onDrag: ((item: PlanItem | null) => void) | null;
 }
 

@@ -37,7 +37,7 @@ export const BoxRowActions = memo(function BoxRowActions({
           aria-label={`Add boxes like ${label}`}
           align="end"
           className="w-64"
-          // The focus stays where it has gone: to the last copy.
+          // Keep the focus on the last box that was added.
           onCloseAutoFocus={(event) => document.activeElement !== document.body && event.preventDefault()}
         >
           <form

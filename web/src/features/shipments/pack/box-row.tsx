@@ -16,27 +16,27 @@ import { type GridRow, rowLabel } from "./grid-rows.ts";
 import { BoxContentsPopover, UnitsCell } from "./units-cell.tsx";
 import type { BoxActions } from "./use-box-actions.ts";
 
-/** What is the same for all rows. */
+/** The props that all rows share. */
 export interface GridShape {
   items: readonly PlanItem[];
   actions: BoxActions;
   canEdit: boolean;
   disabled: boolean;
-  /** With a column for each product. */
+  /** Whether each product has its own column. */
   isWide: boolean;
-  /** The units that each row names itself. */
+  /** The units that each row shows, because the boxes have different ones. */
   ownUnits: Record<BoxUnit, boolean>;
 }
 
 interface BoxRowProps extends Omit<GridRow, "key"> {
   index: number;
-  /** Its first, which the others are like. */
+  /** The first box of the row. Any others are identical. */
   box: ShipmentBox;
   shape: GridShape;
   isLast: boolean;
   isSelected: boolean;
   othersSelected: number;
-  /** The product that may be dropped here. */
+  /** The product being dragged, if it can be dropped here. */
   dragged: PlanItem | null;
 }
 
@@ -101,7 +101,7 @@ export const BoxRow = memo(function BoxRow({
       data-row-index={state.index}
       aria-label={isRun ? `Boxes ${start + 1} to ${start + count}` : `Box ${start + 1}`}
       onFocus={() => actions.hold(row)}
-      // It stays the active element when the whole window is left.
+      // Ignore the blur event if the whole window loses focus. The field then remains the active element.
       onBlur={({ target }) => document.activeElement === target || actions.release()}
       onKeyDown={onKeyDown}
       onDragOver={(event) => dragged && event.preventDefault()}
@@ -178,7 +178,7 @@ export const BoxRow = memo(function BoxRow({
   );
 });
 
-/** As wide whatever it says, so that the columns stand still while somebody types. */
+/** Has a fixed width, so that the columns don't move while the user types. */
 function BoxStatus({ box, label }: { box: ShipmentBox; label: string }) {
   const problems = checkBox(box);
   return (

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from "react";
 
-/** A field of the grid. Its column is a measure, or "sku:" and a SKU. */
+/** Identifies a cell of the grid. The column is a name such as "weight", or "sku:" followed by a SKU. */
 export interface CellPlace {
   key: string;
   column: string;
@@ -24,7 +24,7 @@ export function focusCell(cell: HTMLElement | undefined): void {
 export const findCell = (grid: Element | null, { key, column }: CellPlace) =>
   cellsIn(grid).find(({ dataset }) => dataset.box === key && dataset.column === column);
 
-/** Left and right first move the caret through the text. */
+/** Moves between fields with the arrow keys. Left and right move through the text first. */
 export function moveBetweenCells(event: KeyboardEvent, field: HTMLInputElement): void {
   if (event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return;
   const row = field.closest("tr");

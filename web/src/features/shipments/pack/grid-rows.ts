@@ -1,20 +1,20 @@
 import type { BoxRun } from "../box.ts";
 
-/** One box, or alike boxes that are shown and edited as one. */
+/** One box, or several identical boxes that are shown and edited together. */
 export interface GridRow {
-  /** Of its first box. */
+  /** The key of the first box. */
   key: string;
   start: number;
   count: number;
-  /** The first key of the run of alike boxes that the row can open or close. */
+  /** The first key of the group that this row can expand or collapse. */
   runKey: string | null;
 }
 
 interface Grouping {
   isOn: boolean;
-  /** The first keys of the runs that are shown box by box. */
+  /** The keys of boxes in expanded groups. */
   expanded: ReadonlySet<string>;
-  /** The boxes of the row with the focus. They join no others, or typing in one box would change ten. */
+  /** The boxes of the focused row. They aren't grouped with others, or typing in one box could change ten. */
   held: ReadonlySet<string>;
 }
 
@@ -39,6 +39,6 @@ export function gridRows(runs: readonly BoxRun[], { isOn, expanded, held }: Grou
   });
 }
 
-/** "box 3", "boxes 4–9". */
+/** For example, "box 3" or "boxes 4–9". */
 export const rowLabel = ({ start, count }: Pick<GridRow, "start" | "count">) =>
   count === 1 ? `box ${start + 1}` : `boxes ${start + 1}–${start + count}`;

@@ -37,7 +37,7 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
   );
   const entry = usePlanEntry(plan.id);
   const loadSaved = useWrite({
-    send: entry.fetchAfresh,
+    send: entry.fetchLatest,
     onSuccess: (saved) => store.discard(saved),
     fails: failsWith("Couldn't load the saved boxes"),
   });
@@ -49,8 +49,8 @@ export function PackStatusBar({ plan, store, view, onBack, onContinue }: PackSta
   }
   function discard() {
     store.discard(plan);
-    // The save that failed may have arrived all the same.
-    entry.readAgain();
+    // The failed save may have reached the service anyway.
+    entry.refetch();
   }
 
   return (

@@ -14,7 +14,7 @@ const SAVES = "PUT */boxes";
 const rowNames = () =>
   [...document.querySelectorAll(".box-grid tbody tr")].map((row) => row.getAttribute("aria-label"));
 
-/** A draft of four products with these boxes, each holding one unit of the first. */
+/** Opens a draft with these boxes. Unless specified otherwise, each contains one unit of the first product. */
 async function openBoxes(sizes: object[], opening?: Opening) {
   const page = await openPlan("Weekend", "", opening);
   const sku = page.plan.items[0]!.seller_sku;
@@ -40,7 +40,7 @@ async function openBoxes(sizes: object[], opening?: Opening) {
   return Object.assign(page, { sku, put, retype });
 }
 
-test("boxes are packed by keys alone, and saved once after a pause", async () => {
+test("packs boxes using only the keyboard, and saves once after a pause", async () => {
   const page = await openBoxes([{}]);
   const [, second] = page.plan.items;
   await page.retype("Weight of box 1", "{ArrowRight}{ArrowRight}-3{Enter}+{ArrowUp}");
@@ -54,7 +54,7 @@ test("boxes are packed by keys alone, and saved once after a pause", async () =>
   expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
 });
 
-test("a column is pasted without its heading, and what holds no whole numbers changes nothing", async () => {
+test("pastes a column without its heading, and rejects anything but whole numbers", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   const { user, sku } = page;
   const pasted = async (text: string) => {
@@ -68,7 +68,7 @@ test("a column is pasted without its heading, and what holds no whole numbers ch
   expect(page.toasts()).toEqual(["Only whole numbers can be pasted here"]);
 });
 
-test("typing in one box never changes the alike ones above it", async () => {
+test("doesn't change the identical boxes above when typing in one box", async () => {
   const page = await openBoxes([...Array(9).fill({}), { weight: 7 }]);
   await page.retype("Weight of box 10", "5");
   expect(rowNames()).toEqual(["Boxes 1 to 9", "Box 10"]);
@@ -82,11 +82,11 @@ test("typing in one box never changes the alike ones above it", async () => {
   expect(document.activeElement).toBe(field("Length of box 4"));
 });
 
-test.each(["by its button", "by the search"])(
-  "alike boxes that were opened %s are weighed one by one",
+test.each(["with the button", "with the search"])(
+  "edits identical boxes one by one after expanding them %s",
   async (way) => {
     const page = await openBoxes(Array(10).fill({}));
-    if (way === "by its button") await page.press("Show each of boxes 1–10");
+    if (way === "with the button") await page.press("Show each of boxes 1–10");
     else {
       await page.user.click(field("Find box number"));
       await page.user.keyboard("1{Enter}");
@@ -104,7 +104,7 @@ test.each(["by its button", "by the search"])(
   },
 );
 
-test("a box that was searched for to correct it joins the alike ones below it", async () => {
+test("groups a box with the identical ones below once it has been corrected", async () => {
   const page = await openBoxes([{ weight: 50 }, ...Array(9).fill({})]);
   await page.user.click(field("Find box number"));
   await page.user.keyboard("1{Enter}");
@@ -114,7 +114,7 @@ test("a box that was searched for to correct it joins the alike ones below it", 
   expect(rowNames()).toEqual(["Boxes 1 to 10"]);
 });
 
-test("boxes that differ in a unit each show their own, and keep it when the other unit changes", async () => {
+test("shows each box's own unit if they differ, and keeps it when the other unit changes", async () => {
   const page = await openBoxes([{}, { weight: 20, weight_unit: "KG" }]);
   await page.user.click(field("Units per box (advanced)"));
   await page.user.selectOptions(field("Dimensions in"), "CM");
@@ -123,7 +123,7 @@ test("boxes that differ in a unit each show their own, and keep it when the othe
   expect(field("Weight unit of box 2").value).toBe("KG");
 });
 
-test("a save whose answer was lost is no conflict with itself", async () => {
+test("doesn't report a conflict with its own save after a lost response", async () => {
   const page = await openBoxes([{}]);
   const lost = page.hold(SAVES);
   await page.retype("Weight of box 1", "6");
@@ -139,7 +139,7 @@ test("a save whose answer was lost is no conflict with itself", async () => {
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6", length: null }]);
 });
 
-test("boxes that are typed on while an earlier visit still saves are no conflict", async () => {
+test("doesn't report a conflict if the previous visit's save is still running", async () => {
   const page = await openBoxes([{}]);
   const first = page.hold(SAVES);
   for (const height of ["6", "7"]) {
@@ -154,7 +154,7 @@ test("boxes that are typed on while an earlier visit still saves are no conflict
   expect((await page.stored()).boxes).toMatchObject([{ height: "7" }]);
 });
 
-test("a conflict guards the page, and nothing is discarded until the saved boxes have come", async () => {
+test("warns before leaving during a conflict, and keeps the edits until the saved boxes have loaded", async () => {
   const page = await openBoxes([{}]);
   await page.put([{ weight: 9 }]);
   await page.retype("Weight of box 1", "6");
@@ -168,7 +168,7 @@ test("a conflict guards the page, and nothing is discarded until the saved boxes
   expect(field("Weight of box 1").value).toBe("9");
 });
 
-test("two people pack one plan, and are told of a box that got another number", async () => {
+test("merges two people's boxes, and says which box has a new number", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }]);
   await page.retype("Weight of box 1", "8");
   await page.press("Add box");
@@ -180,7 +180,7 @@ test("two people pack one plan, and are told of a box that got another number", 
   expect(page.toasts()).toEqual([`Box 3 of “${page.plan.name}” is now box 4.`]);
 });
 
-test("one weighs the carton that another has filled, who is at the next one by then", async () => {
+test("merges one person's weight with a colleague's contents for the same box", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6, contents: {} }]);
   const filled = { weight: 6, contents: { [page.sku]: 4 } };
   await page.put([{ weight: 5 }, filled, { weight: 6, contents: {} }]);
@@ -193,14 +193,14 @@ test("one weighs the carton that another has filled, who is at the next one by t
   expect(page.toasts()).toEqual([]);
 });
 
-test("the next carton of a colleague appears while one waits for it", async () => {
+test("shows a colleague's new box without a reload", async () => {
   const page = await openBoxes([{}]);
   await page.put([{}, { weight: 7 }]);
   await page.pass(45_000);
   expect(field("Weight of box 2").value).toBe("7");
 });
 
-test("the cursor stays on its carton when a colleague's copy of another gives it a new number", async () => {
+test("keeps the cursor in its box when a colleague's new box changes its number", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   await page.user.click(field("Weight of box 3"));
   await page.put([{ weight: 5 }, { weight: 5 }, { weight: 6 }, { weight: 7 }]);
@@ -210,7 +210,7 @@ test("the cursor stays on its carton when a colleague's copy of another gives it
   expect(page.toasts()).toEqual([`Boxes 2–3 of “${page.plan.name}” are now boxes 3–4.`]);
 });
 
-test("packing prints the labels that are due, and none twice", async () => {
+test("prints each label only once while packing", async () => {
   const page = await openBoxes([{ contents: {} }], {
     async before({ ask }) {
       const settings = await ask<LabelSettings>("GET /shipments/label-settings");
@@ -223,7 +223,7 @@ test("packing prints the labels that are due, and none twice", async () => {
   expect(printed).toEqual([3, 1]);
 });
 
-test("a box is edited while a product of it is still being removed", async () => {
+test("saves an edited box after a product in it has been removed", async () => {
   const page = await openPlan("Weekend");
   const [kept, removed] = page.plan.items.map(({ seller_sku }) => seller_sku) as [string, string];
   const box = { length: 12, width: 10, height: 8, weight: 5, contents: { [kept]: 1, [removed]: 2 } };
@@ -243,7 +243,7 @@ test("a box is edited while a product of it is still being removed", async () =>
   screen.getByText(`Take 2 units of ${removed} out of box 1.`);
 });
 
-test("units of a product that a colleague has removed don't vanish without a word", async () => {
+test("says which units to take out when a colleague removes a product", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }]);
   const { id, seller_sku } = page.plan.items[1]!;
   await page.retype(`${seller_sku} in box 2`, "3");
@@ -257,7 +257,7 @@ test("units of a product that a colleague has removed don't vanish without a wor
   expect(page.toasts()).toEqual([`${seller_sku}, ${page.sku} are no longer in “${page.plan.name}”`]);
 });
 
-test("who packs is told of a product that a colleague removes, until that is dismissed", async () => {
+test("keeps the message about a removed product until it is closed", async () => {
   const page = await openBoxes([{}, { contents: {} }, { weight: 6 }]);
   const removed = page.plan.items[0]!;
   await page.ask(`DELETE ${page.path}/items/${removed.id}`);
@@ -267,7 +267,7 @@ test("who packs is told of a product that a colleague removes, until that is dis
   screen.getByText(`Take 2 units of ${page.sku} out of boxes 1, 3.`);
 });
 
-test("one Enter removes one box", async () => {
+test("removes only one box when Enter is pressed again", async () => {
   const page = await openBoxes([{ weight: 5 }, { weight: 6 }, { weight: 7 }]);
   screen.getByRole("button", { name: "Remove box 1" }).focus();
   await page.user.keyboard("{Enter}{Enter}X001ABC{Enter}");
@@ -275,13 +275,13 @@ test("one Enter removes one box", async () => {
   expect(document.activeElement).toBe(field("Select box 1"));
 });
 
-/** What a colleague does at the other desk. */
+/** Sends the boxes to Amazon, as a colleague would on another computer. */
 async function sendBoxes({ ask, path }: Awaited<ReturnType<typeof openPlan>>) {
   const { plan } = await ask<AmazonStepAnswer>(`POST ${path}/amazon/create`);
   await ask(`POST ${path}/amazon/packing`, { option_id: plan.packing_options[0]?.packingOptionId });
 }
 
-test("boxes that a colleague's sending has locked can only be given up", async () => {
+test("only offers to discard box edits after a colleague has sent the boxes", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   const { value } = field("Weight of box 1");
   await page.user.type(field("Weight of box 1"), "1");
@@ -294,7 +294,7 @@ test("boxes that a colleague's sending has locked can only be given up", async (
   screen.getByText("Saved");
 });
 
-test("a draft whose boxes aren't saved isn't sent, and is deleted without a second question", async () => {
+test("doesn't send a draft with unsaved boxes, but deletes it without asking about them", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   page.control.fault({ path: `${page.path}/boxes`, status: 500 });
   await page.user.type(field("Weight of box 1"), "1");
@@ -311,7 +311,7 @@ test("a draft whose boxes aren't saved isn't sent, and is deleted without a seco
   expect(page.address()).toBe("/shipments");
 });
 
-test("what waits is saved in the plan's own workspace when that is left", async () => {
+test("saves pending edits in the plan's workspace after switching to another", async () => {
   const page = await openBoxes([{}]);
   await page.retype("Weight of box 1", "6");
   act(() => chooseWorkspace(WORKSPACES.quiet.id));
@@ -319,7 +319,7 @@ test("what waits is saved in the plan's own workspace when that is left", async 
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
-test("boxes that an outage held back are taken up at the next visit", async () => {
+test("saves boxes from before an outage on the next visit", async () => {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503 });
   await page.retype("Weight of box 1", "6");
@@ -330,7 +330,7 @@ test("boxes that an outage held back are taken up at the next visit", async () =
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
-test("boxes that an outage held back until a colleague sent the plan don't vanish without a word", async () => {
+test("warns if unsaved boxes are outdated because a colleague has sent the plan", async () => {
   const page = await openPlan("Best sellers", "?step=pack");
   page.control.fault({ path: `${page.path}/boxes`, status: 503 });
   await page.user.type(field("Weight of box 1"), "1");
@@ -343,7 +343,7 @@ test("boxes that an outage held back until a colleague sent the plan don't vanis
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
-/** Types a weight and closes the window, which never sees an answer. */
+/** Types a weight and closes the window before the response arrives. */
 async function closeWhileTyping(page: Awaited<ReturnType<typeof openBoxes>>, weight: string) {
   const save = page.hold(SAVES);
   await page.retype("Weight of box 1", weight);
@@ -355,7 +355,7 @@ async function closeWhileTyping(page: Awaited<ReturnType<typeof openBoxes>>, wei
   Object.assign(localStorage, kept);
 }
 
-test("a save that was under way when the window closed doesn't come back over a colleague's boxes", async () => {
+test("doesn't overwrite a colleague's boxes with a save from before the window was closed", async () => {
   const page = await openBoxes([{}, {}]);
   await closeWhileTyping(page, "6");
   await page.put([{ weight: 6 }, { weight: 9 }]);
@@ -365,7 +365,7 @@ test("a save that was under way when the window closed doesn't come back over a 
   expect((await page.stored()).boxes).toMatchObject([{ weight: 6 }, { weight: 9 }]);
 });
 
-test("case packs replace the boxes that the question names, and can be undone", async () => {
+test("replaces the boxes named in the dialog with case-pack boxes, and can undo it", async () => {
   const page = await openBoxes([{}, { weight: 7 }]);
   await page.press("Case-pack boxes");
   screen.getByText("This removes boxes 1, 2 (2 units packed by hand). You can undo it right after.");
@@ -381,7 +381,7 @@ test("case packs replace the boxes that the question names, and can be undone", 
   expect((await page.stored()).boxes).toMatchObject([{ weight: "9" }]);
 });
 
-/** Leaves boxes behind that no save has reached. */
+/** Leaves the page with boxes that couldn't be saved. */
 async function leaveBoxes() {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}*`, status: 503 });
@@ -394,7 +394,7 @@ async function leaveBoxes() {
   return page;
 }
 
-test("boxes that an outage held back are saved from their own page", async () => {
+test("saves boxes automatically after an outage", async () => {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503, times: 1 });
   await page.retype("Weight of box 1", "6");
@@ -404,7 +404,7 @@ test("boxes that an outage held back are saved from their own page", async () =>
   screen.getByText("Saved");
 });
 
-test("boxes that an outage held back are sent by their shipment, to which the message leads", async () => {
+test("links to the shipment with unsaved boxes, which then saves them", async () => {
   const page = await leaveBoxes();
   expect((await page.stored()).boxes).toMatchObject([{ weight: 5 }]);
   await page.press("Open the shipment");
@@ -414,7 +414,7 @@ test("boxes that an outage held back are sent by their shipment, to which the me
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
-test("boxes that a closed window held back are named at the next start", async () => {
+test("shows a message about unsaved boxes after a restart", async () => {
   const { path, close } = await leaveBoxes();
   close();
   const page = await openPage("/calculator");
@@ -422,7 +422,7 @@ test("boxes that a closed window held back are named at the next start", async (
   expect(page.address()).toContain(path);
 });
 
-test("the message goes also where the boxes had arrived without an answer", async () => {
+test("closes the message about unsaved boxes if they were saved after all", async () => {
   const page = await openBoxes([{}]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503, afterwards: true, times: 1 });
   await page.retype("Weight of box 1", "6");
@@ -433,7 +433,7 @@ test("the message goes also where the boxes had arrived without an answer", asyn
   expect(page.toasts()).toEqual([]);
 });
 
-test("held-back boxes that a colleague has changed wait for the person to choose", async () => {
+test("asks the user to choose if a colleague has changed the unsaved boxes", async () => {
   const page = await leaveBoxes();
   await page.put([{ weight: 9 }]);
   await page.press("Open the shipment");
@@ -442,14 +442,14 @@ test("held-back boxes that a colleague has changed wait for the person to choose
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
-test("held-back boxes are forgotten once their plan is deleted", async () => {
+test("forgets unsaved boxes once their plan is deleted", async () => {
   const page = await leaveBoxes();
   await page.ask(`DELETE ${page.path}`);
   await page.press("Open the shipment");
   expect(Object.keys(localStorage).join()).not.toContain("unsent");
 });
 
-test("a box that was added while the network was gone joins those that a colleague saved meanwhile", async () => {
+test("merges a box added during an outage with a colleague's boxes", async () => {
   const page = await openBoxes([{ weight: 5 }]);
   page.control.fault({ path: `${page.path}/boxes`, status: 503, times: 1 });
   await page.press("Add box");

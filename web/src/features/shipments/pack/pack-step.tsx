@@ -35,7 +35,7 @@ export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
     () => boxes.length > 0 && !(sharedUnit(boxes, "dimension_unit") && sharedUnit(boxes, "weight_unit")),
   );
   const canEdit = useShipmentRoles().canDraft && plan.editable_boxes;
-  // What is typed during a fill would be replaced by its answer.
+  // Disable the fields while case-pack boxes are created, because the response replaces all boxes.
   const rights = { canEdit, disabled: !canEdit || casePack.isBusy };
 
   return (

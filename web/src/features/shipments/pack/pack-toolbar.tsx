@@ -10,7 +10,7 @@ import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { setAllUnits } from "../boxes/box-edits.ts";
 import { openPackingListWindow } from "../labels/packing-list.ts";
 import { ChoiceSelect } from "../parts/choice-select.tsx";
-import { LabelledCheckbox } from "../parts/labelled-checkbox.tsx";
+import { LabeledCheckbox } from "../parts/labeled-checkbox.tsx";
 import { usePlanChoices } from "../parts/use-plan-writes.ts";
 import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
 import { BOX_CONTENT_SOURCES, BOX_UNITS, shortChoices } from "../shipment-choices.ts";
@@ -34,7 +34,7 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
   const [{ box_content_source }, update] = usePlanChoices(plan);
 
   const unitOfAll = (label: string, field: BoxUnit) => (
-    <Labelled label={label}>
+    <Labeled label={label}>
       {(id) => (
         <ChoiceSelect
           id={id}
@@ -46,7 +46,7 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
           onChange={(unit) => store.edit(setAllUnits(boxes, field, unit))}
         />
       )}
-    </Labelled>
+    </Labeled>
   );
 
   return (
@@ -57,16 +57,16 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
           {unitOfAll("Weight in", "weight_unit")}
         </>
       )}
-      <LabelledCheckbox checked={units.showsUnitsPerBox} onChange={units.onShowUnitsPerBox}>
+      <LabeledCheckbox checked={units.showsUnitsPerBox} onChange={units.onShowUnitsPerBox}>
         Units per box (advanced)
-      </LabelledCheckbox>
+      </LabeledCheckbox>
       {boxes.length > 1 && (
-        <LabelledCheckbox checked={view.isGrouping} onChange={view.setGrouping}>
+        <LabeledCheckbox checked={view.isGrouping} onChange={view.setGrouping}>
           Group identical boxes
-        </LabelledCheckbox>
+        </LabeledCheckbox>
       )}
       {canEdit && (
-        <Labelled label="Box contents">
+        <Labeled label="Box contents">
           {(id) => (
             <ChoiceSelect
               id={id}
@@ -76,7 +76,7 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
               onChange={(box_content_source) => update.run({ box_content_source })}
             />
           )}
-        </Labelled>
+        </Labeled>
       )}
       <div className="flex items-center gap-2 empty:hidden">
         {boxes.length > 3 && <FindBox boxes={boxes} onFound={view.controls.goToBox} />}
@@ -96,7 +96,7 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
   );
 }
 
-function Labelled({ label, children }: { label: string; children(id: string): ReactNode }) {
+function Labeled({ label, children }: { label: string; children(id: string): ReactNode }) {
   const id = useId();
   return (
     <div className="flex items-center gap-2">

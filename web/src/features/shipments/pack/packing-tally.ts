@@ -8,14 +8,14 @@ type Planned = Pick<PlanItem, "seller_sku" | "quantity">;
 
 const totals = new WeakMap<Boxes, Map<string, number>>();
 
-/** The units of a product in all boxes. They are added up once for each list, however many cells ask. */
+/** Returns a product's units in all boxes. The totals are cached, because every cell needs them. */
 export function packedOf(boxes: Boxes, { seller_sku }: Planned): number {
   const bySku = totals.get(boxes) ?? unitsBySku(boxes);
   totals.set(boxes, bySku);
   return bySku.get(seller_sku) ?? 0;
 }
 
-/** Negative where too many are packed. */
+/** Returns a negative number if too many units are packed. */
 export const leftOf = (boxes: Boxes, item: Planned) => item.quantity - packedOf(boxes, item);
 
 export function packingTally(boxes: Boxes, items: readonly Planned[]) {

@@ -20,7 +20,7 @@ interface UnitsProps extends RowProps {
 }
 
 interface UnitsInputProps extends UnitsProps, Omit<ComponentProps<"input">, "disabled"> {
-  /** A pasted column goes on into the boxes below. */
+  /** Whether a pasted column continues in the boxes below. */
   takesColumn?: boolean;
 }
 
@@ -46,13 +46,12 @@ const UnitsInput = ({ row, actions, item, units, takesColumn, ...attributes }: U
         );
     }}
     onFocus={({ target }) => target.select()}
-    // Not when the whole window is left: the number may be half typed.
+    // Ignore the blur event if the whole window loses focus, because the number may be half typed.
     onBlur={({ target }) => document.activeElement === target || actions.commit(item)}
     {...attributes}
   />
 );
 
-/** One product in one row. */
 export const UnitsCell = memo(function UnitsCell(props: UnitsProps) {
   const { row, actions, item, disabled } = props;
   const canFill = row.count === 1 && !disabled;
@@ -80,7 +79,7 @@ export const UnitsCell = memo(function UnitsCell(props: UnitsProps) {
 const FILL_BUTTON = buttonVariants({ variant: "ghost", size: "icon-xs", className: "text-ink-3" });
 const PLUS = <Plus aria-hidden="true" />;
 
-/** It follows what is left by itself, so that a key in one row redraws no other. */
+/** Subscribes to the store itself, so that typing in one row doesn't rerender the others. */
 function FillButton({ row, actions, item }: UnitsProps) {
   const { store } = actions;
   const left = useSyncExternalStore(store.subscribe, () => Math.max(0, leftOf(store.get().boxes, item)));
@@ -102,7 +101,7 @@ function FillButton({ row, actions, item }: UnitsProps) {
   );
 }
 
-/** All products of a row, where the window is too narrow for a column each. */
+/** Lists all products of a row if the window is too narrow for a column per product. */
 export function BoxContentsPopover({
   box,
   items,

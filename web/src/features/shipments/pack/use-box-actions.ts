@@ -22,20 +22,23 @@ import type { GridView } from "./use-grid-view.ts";
 type RowPlace = Pick<GridRow, "key" | "start" | "count">;
 export type BoxActions = ReturnType<typeof useBoxActions>;
 
-/** What the controls of a row are given. */
+/** The props that all controls of a row share. */
 export interface RowProps {
   row: RowPlace;
   actions: BoxActions;
   disabled: boolean;
 }
 
-/** All that the grid does to the boxes. It stays the same object, so a key redraws only the row it changes. */
+/**
+ * Returns everything the grid can do with the boxes. The object stays the same, so typing only rerenders the edited
+ * row.
+ */
 export function useBoxActions(planId: string, store: BoxAutosave, { controls, selection }: GridView) {
   const settings = useLabelSettings().data;
   const print = usePrintFnskuLabels();
   const selected = useLatestCallback(() => selection);
 
-  /** Prints the labels that packing has made due, for those who have that switched on. */
+  /** Prints labels for newly packed units, if the user has turned that on. */
   const commit = useLatestCallback((item: PlanItem) => {
     if (!settings?.auto_print || !item.fnsku) return;
     recordAutoPrinted(planId, item.seller_sku, packedOf(store.get().boxes, item), item.quantity, (count) =>
@@ -60,7 +63,10 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
       release: controls.release,
       hold: (row: RowPlace) => controls.hold(keysOf(row)),
       select: (row: RowPlace, isSelected: boolean) => controls.select(keysOf(row), isSelected),
-      /** What was typed under "Add boxes like this", by row: it outlasts a row's scrolling out of sight. */
+      /**
+       * The number typed under "Add boxes like this" for each row. It's stored here because rows unmount when they
+       * scroll out of view.
+       */
       typedCopies: new Map<string, string>(),
 
       setField: (row: RowPlace, field: keyof TypedBoxSize, value: string) =>
@@ -74,7 +80,7 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
       paste: ({ key }: RowPlace, { seller_sku }: PlanItem, values: number[]) =>
         edit(pasteColumn(boxes(), key, seller_sku, values)),
 
-      /** An empty box at the end, as large as the last one, or else as `usual`. */
+      /** Adds an empty box with the size of the last one, or the `usual` size if there is none. */
       addBox(column: string, usual?: BoxSize | null) {
         const key = newBoxKey();
         edit([...boxes(), { key, ...typedSize(boxes().at(-1) ?? usual), contents: {} }]);
@@ -91,11 +97,11 @@ export function useBoxActions(planId: string, store: BoxAutosave, { controls, se
         edit(applyBoxSize(boxes(), key, to === "selected" ? selected() : undefined)),
       remove({ start, count }: RowPlace) {
         edit(boxes().toSpliced(start, count));
-        const neighbour = boxes()[start] ?? boxes().at(-1);
-        if (!neighbour) return;
+        const neighbor = boxes()[start] ?? boxes().at(-1);
+        if (!neighbor) return;
         controls.hold([]);
-        // Not to its "Remove": the next Enter, such as a scanner's, would take that box too.
-        controls.focus({ key: neighbour.key, column: "select" });
+        // Don't focus its Remove button. The next Enter, such as from a scanner, would remove that box too.
+        controls.focus({ key: neighbor.key, column: "select" });
       },
     };
   }, [store, controls, commit, selected]);

@@ -13,7 +13,7 @@ import { usePlanEntry } from "../parts/use-plan-entry.ts";
 
 export type CasePack = ReturnType<typeof useCasePack>;
 
-/** Lets the service make one box for each case. */
+/** Has the service create one box per case. */
 export function useCasePack(planId: string, store: BoxAutosave) {
   const entry = usePlanEntry(planId);
   const [preview, setPreview] = useState<CasePackPreview | null>(null);
@@ -36,7 +36,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
       });
     },
     onError(error) {
-      // The boxes have changed, and with them what would be replaced.
+      // The boxes have changed, so update the list of those that would be replaced.
       if (isApiError(error) && error.status === 409 && preview)
         askPreview.run(undefined, { onSuccess: (fresh) => setPreview((open) => open && fresh) });
     },
@@ -52,7 +52,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
 
   async function start() {
     if (store.get().boxes.length === 0) return applyCasePack();
-    // The service can only tell of the boxes that it has.
+    // Save first, so that the preview includes the latest boxes.
     await store.flush();
     askPreview.run(undefined, { onSuccess: setPreview });
   }

@@ -10,7 +10,7 @@ const NONE: ReadonlySet<string> = new Set();
 
 export type GridView = ReturnType<typeof useGridView>;
 
-/** How the boxes are shown: which stand together, which are selected, where the focus goes. Nothing of it is saved. */
+/** Manages how the boxes are shown: grouping, selection and focus. None of this is saved. */
 export function useGridView(boxes: Boxes) {
   const region = useRef<HTMLElement>(null);
   const [isGrouping, setGrouping] = useState(boxes.length > AUTO_GROUP_ABOVE);
@@ -32,7 +32,10 @@ export function useGridView(boxes: Boxes) {
     setPendingFocus(null);
   }, [pendingFocus]);
 
-  /** What is opened stays so when an edit splits it: the next keystroke is meant for one box too. */
+  /**
+   * Returns the keys of all boxes in the same group. Expanding a group marks each of them, so that it stays expanded
+   * if an edit splits it.
+   */
   const keysBeside = useLatestCallback(
     (key: string) => runs.find((run) => run.keys.includes(key))?.keys ?? [],
   );
@@ -53,7 +56,7 @@ export function useGridView(boxes: Boxes) {
           now.size === keys.length && keys.every((key) => now.has(key)) ? now : new Set(keys),
         );
       },
-      /** A turn later: the focus may be on its way to a row that would be merged away under it. */
+      /** Waits until the focus has moved. Otherwise, its new row could be merged with another before that. */
       release() {
         clearTimeout(releasing.current);
         releasing.current = setTimeout(() => setHeld(NONE));
@@ -70,7 +73,7 @@ export function useGridView(boxes: Boxes) {
     [goToBox, keysBeside],
   );
 
-  /** The row that has the focus or is about to. */
+  /** The row that has the focus, or is about to get it. */
   const activeRow = rows.findIndex(({ key }) => (pendingFocus ? key === pendingFocus.key : held.has(key)));
   return { region, rows, isGrouping, setGrouping, selection, activeRow, controls };
 }

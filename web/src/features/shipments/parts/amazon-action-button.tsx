@@ -1,6 +1,6 @@
 import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 
-/** Its `title` gives the reason where it is disabled. */
+/** If the button is disabled, `title` should say why. */
 export const AmazonActionButton = ({
   pending = false,
   disabled,

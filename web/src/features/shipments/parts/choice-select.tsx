@@ -5,12 +5,12 @@ interface ChoiceSelectProps<Value extends string>
   extends Omit<ComponentProps<"select">, "value" | "onChange"> {
   value: string;
   options: readonly { value: Value; label: string }[];
-  /** Stands for a value that is none of the options, which would otherwise show as the first. */
+  /** The label to show if the value isn't one of the options. */
   otherwise?: string;
   onChange(value: Value): void;
 }
 
-/** A select whose choice takes effect at once, without a form. */
+/** A select whose choices take effect immediately, without a form. */
 export const ChoiceSelect = <Value extends string>({
   value,
   options,

@@ -2,6 +2,8 @@ export const ALL_SHIPMENTS = { href: "/shipments", label: "All shipments" };
 
 export const planHref = (id: string) => `/shipments/${encodeURIComponent(id)}`;
 
-/** The form for a new offer on this product. Once Amazon accepts it, the plan opens with the new SKU. */
+/**
+ * Links to the form for a new offer on this product. Once Amazon accepts the offer, the plan opens with the new SKU.
+ */
 export const shipmentListingHref = (id: string, asin: string) =>
   `/listings/new?${new URLSearchParams({ asin, return: planHref(id) })}`;

@@ -26,12 +26,12 @@ export const ObservedAt = ({ at, source = "Amazon" }: { at: string | null; sourc
   </span>
 );
 
-/** A remark that stands in the page without calling for attention. */
+/** A callout that screen readers don't announce as an alert. */
 export const PlanNote = (attributes: ComponentProps<typeof Callout>) => (
   <Callout role="note" {...attributes} />
 );
 
-/** Those that are no single box's. */
+/** Lists the problems that don't belong to a single box. */
 export function PlanProblems({ plan }: { plan: ShipmentPlan }) {
   const problems = plan.validation.issues.filter(({ box }) => box == null);
   if (problems.length === 0) return null;
@@ -46,7 +46,7 @@ export function PlanProblems({ plan }: { plan: ShipmentPlan }) {
   );
 }
 
-/** The last price that was stored; it never asks Amazon. */
+/** Shows the last stored price. It never asks Amazon for a new one. */
 export function FeaturedOfferPrice({
   price,
   compact,

@@ -8,5 +8,5 @@ export function shipmentErrorMessage(error: unknown, fallback = "Something went 
   return textOf(reason) || error.reason || error.message || fallback;
 }
 
-/** The `fails` of a write. */
+/** Creates the `fails` option of a write. */
 export const failsWith = (fallback: string) => (error: unknown) => shipmentErrorMessage(error, fallback);

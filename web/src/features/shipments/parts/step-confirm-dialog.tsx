@@ -9,15 +9,15 @@ interface StepConfirmDialogProps {
   confirmLabel: string;
   danger?: boolean;
   pending?: boolean;
-  /** While something is missing, which `children` names. */
+  /** Set this while something is missing, and explain it in `children`. */
   disabled?: boolean;
-  /** `close` does nothing once the person has closed the question. */
+  /** `close` does nothing if the user has already closed the dialog. */
   onConfirm(close: () => void): unknown;
   onClose(): void;
   children: ReactNode;
 }
 
-/** Asks before a weighty step, for as long as it is drawn. */
+/** Asks for confirmation before an important step. The dialog is open as long as it is rendered. */
 export function StepConfirmDialog({
   title,
   confirmLabel,

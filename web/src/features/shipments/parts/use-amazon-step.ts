@@ -8,10 +8,10 @@ import { shipmentErrorMessage } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 
 export interface AmazonStepRunner {
-  /** Ends with the step, whatever became of it. While one runs, another is ignored. */
+  /** Resolves when the step has ended, even if it failed. Calls are ignored while another step is running. */
   run(step: AmazonStep, body?: object): Promise<void>;
   pending: AmazonStep | null;
-  /** Of the last step, if that was answered. */
+  /** The outcome of the last step, unless its request failed. */
   outcome: AmazonStepOutcome | undefined;
 }
 
@@ -26,7 +26,7 @@ function showStepOutcome(topic: string, { status, message, problems = [] }: Amaz
   }
 }
 
-/** Sends a plan's steps to Amazon, one at a time and each once. `mayStart` can hold a step back. */
+/** Sends a plan's steps to Amazon, one at a time. `mayStart` can stop a step before it is sent. */
 export function useAmazonStep(
   planId: string,
   mayStart?: (step: AmazonStep) => boolean | Promise<boolean>,
@@ -36,7 +36,7 @@ export function useAmazonStep(
   const [pending, setPending] = useState<AmazonStep | null>(null);
   const write = useWrite<{ step: AmazonStep; body?: object }, AmazonStepAnswer>({
     send: ({ step, body }) => entry.write(() => shipmentsApi.amazon(planId, step, body)),
-    // What is on its way and what has arrived count as stock.
+    // Inbound and received units count as stock.
     refreshes: after.stock,
     fails: false,
     onSuccess: ({ outcome }, { step }) => showStepOutcome(`${planId}:${step}`, outcome),

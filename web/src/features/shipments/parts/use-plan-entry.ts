@@ -5,17 +5,17 @@ import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { refresh, storeAnswer } from "#ui/hooks/use-write.ts";
 
-/** A plan's place in the cache, which every write's answer replaces whole. */
+/** Updates a plan in the query cache. Every write returns the whole plan, which replaces the cached one. */
 export function usePlanEntry(id: string) {
   const cache = useQueryClient();
   return useMemo(() => {
     const queryKey = shipmentKeys.plan(id);
     const isCurrent = rememberSession();
-    const readAgain = () => {
+    const refetch = () => {
       if (isCurrent()) void refresh(cache, [queryKey]);
     };
 
-    /** With `mayBeOld` the answer may be that of an earlier time, so the plan is read once more. */
+    /** Set `mayBeOld` if the response may be outdated. The plan is then fetched again. */
     async function write<Answer extends ShipmentPlan | { plan: ShipmentPlan }>(
       send: () => Promise<Answer>,
       { mayBeOld = false } = {},
@@ -26,16 +26,16 @@ export function usePlanEntry(id: string) {
           storeAnswer(cache, queryKey, "plan" in answer ? answer.plan : answer);
           void refresh(cache, [shipmentKeys.list()]);
         }
-        if (mayBeOld) readAgain();
+        if (mayBeOld) refetch();
         return answer;
       } catch (error) {
-        // It may have happened all the same, or somebody else has moved the plan on.
-        readAgain();
+        // The write may have succeeded anyway, or someone else may have changed the plan.
+        refetch();
         throw error;
       }
     }
 
-    const fetchAfresh = () => write(() => shipmentsApi.get(id));
-    return { write, readAgain, fetchAfresh };
+    const fetchLatest = () => write(() => shipmentsApi.get(id));
+    return { write, refetch, fetchLatest };
   }, [cache, id]);
 }

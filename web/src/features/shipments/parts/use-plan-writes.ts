@@ -15,7 +15,7 @@ import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith, shipmentErrorMessage } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 
-/** The options of a write that answers with the plan. */
+/** Options for a write that returns the plan. */
 export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
   id: string,
   send: (input: Input) => Promise<Answer>,
@@ -37,7 +37,7 @@ export const useAddItems = ({ id, name }: ShipmentPlan) => {
   const toastOf = ({ seller_sku }: NewPlanItem) => `not-added:${id}:${seller_sku}`;
   return useWrite({
     ...usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)),
-    /** By then the next product is scanned, and its success mustn't take the message away. */
+    /** Each product gets its own message. Otherwise, the next scan's success would dismiss it. */
     fails(error, added) {
       for (const item of added)
         toast.error(`${item.seller_sku} may not be in “${name}”`, {
@@ -54,16 +54,16 @@ export const useAddItems = ({ id, name }: ShipmentPlan) => {
 };
 
 type TypedField = "quantity" | "units_per_box" | "boxes" | "unit_cost" | "purchase_date" | "expiration";
-/** Answers false where there is nothing to save. */
+/** Returns false if there is nothing to save. */
 export type EditItem = (field: TypedField, value: string | number | null) => Promise<unknown> | false;
 
-/** For what is typed into a product's fields. */
+/** Returns a function that saves what the user types into a product's fields. */
 export function useItemEdit(id: string, item: PlanItem): EditItem {
   const write = useWrite(
     usePlanWriteOptions(id, (changes: PlanItemChanges) => shipmentsApi.patchItem(id, item.id, changes)),
   );
   return (field, value) => {
-    // A save that failed may have arrived all the same, and then going back to the old value is an edit.
+    // A failed save may have reached the service anyway, so changing the value back has to be saved too.
     if (!write.error && String(value ?? "") === String(item[field] ?? "")) return false;
     return write.runAsync(value === null ? { clear_expiration: true } : { [field]: value });
   };
@@ -96,7 +96,7 @@ function useCostLotsWrite<Answer extends CostLotsAnswer>(
     refreshes: after.stock,
     onSuccess(answer) {
       const skipped = answer.skipped?.join(" · ");
-      // The reasons take a while to read.
+      // Allow enough time to read the reasons.
       toast.success(says(answer), skipped ? { description: skipped, duration: 15_000 } : undefined);
     },
   });

@@ -41,7 +41,7 @@ export const useCloneShipment = () =>
 export const useDeleteShipment = (id: string) =>
   useWrite({
     send: () => shipmentsApi.remove(id),
-    // Going back to it must not show it as if it were there.
+    // Mark the deleted plan as stale, so that going back to it doesn't show the old copy.
     refreshes: () => [...refreshes, ...after.stock, { queryKey: shipmentKeys.plan(id), refetchType: "none" }],
     fails: failsWith("Couldn't delete"),
   });

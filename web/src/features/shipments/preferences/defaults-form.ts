@@ -66,7 +66,7 @@ export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
   box: typedSize(stored?.box),
 });
 
-/** What is only shown in place of a missing value stays missing. An incomplete address is none. */
+/** Keeps the stored default box if it wasn't edited. Incomplete addresses aren't saved. */
 export function defaultsBody(values: DefaultsValues, stored?: ShipmentDefaults): ShipmentDefaults {
   const isBoxUntouched = JSON.stringify(values.box) === JSON.stringify(typedSize(stored?.box));
   const measures = Object.fromEntries(MEASURES.map((measure) => [measure, values.box[measure] || null]));

@@ -38,18 +38,18 @@ const changeLabels = sendWhole(
   shipmentsApi.saveLabelSettings,
 );
 
-/** Each opening starts anew from the stored records. */
+/** The sheet is mounted each time it opens, so it always starts with the stored settings. */
 export const ShipmentSettingsSheet = ({ open, onClose }: { open: boolean; onClose(): void }) =>
   open && <OpenSheet onClose={onClose} />;
 
-/** The first answer: later ones don't change an open sheet. */
+/** Returns the first response and ignores later ones, so that an open sheet doesn't change. */
 function useFirstAnswer<Answer>({ data }: UseQueryResult<Answer>): Answer | undefined {
   const [first, setFirst] = useState(data);
   if (first === undefined && data !== undefined) setFirst(data);
   return first;
 }
 
-/** Two halves that load, change, save and fail each by itself. */
+/** The shipment defaults and the label printer settings are loaded and saved separately. */
 function OpenSheet({ onClose }: { onClose(): void }) {
   const { canDraft } = useShipmentRoles();
   const defaultsQuery = useShipmentDefaults();

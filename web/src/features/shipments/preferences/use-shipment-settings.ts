@@ -10,7 +10,7 @@ export const useShipmentDefaults = () =>
 export const useLabelSettings = () =>
   useQuery({ queryKey: shipmentKeys.labelSettings, queryFn: shipmentsApi.labelSettings, staleTime });
 
-/** What follows a save of the defaults, wherever it is made. */
+/** Shared by everything that saves the defaults. */
 export const SAVES_DEFAULTS = {
   stores: shipmentKeys.defaults,
   says: "Shipment defaults saved",

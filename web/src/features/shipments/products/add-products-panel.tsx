@@ -27,7 +27,10 @@ import { useAddItems } from "../parts/use-plan-writes.ts";
 
 const SHORTEST_SEARCH = 2;
 
-/** Hits show only for the very text in the field: those of the last scan must never take the next one's units. */
+/**
+ * Only returns results for the exact text in the field. Otherwise, units could be added to the product scanned
+ * before.
+ */
 function useShipmentProductSearch(text: string, planId: string) {
   const asked = useDebouncedValue(text, 220);
   const { data, error, refetch } = useQuery({
@@ -52,7 +55,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   useArrivalFocus(field);
   useScans(() => field.current);
 
-  /** Brings back the search of an add that failed. It is selected, so that the next scan takes its place. */
+  /** Restores the search text after a failed add. It is selected, so that the next scan replaces it. */
   function offerAgain(search: string): void {
     if (field.current?.value !== "") return;
     flushSync(() => setTyped(search));
@@ -73,7 +76,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
     if (!sku) return null;
     if (plan.items.some((item) => item.seller_sku === sku)) return <Badge variant="up">In shipment</Badge>;
     const count = units.get(sku) ?? "1";
-    // Another product may be scanned while one is on its way, but the same one would be added twice.
+    // Other products can be added in the meantime, but this one would be added twice.
     const isOnItsWay = addItems.running.some(([item]) => item?.seller_sku === sku);
     const add = () => {
       const quantity = typedCount(count);
@@ -123,7 +126,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
           className="h-10 pl-10 text-body"
           value={typed}
           onChange={({ target }) => setTyped(target.value)}
-          // The next scan takes the place of this one.
+          // Select the text, so that the next scan replaces it.
           onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.select()}
         />
       </div>

@@ -14,13 +14,12 @@ import { typedCost } from "./typed-cost.ts";
 export interface ItemProps {
   item: PlanItem;
   canEditItem: boolean;
-  /** For what is typed. */
+  /** Saves a typed value. */
   onEdit: EditItem;
-  /** For what is chosen. */
+  /** Saves a selected option. */
   onChange(choices: ItemChoices): void;
 }
 
-/** What a product cost, where it came from and when it expires. */
 export function ItemDetails({
   item,
   canEditItem,
@@ -106,7 +105,7 @@ export function ItemDetails({
 interface DetailProps {
   label: string;
   editable: boolean;
-  /** Stands in place of the field where it can't be edited. */
+  /** Shown instead of the field if it can't be edited. */
   text: string;
   children(id: string): ReactNode;
 }

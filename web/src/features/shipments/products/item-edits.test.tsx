@@ -25,7 +25,7 @@ async function openProducts(name = "Weekend") {
   });
 }
 
-test("an edit that an outage fails stays marked, is asked about, and goes out with Enter", async () => {
+test("keeps an edit that couldn't be saved, warns before leaving, and retries on Enter", async () => {
   const page = await openProducts();
   page.failSaves();
   await page.typeUnits("70");
@@ -42,7 +42,7 @@ test("an edit that an outage fails stays marked, is asked about, and goes out wi
   screen.getByRole("button", { name: "Back to products" });
 });
 
-test("a cost that can't be read stays with the reason, and one with its currency's sign is saved", async () => {
+test("explains why a cost is invalid, and accepts a cost with a currency sign", async () => {
   const page = await openProducts();
   await page.press(`Costs and dates of ${page.item.seller_sku}`);
   const cost = field(`Buy cost per unit of ${page.item.seller_sku}`);
@@ -50,7 +50,7 @@ test("a cost that can't be read stays with the reason, and one with its currency
   screen.getByRole("textbox", { name: /^Buy cost per unit/, description: "Enter an amount like 12.50" });
   expect(page.sent("PATCH */items/*")).toEqual([]);
   await page.user.type(cost, "{Control>}a{/Control}278346371812{Enter}");
-  expect(page.sent("PATCH */items/*"), "the next scan").toEqual([]);
+  expect(page.sent("PATCH */items/*"), "a scanned barcode").toEqual([]);
   for (const readable of ["$7.50", "8.333333333333333"]) {
     await page.user.type(cost, `{Control>}a{/Control}${readable}{Enter}`);
     await page.settled();
@@ -61,7 +61,7 @@ test("a cost that can't be read stays with the reason, and one with its currency
   ]);
 });
 
-test("an edit that arrived without an answer can be taken back while the plan can't be read", async () => {
+test("can undo an edit whose response was lost, even while the plan can't be loaded", async () => {
   const page = await openProducts();
   const save = page.hold("PATCH */items/*");
   await page.typeUnits("70{Enter}");
@@ -72,7 +72,7 @@ test("an edit that arrived without an answer can be taken back while the plan ca
   expect(await page.storedUnits()).toBe(page.item.quantity);
 });
 
-test("an edit can't overtake the one before, which would then undo it", async () => {
+test("saves edits in order, so that a slow one can't undo the next", async () => {
   const page = await openProducts();
   const slow = page.hold("PATCH */items/*");
   await page.typeUnits("70{Enter}");
@@ -84,20 +84,20 @@ test("an edit can't overtake the one before, which would then undo it", async ()
   await expect.poll(sent).toEqual([{ quantity: 70 }, { quantity: 80 }]);
 });
 
-test("Enter saves, and the next scan reaches the search", async () => {
+test("saves on Enter, and puts the next scan in the search field", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Enter}X001AAAAAA{Enter}");
   expect([await page.storedUnits(), field("Search your products").value]).toEqual([70, "X001AAAAAA"]);
 });
 
-test("units are corrected row by row with Enter and the arrows", async () => {
+test("moves through the units with Enter and the arrow keys", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Enter}{ArrowDown}9{ArrowDown}8{Enter}");
   const units = (await page.stored()).items.map(({ quantity }) => quantity);
   expect(units.slice(0, 3)).toEqual([70, 9, 8]);
 });
 
-test("the arrows lead from a cost to no units", async () => {
+test("doesn't move from a cost to the units with the arrow keys", async () => {
   const page = await openProducts();
   const unitsOf = async () => (await page.stored()).items.map(({ quantity }) => quantity);
   const before = await unitsOf();
@@ -106,14 +106,14 @@ test("the arrows lead from a cost to no units", async () => {
   expect(await unitsOf()).toEqual(before);
 });
 
-test("Escape takes back what was typed, and nothing is saved", async () => {
+test("restores the old value on Escape without saving", async () => {
   const page = await openProducts();
   await page.typeUnits("70{Escape}{Tab}");
   expect(page.units().value).toBe(String(page.item.quantity));
   expect(page.sent("PATCH */items/*")).toEqual([]);
 });
 
-test("labels are printed for the units that were just typed", async () => {
+test("prints labels for the units that were just typed", async () => {
   const page = await openProducts();
   await page.typeUnits("70");
   await page.press(/^Print \d+ FNSKU labels for /);
@@ -121,7 +121,7 @@ test("labels are printed for the units that were just typed", async () => {
 });
 
 test.each([true, false])(
-  "with expiration dates on labels %s, the question before printing says what is missing",
+  "warns before printing only if expiration dates are turned off (turned on: %s)",
   async (isOn) => {
     const page = await openProducts();
     const settings = await page.ask<LabelSettings>("GET /shipments/label-settings");
@@ -129,18 +129,18 @@ test.each([true, false])(
     await page.ask(`PATCH ${page.itemPath}`, { expiration: "2028-05-01" });
     await act(() => page.cache.invalidateQueries());
     await page.press(/^Print \d+ FNSKU labels for /);
-    expect(screen.queryAllByText(/^Without the expiration dates/)).toHaveLength(isOn ? 0 : 1);
+    expect(screen.queryAllByText(/^Expiration dates/)).toHaveLength(isOn ? 0 : 1);
   },
 );
 
-test("a field that goes with the caret in it is saved", async () => {
+test("saves the focused field when the page is left", async () => {
   const page = await openProducts();
   await page.typeUnits("70");
   await page.go(-1);
   expect(await page.storedUnits()).toBe(70);
 });
 
-test("a supplier that isn't among the workspace's stands last", async () => {
+test("lists a product's supplier even if it isn't in the workspace's list", async () => {
   const page = await openProducts();
   const [supplier] = await page.ask<Supplier[]>("GET /suppliers");
   await page.ask(`PATCH ${page.itemPath}`, { supplier_id: supplier!.id });
@@ -152,7 +152,7 @@ test("a supplier that isn't among the workspace's stands last", async () => {
   expect(select.value).toBe(supplier!.id);
 });
 
-test("a plan whose edit fails on the way to Amazon stays a draft", async () => {
+test("doesn't send a plan to Amazon if its last edit fails", async () => {
   const page = await openProducts("Best sellers");
   const save = page.hold("PATCH */items/*");
   await page.typeUnits("70");
@@ -164,7 +164,7 @@ test("a plan whose edit fails on the way to Amazon stays a draft", async () => {
   expect(page.sent("POST */amazon/*")).toEqual([]);
 });
 
-test("of products added to a shipment one after another only those that failed are missing", async () => {
+test("adds the remaining products if one of several fails", async () => {
   const page = await openPlan("Best sellers", "?step=products");
   const hits = await page.ask<ProductSearchHit[]>(`GET /shipments/search?q=B0&plan_id=${page.plan.id}`);
   const known = page.plan.items.map((item) => item.seller_sku);
@@ -183,7 +183,7 @@ test("of products added to a shipment one after another only those that failed a
   expect(skus.map((sku) => added.includes(sku))).toEqual([false, true, true]);
 });
 
-test("the search of a product that couldn't be added comes back, and gives way to the next scan", async () => {
+test("restores the search after a failed add, and selects it for the next scan", async () => {
   const page = await openPlan("Weekend");
   const { rows } = await page.ask<InventoryOverview>("GET /inventory/overview");
   const sku = rows!.find(

@@ -1,9 +1,9 @@
 import { numberDigits, unclearMoney, withoutCurrency } from "#ui/controls/typed-number.ts";
 
-/** Scanned while the caret was still in the field. */
+/** Matches a barcode that was scanned while the field had the focus. */
 const BARCODE = /^\d{11}/;
 
-/** A product's cost as it travels: "$8.50" is "8.50", where one pays in dollars. Null for what is none. */
+/** Parses a typed cost: "$8.50" becomes "8.50" if the currency is dollars. Returns null if the text isn't a cost. */
 export function typedCost(text: string, currency?: string | null): string | null {
   const cost = numberDigits(withoutCurrency(text, currency));
   return Number(cost) < 0 || BARCODE.test(text) || unclearMoney(text) ? null : cost;

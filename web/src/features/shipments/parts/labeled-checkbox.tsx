@@ -2,15 +2,15 @@ import { type ReactNode, useId } from "react";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Label } from "#ui/controls/label.tsx";
 
-interface LabelledCheckboxProps {
+interface LabeledCheckboxProps {
   checked: boolean;
   disabled?: boolean;
   onChange(checked: boolean): void;
   children: ReactNode;
 }
 
-/** A choice about the view, which no form holds. */
-export function LabelledCheckbox({ onChange, children, ...state }: LabelledCheckboxProps) {
+/** A checkbox with its label, for use outside a form. */
+export function LabeledCheckbox({ onChange, children, ...state }: LabeledCheckboxProps) {
   const id = useId();
   return (
     <div className="flex items-center gap-2">
