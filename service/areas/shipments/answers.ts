@@ -19,7 +19,7 @@ import { validate } from "./validation.ts";
 
 type Moment = Omit<Scene, "plan">;
 
-/** Stock and prices are as old as the inventory's last sync. */
+/** Stock and prices date from the last inventory sync. */
 export const lastSync = ({ workspace, now }: Moment) => iso(stockSyncedAt(workspace) ?? now);
 
 export function storedPrice(moment: Moment, product?: Product | null): StoredOfferPrice | null {
@@ -43,8 +43,8 @@ function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_
     units,
     item: plan.items.find(({ seller_sku }) => seller_sku === sku),
   }));
-  const unlabelled = held.find(({ item }) => !item?.fnsku);
-  if (unlabelled) return { content_2d: null, content_2d_problem: `${unlabelled.sku} has no FNSKU.` };
+  const unlabeled = held.find(({ item }) => !item?.fnsku);
+  if (unlabeled) return { content_2d: null, content_2d_problem: `${unlabeled.sku} has no FNSKU.` };
   const fields = held.map(({ units, item }) => {
     const expires = item?.expiration ? `,EXP:${item.expiration.slice(2).replaceAll("-", "")}` : "";
     return `FNSKU:${item?.fnsku},QTY:${units}${expires}`;
@@ -55,7 +55,7 @@ function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_
   };
 }
 
-/** What a colleague did bears their name. */
+/** Shows a colleague's name next to what they did. */
 function eventAnswer({ workspace, user }: Scene, { userId, ...event }: Plan["events"][number]): PlanEvent {
   if (event.source !== "user" || !userId || userId === user?.id) return event;
   const colleague = workspace.users.get(userId);
@@ -104,8 +104,8 @@ export function planAnswer(scene: Scene): ShipmentPlan {
     cancel_note: `${
       plan.stage === "confirmed"
         ? "Amazon cancels the shipments and voids partnered carriers. Once a void window has closed, the plan can't be cancelled."
-        : "No carrier is booked yet, so cancelling costs nothing. The plan can't be taken up again, but you can clone it."
-    } Buy costs that were added from this plan are deleted. Add them again with the next shipment.`,
+        : "No carrier is booked yet, so cancelling costs nothing. You can't reopen the plan, but you can clone it."
+    } Buy costs added from this plan will be deleted. Add them again with the next shipment.`,
   };
 }
 

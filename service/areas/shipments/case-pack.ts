@@ -6,7 +6,10 @@ import { boxSize, defaultsOf } from "./settings.ts";
 
 export const MOST_BOXES = 5000;
 
-/** One box for each case. They replace all boxes but those that hold a product without a case pack. */
+/**
+ * Creates one box per case. With `replace`, removes all other boxes, except those with products that have no case
+ * pack.
+ */
 export function casePack(
   { workspace, plan }: Scene,
   replace: boolean,
@@ -15,7 +18,7 @@ export function casePack(
   const uncased_skus = plan.items.filter((item) => !cased.includes(item)).map((item) => item.seller_sku);
   if (cased.length === 0) refuse(422, "No product has a case pack.");
   if (cased.reduce((count, item) => count + item.boxes!, plan.boxes.length) > MOST_BOXES)
-    refuse(422, `A plan holds at most ${MOST_BOXES} boxes.`);
+    refuse(422, `A plan can have up to ${MOST_BOXES} boxes.`);
 
   const size = boxSize.parse(defaultsOf(workspace).box ?? {});
   const added = cased.flatMap(({ seller_sku, units_per_box, boxes }) =>

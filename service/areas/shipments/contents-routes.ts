@@ -1,4 +1,4 @@
-/** A plan's products, boxes and cost lots. */
+/** Routes for a plan's products, boxes and cost lots. */
 import { z } from "zod";
 import { unitsIn } from "#features/shipments/box.ts";
 import { supplierId, suppliersOf } from "#service/areas/inventory/suppliers.ts";
@@ -18,7 +18,7 @@ import { isShippable } from "./validation.ts";
 
 export const CHANGES_PLAN = { right: "shipments.plan", audit: "shipment.update" } as const;
 const FILES_COSTS = { right: "shipments.plan", audit: "shipment.cost_lots" } as const;
-/** Boxes are saved at every pause in the typing, which would flood the audit log. */
+/** Boxes are saved after every pause in typing, which would flood the audit log. */
 const PACKS = { right: "shipments.plan", audit: false } as const;
 
 export function demandOpen(plan: Plan, what: "editable_items" | "editable_boxes" | "own"): void {
@@ -58,7 +58,7 @@ const itemFields = z
     purchase_date: typedDate,
   })
   .partial();
-/** These stay open when Amazon has the products. */
+/** These fields can still be edited after the products have been sent to Amazon. */
 const COST_FIELDS = ["unit_cost", "supplier_id", "clear_supplier", "purchase_date"];
 
 const boxFields = z.object({
@@ -91,7 +91,7 @@ export const contentsRoutes = [
       const item = plan.items.find(({ seller_sku }) => seller_sku === sku.sku);
       if (item) item.quantity += quantity;
       else {
-        // The offer's estimate serves until the first purchase is on record.
+        // Use the estimated cost from the offer until a purchase is on record.
         const { cost = null, supplier } = (sku.lots.length === 0 && latestOffer(workspace, sku.sku)) || {};
         plan.items.push({
           ...newItem(sku, quantity, defaultsOf(workspace)),
@@ -117,7 +117,7 @@ export const contentsRoutes = [
       supplier_id &&
       found(
         suppliersOf(scene.workspace).find(({ id }) => id === supplier_id),
-        "There is no such supplier.",
+        "This supplier doesn't exist.",
       );
     Object.assign(item, {
       ...(supplier && { supplier_id, supplier_name: supplier.name }),
@@ -151,7 +151,8 @@ export const contentsRoutes = [
     const scene = keptSceneOf(context);
     const { boxes, expected_revision } = context.body(boxFields);
     demandRevision(scene.plan, expected_revision);
-    // A product that was removed meanwhile has no column, so nobody could take it out.
+    // Drop products that have since been removed from the plan. They have no column on the page, so nobody could
+    // remove them.
     const isPlanned = ([sku]: [string, number]) => scene.plan.items.some((item) => item.seller_sku === sku);
     setBoxes(
       scene.plan,

@@ -1,4 +1,7 @@
-/** The costs of a plan's products become cost lots when people add them, and go with their goods if these never leave. */
+/**
+ * Turns the costs of a plan's products into cost lots when the user adds them. They are deleted if the products never
+ * ship.
+ */
 import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
 import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { uuidOf } from "#service/kernel/random.ts";
@@ -10,7 +13,7 @@ import { centsOf, money } from "#service/shop/money.ts";
 import { enteredLot, type Lot } from "#service/shop/sku.ts";
 import type { Item, Scene } from "./plan.ts";
 
-/** Known before the cost is added: the goods may leave first. */
+/** The ID is known before the cost is added, because the goods may ship first. */
 export const costLotIdOf = ({ id }: Item) => uuidOf(`cost lot of ${id}`);
 
 const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) => {
@@ -18,14 +21,14 @@ const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) => {
   return sku && enteredLot(sku, cost_lot_id);
 };
 
-/** The lot that an item asks for. What the item doesn't say stays as `standing` has it. */
-const wantedLot = <Standing extends Omit<Lot, "units" | "landed">>(item: Item, standing: Standing) => ({
-  ...standing,
+/** Builds the cost lot for an item. Details that the item doesn't have are taken from `base`. */
+const wantedLot = <Base extends Omit<Lot, "units" | "landed">>(item: Item, base: Base) => ({
+  ...base,
   sku: item.seller_sku,
   units: item.quantity,
-  landed: centsOf(item.unit_cost ?? 0) + standing.extra,
-  supplier: item.supplier_name ?? standing.supplier,
-  day: item.purchase_date ? parseDay(item.purchase_date) : standing.day,
+  landed: centsOf(item.unit_cost ?? 0) + base.extra,
+  supplier: item.supplier_name ?? base.supplier,
+  day: item.purchase_date ? parseDay(item.purchase_date) : base.day,
 });
 
 export function costLotState(account: Account, item: Item): CostLotState | null {
@@ -48,14 +51,14 @@ export function costLotState(account: Account, item: Item): CostLotState | null 
 const newLot = ({ workspace, plan }: Scene, item: Item): NewLot & { id: string } =>
   wantedLot(item, {
     id: costLotIdOf(item),
-    // The costs may come late, when some of the units have been sold.
+    // Use the day the plan was created, because some units may have been sold before the cost is added.
     day: calendarOf(workspace).dayAt(plan.created_at),
     extra: usualExtra(workspace, item.seller_sku),
     supplier: null,
     enteredWith: "shipment",
   });
 
-/** The items without a cost lot, and what is said of those that have no cost either. */
+/** Returns the items without a cost lot. Those that have no cost either are `skipped`, with a message. */
 function unfiledOf({ items }: Scene["plan"]) {
   const unfiled = items.filter(({ cost_lot_id }) => !cost_lot_id);
   return {
@@ -88,7 +91,7 @@ export function addCostLots(scene: Scene) {
     if (units > 0) created++;
     if (units < item.quantity)
       skipped.push(
-        `${item.seller_sku}: ${item.quantity - units} of its ${item.quantity} units are on record already`,
+        `${item.seller_sku}: ${item.quantity - units} of its ${item.quantity} units are already on record`,
       );
   }
   return { created, skipped };
@@ -106,7 +109,7 @@ export function syncCostLots({ workspace, plan }: Scene) {
   };
 }
 
-/** For products that don't leave with their plan any more. */
+/** For products that won't ship with their plan after all. */
 export function removeCostLots(workspace: Workspace, items: readonly Item[]): void {
   for (const { cost_lot_id } of items) if (cost_lot_id) accountOf(workspace).removeLot(cost_lot_id);
 }

@@ -1,4 +1,4 @@
-/** Amazon's papers, as samples: a real PDF of the right size, with the id of each as a barcode. */
+/** Creates samples of Amazon's documents: real PDFs of the right size, with IDs as barcodes. */
 
 import { boxUnits } from "#features/shipments/box.ts";
 import { code128Modules } from "#features/shipments/code128-barcode.ts";
@@ -7,7 +7,7 @@ import { file } from "#service/kernel/files.ts";
 import { sumOf } from "#shared/arithmetic.ts";
 import { boxesOf, type Plan, type Shipment } from "./plan.ts";
 
-/** In points, with the labels across and down. */
+/** The page size in points, and the number of labels across and down. */
 type Paper = readonly [width: number, height: number, columns: number, rows: number];
 
 const LETTER: Paper = [612, 792, 1, 1];
@@ -35,7 +35,7 @@ async function pdf(
   const document = await PDFDocument.create();
   document.setTitle(name);
   const bold = await document.embedFont(StandardFonts.HelveticaBold);
-  // The standard fonts know no more.
+  // The standard PDF fonts only support these characters.
   const latin = (text: string) => text.replace(/[^\n -~¡-ÿ]/gu, "?");
 
   for (const { paper, labels } of batches) {
@@ -81,7 +81,7 @@ const route = ({ ship_from: from }: Plan, shipment: Shipment) => [
   `Carrier: ${shipment.carrier}`,
 ];
 
-/** Box labels and pallet labels share one address, so the file holds all that were asked for. */
+/** Box and pallet labels have the same URL, so the PDF contains all labels that were requested. */
 export function labelsPdf(plan: Plan, shipment: Shipment): Promise<Response> {
   const { box_paper, pallet_labels: pallets } = shipment;
   const boxes = box_paper ? boxesOf(plan, shipment) : [];

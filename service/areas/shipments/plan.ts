@@ -17,11 +17,11 @@ export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price" | "condit
 export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id" | "tracking_id">;
 
 export interface Shipment extends InboundShipment {
-  /** In the account, from the confirmation of transportation on. */
+  /** The shipment's ID in the account, once transportation is confirmed. */
   consignment_id: string | null;
-  /** When the carrier took it, or will. */
+  /** When the carrier picked it up, or will do so. */
   leaves_at: number | null;
-  /** The labels that were asked of Amazon. */
+  /** The labels that were requested from Amazon. */
   box_paper: string | null;
   pallet_labels: number;
 }
@@ -29,28 +29,28 @@ export interface Shipment extends InboundShipment {
 type WorkedOut =
   "editable_items" | "editable_boxes" | "locked_reason" | "validation" | "cancellable" | "cancel_note";
 
-/** What is kept of a plan. */
+/** A plan as it is stored. */
 export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" | "shipments" | "events"> {
   items: Item[];
   boxes: Box[];
   boxes_revision: number;
   shipments: Shipment[];
-  /** With the person who did it, where that is known. */
+  /** `userId` is the person who caused the event, if known. */
   events: (PlanEvent & { userId?: string })[];
-  /** In cents, of the packing and placement that were confirmed. */
+  /** The fees for the confirmed packing and placement, in cents. */
   option_fees?: number;
   created_at: number;
   updated_at: number;
-  /** A step that Amazon is still working on, and how many refreshes it takes yet. */
+  /** A step that Amazon is still processing, and the number of refreshes until it is done. */
   awaited: { step: string; body: unknown; refreshes: number } | null;
 }
 
-/** A plan at the moment that something happens to it. */
+/** A plan, and the circumstances in which it is read or changed. */
 export interface Scene {
   workspace: Workspace;
   plan: Plan;
   now: number;
-  /** Who asks; nobody where it happens by itself. */
+  /** The user who made the request. Missing if the change is automatic. */
   user?: User;
 }
 
@@ -116,7 +116,7 @@ export const newItem = (
   cost_lot_id: null,
 });
 
-/** How many pounds one of a box's weight unit is. */
+/** Returns the number of pounds in one unit of weight. */
 export const poundsA = (unit: string | null | undefined) => (unit === "KG" ? 2.2046 : 1);
 
 export const poundsOf = (boxes: readonly Box[]) =>
@@ -138,7 +138,7 @@ export function locksOf({ origin, stage, creation, awaited }: Plan) {
       "Amazon has the products of this plan. Its boxes can change until you confirm a packing option.",
       true,
     );
-  return locks("Amazon has the products and boxes of this plan, so they can't change any more.");
+  return locks("Amazon has the products and boxes of this plan, so they can't be changed anymore.");
 }
 
 export const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
@@ -157,7 +157,7 @@ export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
 
 export const boxesOf = (plan: Plan, { id }: Shipment) => plan.boxes.filter((box) => box.shipment_id === id);
 
-/** Adds a line to the plan's history, which has the newest first. */
+/** Adds an event to the plan's history, which starts with the newest. */
 export function record({ plan, now, user }: Scene, message: string, more: Partial<PlanEvent> = {}): void {
   plan.updated_at = now;
   plan.events.unshift({

@@ -10,13 +10,13 @@ import type { Plan, Scene } from "./plan.ts";
 import { restockPlans } from "./restocks.ts";
 import { seedPlans } from "./seed.ts";
 
-/** What people made, changed or imported. */
+/** The plans that users created, changed or imported. */
 export const keptPlans = stateOf(
   "shipments.plans",
   (workspace: Workspace) => new Map(seedPlans(workspace).map((plan) => [plan.id, plan])),
 );
 
-/** The restocks that aren't kept, of one origin. */
+/** Returns the simulated restocks from this origin that nobody has changed or imported. */
 const unkept = (workspace: Workspace, origin: Plan["origin"]) =>
   restockPlans(workspace).filter((plan) => plan.origin === origin && !keptPlans(workspace).has(plan.id));
 
@@ -28,7 +28,10 @@ export const plansOf = (workspace: Workspace): Plan[] => [
 const isOnItsWay = ({ shipments }: Plan, at: number) =>
   shipments.some(({ leaves_at, status }) => leaves_at !== null && leaves_at <= at && status !== "CLOSED");
 
-/** Asks what became of a step whose answer was lost or is due. One that no longer fits is for a person to do anew. */
+/**
+ * Checks the outcome of a step whose response was lost or is due. If the step is no longer possible, the user has to
+ * repeat it.
+ */
 function readOutcome(scene: Scene): void {
   try {
     refreshPlan(scene);
@@ -37,7 +40,10 @@ function readOutcome(scene: Scene): void {
   }
 }
 
-/** What has left is followed until Amazon has counted it. A plan that may not have been created is for a person to settle. */
+/**
+ * Follows shipments until Amazon has received them. If it's unknown whether Amazon created a plan, the user has to
+ * decide.
+ */
 routine("shipments.read-check-ins", { every: HOUR, most: 60 * 24 }, (workspace, at) => {
   if (!hasAmazon(workspace)) return;
   for (const plan of keptPlans(workspace).values()) {
@@ -56,13 +62,13 @@ interface Asking {
   params: { id: string };
 }
 
-/** The plan that a request names, to read. */
+/** Returns the plan in the request's URL, for reading. */
 export function sceneOf({ workspace, user, now, params: { id } }: Asking): Scene {
   const plan = keptPlans(workspace).get(id) ?? unkept(workspace, "draft").find((it) => it.id === id);
   return { workspace, user, now, plan: found(plan, "This shipment doesn't exist.") };
 }
 
-/** The plan that a request names, to change: from now on it is kept. */
+/** Returns the plan in the request's URL, for changing. Simulated restocks are stored from then on. */
 export function keptSceneOf(asking: Asking): Scene {
   const scene = sceneOf(asking);
   const kept = keptPlans(scene.workspace);

@@ -1,4 +1,4 @@
-/** The simulated seller's consignments, as the plans that they were sent with. */
+/** Turns the simulated seller's past consignments into shipment plans. */
 import type { WireBox } from "#core/api/records/shipments.ts";
 import { supplierId } from "#service/areas/inventory/suppliers.ts";
 import { DAY, DAY_NAME, HOUR, iso } from "#service/kernel/clock.ts";
@@ -20,7 +20,10 @@ const FREIGHT_FROM_BOXES = 50;
 
 const made = derivedOf((_: Workspace) => new Map<string, Plan>());
 
-/** Oldest first. Those that are over never change again. */
+/**
+ * Returns the oldest plan first. Plans are cached, because finished ones never change and others only change once a
+ * day.
+ */
 export function restockPlans(workspace: Workspace): Plan[] {
   const account = accountOf(workspace);
   const first = account.today - DAYS_LISTED[workspace.world.size];
@@ -92,7 +95,7 @@ function planOf(workspace: Workspace, consignment: Consignment, today: number): 
     labels_available: true,
     labels_fetched_at: iso(now),
   });
-  // Some were made in Seller Central.
+  // Some plans were created in Seller Central.
   Object.assign(
     plan,
     sent % 8 === 0 ? { origin: "amazon", stage: "amazon", events: [] } : { stage: "shipped" },

@@ -11,11 +11,11 @@ const MOST_UNLISTED = 3;
 
 interface Match {
   field: string;
-  /** A whole code, as a scanner gives it. */
+  /** Whether a whole code matches, such as a scanned barcode. */
   isExact: boolean;
 }
 
-/** What matches of a product, and of its SKU if it has one. */
+/** Returns which field of a product or its SKU matches the text. */
 function matchOf(text: string, product: Product | null, sku?: Sku): Match | undefined {
   const codes = Object.entries({ SKU: sku?.sku, ASIN: sku?.asin ?? product?.asin, FNSKU: sku?.fnsku });
   const exact = codes.find(([, code]) => code?.toLowerCase() === text);
@@ -30,7 +30,10 @@ function matchOf(text: string, product: Product | null, sku?: Sku): Match | unde
     : undefined;
 }
 
-/** One's own FBA products, then a few that need a listing first. A whole code finds only what has it. */
+/**
+ * Returns the user's FBA products, followed by a few that need a listing first. If a whole code matches, returns only
+ * exact matches.
+ */
 export function searchProducts(
   moment: { workspace: Workspace; now: number },
   typed: string,

@@ -1,4 +1,4 @@
-/** The plans that people are working on when a workspace is first opened. */
+/** Creates the plans that a workspace starts with. */
 import type { WireBox } from "#core/api/records/shipments.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
@@ -14,7 +14,7 @@ import { isShippable } from "./validation.ts";
 const CARTON_POUNDS = 2;
 const MOST_POUNDS = 44;
 
-/** A carton that holds these units. */
+/** Creates a box with these units, in a suitable size. */
 export function carton(held: readonly { sku: Sku; units: number }[]): WireBox {
   const pounds = held.reduce(
     (sum, { sku, units }) => sum + units * (sku.product?.weight ?? 1),
@@ -35,7 +35,7 @@ export function carton(held: readonly { sku: Sku; units: number }[]): WireBox {
 export const unitsACarton = ({ product }: Sku) =>
   Math.max(1, Math.floor(MOST_POUNDS / (product?.weight ?? 1)));
 
-/** As far as Amazon's options for `stage`. */
+/** Takes a seeded plan up to `stage`, including Amazon's options for it. */
 export function sendSeeded(scene: Scene, stage: string, shipments: number): void {
   const { plan, now } = scene;
   const dice = random(`${plan.id} sent`);
@@ -60,7 +60,7 @@ export function sendSeeded(scene: Scene, stage: string, shipments: number): void
   }
 }
 
-/** `packed` is how many of its products are in boxes. */
+/** `packed` is the number of products that are already in boxes. */
 const SEEDS = [
   { name: "Weekend buys", stage: "draft", products: 4, packed: 2, hoursAgo: 1 },
   { name: "Best sellers top-up", stage: "draft", products: 3, packed: 3, hoursAgo: 3 },

@@ -87,7 +87,7 @@ export const address = z.object({
   email: line(254).nullish(),
 });
 
-/** Whatever was typed: what is wrong with it comes back in a plan's validation. */
+/** Accepts any text, because the plan's validation reports invalid measures. */
 const measure = z.union([z.string(), z.number()]).nullable().default(null);
 export const boxSize = z.object({
   length: measure,

@@ -43,7 +43,7 @@ const FREIGHT = {
   declared_value: null,
 };
 
-/** Books Amazon's partner for both shipments of a plan. */
+/** Books an Amazon-partnered carrier for both shipments of a plan. */
 async function booked(mode: "SPD" | "LTL") {
   const opened = await open("Seasonal");
   const { shipments, transport_options } = await opened.step("transport-options", { ...FREIGHT, mode });
@@ -61,7 +61,7 @@ async function booked(mode: "SPD" | "LTL") {
 
 const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
 
-test("a shipment shows the Buy Box of the seller's own marketplace, as a new offer does", async () => {
+test("shows the same Buy Box price as a new offer, from the seller's own marketplace", async () => {
   const within = { in: "europe" } as const;
   const sku = accountOf(workspace("europe")).skus.find((it) => it.channel === "FBA" && it.product)!;
   const [hit] = await ask<ProductSearchHit[]>(`GET /shipments/search?q=${sku.asin}`, undefined, within);
@@ -69,7 +69,7 @@ test("a shipment shows the Buy Box of the seller's own marketplace, as a new off
   expect(hit?.list_price).toMatchObject({ amount: Number(offer.price), currency: "EUR" });
 });
 
-test("what a plan ships is inbound, then stock, and the plan tells so without being asked", async () => {
+test("moves shipped units from inbound to stock, and updates the plan automatically", async () => {
   const before = inbound();
   const { plan, path } = await booked("SPD");
   expect(inbound() - before).toBe(plan.validation.planned_units);
@@ -98,7 +98,7 @@ test("what a plan ships is inbound, then stock, and the plan tells so without be
 test.each([
   [HOUR / 2, 200, false],
   [2 * HOUR, 409, true],
-])("freight that is cancelled after %i ms answers %i", async (ms, status, staysInbound) => {
+])("answers a cancellation of freight after %i ms with status %i", async (ms, status, staysInbound) => {
   const before = inbound();
   const { path } = await booked("LTL");
   control.advance(ms);
@@ -106,7 +106,7 @@ test.each([
   expect(inbound() > before).toBe(staysInbound);
 });
 
-/** The parcels of a plan whose shipments are made. */
+/** Opens a plan that is ready for its carriers, with helpers for small parcel shipments. */
 async function openParcels() {
   const opened = await open("Seasonal");
   const { path, plan, step } = opened;
@@ -119,7 +119,7 @@ async function openParcels() {
       freight_class: null,
       declared_value: null,
     });
-  /** Of one's own, which need a delivery window, or else of Amazon's partner. */
+  /** Chooses the user's own carriers, which need a delivery window, or Amazon's partner. */
   const choose = ({ shipments, transport_options }: ShipmentPlan, own: boolean) => ({
     selections: shipments.map((shipment) => ({
       shipment_id: shipment.id,
@@ -141,7 +141,7 @@ async function openParcels() {
   return { ...opened, carriers, confirm, windows };
 }
 
-test("what was offered two months ago is refused, and offered anew", async () => {
+test("refuses options from two months ago, and offers new ones", async () => {
   const { plan, step, carriers, confirm, windows } = await openParcels();
   const old = await carriers("2026-03-02");
   await windows();
@@ -160,7 +160,7 @@ test("what was offered two months ago is refused, and offered anew", async () =>
   expect(await confirm(await step("refresh"), true)).toBe(200);
 });
 
-test("a delivery window goes with its ready date", async () => {
+test("removes the delivery window if the ready date changes", async () => {
   const { carriers, windows } = await openParcels();
   await carriers("2026-03-02");
   await windows();
@@ -179,7 +179,7 @@ test("a delivery window goes with its ready date", async () => {
   ]);
 });
 
-test("tracking whose answer was lost holds up neither its shipment nor the others", async () => {
+test("continues with all shipments if the response to a tracking number was lost", async () => {
   const { path, step, carriers, confirm, windows } = await openParcels();
   await carriers("2026-03-02");
   await windows();
@@ -200,14 +200,14 @@ test("tracking whose answer was lost holds up neither its shipment nor the other
   expect(await step("refresh")).toMatchObject({ operation: { status: "FAILED" } });
 });
 
-test("an expiration with a year of two digits is no date for a label", async () => {
+test("rejects an expiration date with a two-digit year", async () => {
   const { path, plan } = await open("Weekend");
   const expires = { expiration: "0028-11-30" };
   const { status, body } = await call(`PATCH ${path}/items/${plan.items[0]!.id}`, expires);
   expect([status, JSON.stringify(body)]).toEqual([422, expect.stringContaining("Check the year")]);
 });
 
-test("boxes said to weigh less than their products are named", async () => {
+test("names boxes that are lighter than their products", async () => {
   const { path, plan } = await open("Best sellers");
   const boxes = plan.boxes.map((box, i) => (i < 2 ? { ...box, weight: "1" } : box));
   const { validation } = await ask<ShipmentPlan>(`PUT ${path}/boxes`, {
@@ -235,9 +235,9 @@ const expire: Change = ({ items }, path) =>
   ask(`PATCH ${path}/items/${items[0]!.id}`, { expiration: "2025-05-01" });
 
 test.each([
-  [unlist, "isn't one of your FBA listings any more. Remove it, or list it again."],
+  [unlist, "is no longer one of your FBA listings. Remove it, or list it again."],
   [expire, "expired on 2025-05-01."],
-])("a draft names a product that Amazon wouldn't take: %#", async (change, words) => {
+])("names a product that Amazon would refuse (%#)", async (change, words) => {
   const { path, plan } = await open("Best sellers");
   await change(plan, path);
   const { validation } = await ask<ShipmentPlan>(`GET ${path}`);
@@ -245,7 +245,7 @@ test.each([
   expect((await call(`POST ${path}/amazon/create`)).status).toBe(422);
 });
 
-test("a plan that is with Amazon gets through, though an offer was deleted since", async () => {
+test("can still send the boxes if an offer is deleted after Amazon created the plan", async () => {
   const { path, plan, step } = await open("Best sellers");
   const { packing_options } = await step("create");
   unlist(plan, path);
@@ -253,7 +253,7 @@ test("a plan that is with Amazon gets through, though an offer was deleted since
   expect(sent.stage).toBe("placement");
 });
 
-test("a shortage that is found when Amazon has the quantities names the way out", async () => {
+test("explains how to correct quantities that Amazon already has", async () => {
   const { path, plan, step } = await open("Best sellers");
   const [sku, units] = Object.entries(plan.boxes[0]!.contents)[0]!;
   const lose = async () => {
@@ -272,7 +272,7 @@ test("a shortage that is found when Amazon has the quantities names the way out"
   expect(JSON.stringify(body)).toContain("cancel this plan, clone it");
 });
 
-test("a plan for another marketplace names what isn't offered there", async () => {
+test("names products that aren't offered in the plan's marketplace", async () => {
   const defaults = await ask<ShipmentDefaults>("GET /shipments/defaults");
   await ask("PUT /shipments/defaults", { ...defaults, marketplace_id: "A2EUQ1WTGCTBG2" });
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
@@ -287,7 +287,7 @@ test("a plan for another marketplace names what isn't offered there", async () =
   );
 });
 
-test("box and pallet labels are one PDF, each on its paper", async () => {
+test("puts box and pallet labels into one PDF, each in its own format", async () => {
   const { plan, path, step } = await booked("LTL");
   const shipment_id = plan.shipments[0]!.id;
   const address = `GET ${path}/shipments/${shipment_id}/labels.pdf`;
@@ -304,7 +304,7 @@ test("box and pallet labels are one PDF, each on its paper", async () => {
   expect(pdf.getPages().map((page) => page.getWidth())).toEqual([...boxes.map(() => 288), 612, 612]);
 });
 
-test("a plan's history names the colleague who changed it, and says “You” to them alone", async () => {
+test("names the colleague who changed a plan, but not to themselves", async () => {
   const { path } = await open("Weekend");
   await ask(`PATCH ${path}`, { name: "Old?" }, { as: "admin" });
   const renamedBy = async (as: "owner" | "admin") =>
@@ -312,16 +312,16 @@ test("a plan's history names the colleague who changed it, and says “You” to
   expect([await renamedBy("owner"), await renamedBy("admin")]).toEqual([PEOPLE.admin.name, "user"]);
 });
 
-test("a viewer can't have a plan's status read from Amazon", async () => {
+test("doesn't let viewers refresh a plan's status", async () => {
   const refresh = `POST ${(await open("Seasonal")).path}/amazon/refresh`;
   expect((await call(refresh, undefined, { as: "viewer" })).status).toBe(403);
   await ask(refresh, undefined, { as: "analyst" });
 });
 
 test.each([
-  ["is posted with Amazon's other fees", false],
-  ["isn't taken if it never leaves", true],
-])("what was agreed to pay for a shipment %s", async (_, isCancelled) => {
+  ["charges the agreed fees for a shipment", false],
+  ["charges nothing for a cancelled shipment", true],
+])("%s", async (_, isCancelled) => {
   const { path, plan, step } = await open("Wholesale");
   const [packing] = plan.packing_options;
   const { placement_options } = await step("packing", { option_id: packing!.packingOptionId });
@@ -353,7 +353,7 @@ test.each([
   expect(shipment?.status).toBe(isCancelled ? "CANCELLED" : "CLOSED");
 });
 
-test("options that didn't load come with a refresh, and a step doesn't happen twice", async () => {
+test("loads missing options with a refresh, and doesn't run a step twice", async () => {
   const { path, step } = await open("Best sellers");
   control.flip({ "shipments.follow-up": "pending", jobs: "always" });
   expect(await step("create")).toMatchObject({ stage: "created", operation: { follow_up_pending: true } });
@@ -366,7 +366,7 @@ test("options that didn't load come with a refresh, and a step doesn't happen tw
   expect((await call(`POST ${(await open("Weekend")).path}/amazon/create`)).status).toBe(422);
 });
 
-test("a cost lot follows its item only when asked to", async () => {
+test("updates a cost lot only when asked to", async () => {
   const { plan, path } = await open("Weekend");
   const setCost = (unit_cost: string) =>
     ask<ShipmentPlan>(`PATCH ${path}/items/${plan.items[0]?.id}`, { unit_cost });
@@ -393,7 +393,7 @@ test("a cost lot follows its item only when asked to", async () => {
   ]);
 });
 
-test("a cost that comes late was paid when the plan was made, by the marketplace's calendar", async () => {
+test("dates a late cost to the day the plan was created, in the marketplace's time zone", async () => {
   const { seller_sku } = (await open("Weekend")).plan.items[0]!;
   control.setTime("2026-03-05T03:00:00Z");
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
@@ -404,7 +404,7 @@ test("a cost that comes late was paid when the plan was made, by the marketplace
   expect(dayText(accountOf(workspace()).lot(plan.items[0]!.cost_lot_id!)!.lot.day)).toBe("2026-03-04");
 });
 
-/** Of a seeded product at a cost that none of its purchases has. */
+/** Creates a draft with a product at a cost that none of its purchases has. */
 async function draftOf(quantity: number) {
   const { seller_sku } = (await open("Weekend")).plan.items[0]!;
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
@@ -444,16 +444,16 @@ const buy = (seller_sku: string, units: number) =>
     supplier: "Depot",
   });
 
-test("a purchase that was typed in Inventory isn't booked again by its shipment", async () => {
+test("doesn't add a purchase that was already entered in Inventory", async () => {
   const one = await draftOf(20);
   await buy(one.seller_sku, 20);
   expect(await one.file()).toMatchObject({ created: 0, cost_lot: { status: "in_sync" } });
-  // It is the first one's, so another shipment's is another purchase.
+  // That purchase belongs to the first shipment, so the next one needs its own.
   expect(await (await draftOf(20)).file()).toMatchObject({ created: 1 });
   expect(one.units()).toEqual([20, 20]);
 });
 
-test("adding costs names the products that have none", async () => {
+test("names the products without a cost when adding costs", async () => {
   const { plan, path } = await open("Weekend");
   const [one, ...others] = plan.items;
   await ask(`PATCH ${path}/items/${one!.id}`, { unit_cost: "4.5" });
@@ -472,10 +472,10 @@ const AS_HELD = 0;
 
 test.each([
   ["", [12], 12],
-  [", nor if part of it stays at home", [20], 12],
-  [", nor if it was bought in two shops", [5, 7], 12],
-  [", nor if it is as large as that stock", [AS_HELD], AS_HELD],
-])("nor is it where the stock from before has no buy cost on record%s", async (_, bought, sent) => {
+  [", even if part of the purchase stays at home", [20], 12],
+  [", even if it was bought in two shops", [5, 7], 12],
+  [", even if it is as large as that stock", [AS_HELD], AS_HELD],
+])("doesn't add a purchase again if older stock has no buy cost%s", async (_, bought, sent) => {
   const own = withoutPurchases();
   const seller_sku = own.sku;
   const { held } = accountOf(workspace()).stock(own);
@@ -494,7 +494,7 @@ test.each([
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 0 });
 });
 
-test("nor is the rest of a purchase whose first part has left", async () => {
+test("doesn't add the rest of a purchase again after its first part has shipped", async () => {
   const { sku: seller_sku } = withoutPurchases();
   const lot = { units: 24, landed: 750, extra: 0, supplier: null };
   accountOf(workspace()).addLots([{ sku: seller_sku, day: accountOf(workspace()).today, ...lot }]);
@@ -513,7 +513,7 @@ test("nor is the rest of a purchase whose first part has left", async () => {
   expect(created).toEqual([0, 0, 1]);
 });
 
-test("what was entered for the stock at Amazon doesn't pass for an equal reorder weeks later", async () => {
+test("adds a reorder even if it is as large as a purchase entered for older stock", async () => {
   const { sku: seller_sku } = withoutPurchases();
   const account = accountOf(workspace());
   const { held: units } = account.stock(account.sku(seller_sku)!);
@@ -530,20 +530,20 @@ test("what was entered for the stock at Amazon doesn't pass for an equal reorder
   expect(await file()).toMatchObject({ created: 1 });
 });
 
-test("nor for any reorder, whatever has arrived, sold or got lost since", async () => {
+test("adds reorders no matter what has arrived, sold or been lost since", async () => {
   const account = accountOf(workspace());
   const stocked = account.skus.filter((it) => it.channel === "FBA" && it.available > 5);
   for (const { id } of account.skus.flatMap(({ lots }) => lots)) account.removeLot(id);
   const { today: day } = account;
   account.addLots(
-    // Some were counted a few days ago.
+    // Some quantities are a few days old.
     stocked.map(({ sku, available }, i) => {
       const units = available + (i % 2 ? Math.floor(available / 10) : 0);
       return { sku, day, units, landed: 500, extra: 0, supplier: null };
     }),
   );
   control.advance(21 * DAY);
-  // What left on that very day may be what was entered.
+  // Leave out what shipped that day, because the costs may have been entered for those units.
   const sent = accountOf(workspace()).consignments.flatMap((it) => (it.sent === day ? it.items : []));
   const others = stocked.filter((it) => !sent.some(({ sku }) => sku === it));
   const { id } = await ask<ShipmentPlan>("POST /shipments", {});
@@ -553,7 +553,7 @@ test("nor for any reorder, whatever has arrived, sold or got lost since", async 
   expect(await ask(`GET /shipments/${id}/cost-lots`)).toMatchObject({ skipped: [] });
 });
 
-test("buy costs that are entered for the stock at Amazon don't pass for the purchase of the next shipment", async () => {
+test("adds a shipment's purchase even if buy costs were just entered for stock at Amazon", async () => {
   const account = accountOf(workspace());
   const own = withoutPurchases();
   const { held: units } = account.stock(own);
@@ -566,7 +566,7 @@ test("buy costs that are entered for the stock at Amazon don't pass for the purc
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 1 });
 });
 
-test("what was sold from home doesn't pass for the purchase of a first shipment to Amazon", async () => {
+test("adds the purchase of a first FBA shipment even if earlier units were sold from home", async () => {
   const offer = { sku: "HOME-1", asin: EXAMPLE.asin, condition: "new_new", price: 1499 } as const;
   const account = () => accountOf(workspace());
   account().list({ ...offer, channel: "FBM", quantity: 2 });
@@ -583,7 +583,7 @@ test("what was sold from home doesn't pass for the purchase of a first shipment 
   expect(await ask(`POST /shipments/${id}/cost-lots`)).toMatchObject({ created: 1 });
 });
 
-test("a shipment's purchase has the extra costs that each new one of its SKU has", async () => {
+test("adds the SKU's usual extra costs to a shipment's purchase", async () => {
   const one = await draftOf(20);
   const none = { labeling_cost: null, freight_cost: null, other_cost: null };
   changeSkuSettings(workspace(), one.seller_sku, { ...none, prep_cost: "0.79" });
@@ -594,7 +594,7 @@ test("a shipment's purchase has the extra costs that each new one of its SKU has
   });
 });
 
-test("stock from purchases at two costs isn't booked again by its shipment at one of them", async () => {
+test("doesn't add a purchase again if its stock was bought at two different costs", async () => {
   const one = await draftOf(20);
   await buy(one.seller_sku, 15);
   const account = accountOf(workspace());
@@ -604,7 +604,7 @@ test("stock from purchases at two costs isn't booked again by its shipment at on
   expect(one.units()).toEqual([15]);
 });
 
-test("a purchase that was typed after its goods had left isn't booked again either", async () => {
+test("doesn't add a purchase again if it was entered after its goods had shipped", async () => {
   const { path, plan } = await booked("SPD");
   const { id, seller_sku, quantity } = plan.items[0]!;
   control.advance(20 * DAY);
@@ -614,7 +614,7 @@ test("a purchase that was typed after its goods had left isn't booked again eith
   expect(filed.items[0]!.cost_lot).toMatchObject({ status: "in_sync" });
 });
 
-test("a purchase that was dated after its shipment doesn't pass for the next one's", async () => {
+test("adds the next shipment's purchase even if the last one was dated after shipping", async () => {
   const offer = { asin: EXAMPLE.asin, price: "14.99", mode: "submit" };
   const { sku } = await ask<ListingSubmission>("POST /listings/offers", offer);
   const [shipment] = keptPlans(workspace()).get((await open("Seasonal")).plan.id)!.shipments;
@@ -633,7 +633,7 @@ test("a purchase that was dated after its shipment doesn't pass for the next one
   }
 });
 
-test("a purchase that is sent in two shipments stays whole", async () => {
+test("doesn't split a purchase that is sent in two shipments", async () => {
   const [one, two] = [await draftOf(40), await draftOf(40)];
   await buy(one.seller_sku, 80);
   for (const it of [one, two]) expect(await it.file()).toMatchObject({ created: 0 });
@@ -641,7 +641,7 @@ test("a purchase that is sent in two shipments stays whole", async () => {
   expect(one.units()).toEqual([80, 81]);
 });
 
-test("a shipment's purchase gives way to the invoice that is imported later, until that is deleted", async () => {
+test("replaces a shipment's purchase with a later invoice, and restores it if the invoice is deleted", async () => {
   const one = await draftOf(20);
   await one.file();
   const { seller_sku: sku } = one;
@@ -659,10 +659,10 @@ test.each([
   ["before", "2026-02-20"],
   ["after", "2026-02-20"],
   ["after", "2026-03-01"],
-  // The same day in Tokyo.
+  // The date in Tokyo.
   ["after", "2026-03-02"],
 ])(
-  "a price that rose until the invoice came, %s its shipment's costs were filed, is one purchase of %s",
+  "records one purchase if a higher invoice is imported %s adding the shipment's costs, dated %s",
   async (order, day) => {
     const offer = { asin: EXAMPLE.asin, price: "24.99", cost: "9.5", mode: "submit" };
     const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", offer);
@@ -682,14 +682,14 @@ test.each([
     const { items } = (await file()).plan;
     const { lots } = accountOf(workspace()).sku(sku)!;
     expect(lots.map(({ units, landed }) => [units, landed])).toEqual([[20, 1020]]);
-    // Else a sync would bring the old price back.
+    // Otherwise, a sync would restore the old price.
     expect(items[0]!.cost_lot?.status).toBe("in_sync");
   },
 );
 
 test.each([
   ["the draft is deleted", ({ path }) => ask(`DELETE ${path}`)],
-  ["the product is taken out", ({ path, plan }) => ask(`DELETE ${path}/items/${plan.items[0]!.id}`)],
+  ["the product is removed", ({ path, plan }) => ask(`DELETE ${path}/items/${plan.items[0]!.id}`)],
   [
     "the plan is cancelled",
     async ({ step }) => {
@@ -698,7 +698,7 @@ test.each([
     },
   ],
 ] satisfies [string, (opened: Awaited<ReturnType<typeof open>>) => Promise<unknown>][])(
-  "the cost that was added from a shipment goes when %s",
+  "deletes a cost added from a shipment when %s",
   async (_, end) => {
     const opened = await open("Best sellers");
     const { path, plan } = opened;
@@ -711,7 +711,7 @@ test.each([
   },
 );
 
-test("a copy has the expiration dates only of goods that never left", async () => {
+test("copies expiration dates only if the goods never shipped", async () => {
   const { path, plan, step } = await open("Best sellers");
   await ask(`PATCH ${path}/items/${plan.items[0]!.id}`, { expiration: "2027-01-02" });
   const copied = async () => (await ask<ShipmentPlan>(`POST ${path}/clone`)).items[0]!.expiration;
@@ -721,7 +721,7 @@ test("a copy has the expiration dates only of goods that never left", async () =
   expect(await copied()).toBe("2027-01-02");
 });
 
-test("the buy cost and supplier of a new offer come along into its first shipment, and not into later ones", async () => {
+test("uses the buy cost and supplier of a new offer only in its first shipment", async () => {
   const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", {
     asin: EXAMPLE.asin,
     price: "24.99",
@@ -743,7 +743,7 @@ test("the buy cost and supplier of a new offer come along into its first shipmen
   expect(await purchaseInNewPlan()).toEqual([null, null]);
 });
 
-test("prep types that were chosen without a category come along into the shipment", async () => {
+test("keeps prep types that were chosen without a category", async () => {
   const prep_types = ["ITEM_POLYBAGGING"];
   const offer = { asin: EXAMPLE.asin, price: "24.99", prep_types, mode: "submit" };
   const { sku, id } = await ask<ListingSubmission>("POST /listings/offers", offer);
@@ -754,7 +754,7 @@ test("prep types that were chosen without a category come along into the shipmen
   expect(plan.items[0]!.prep).toEqual({ prepCategory: "UNKNOWN", prepTypes: prep_types });
 });
 
-test("a barcode finds its product, listed or not", async () => {
+test("finds a product by its barcode, listed or not", async () => {
   const { product, sku } = accountOf(workspace()).skus[0]!;
   const search = (text?: string) => ask<ProductSearchHit[]>(`GET /shipments/search?q=${text}`);
   expect(await search(product?.ean)).toMatchObject([
@@ -765,7 +765,7 @@ test("a barcode finds its product, listed or not", async () => {
   ]);
 });
 
-test("refused freight names each field once, as the form counts its pallets", async () => {
+test("names each invalid freight field once, with the form's pallet numbers", async () => {
   const { id } = (await open("Seasonal")).plan;
   const pallet = { quantity: "1", length: "48", width: "40", height: "50", weight: "500", stackable: true };
   const { body } = await call(`POST /shipments/${id}/amazon/transport-options`, {

@@ -17,10 +17,10 @@ import { capitalize, toNumberOrNull } from "#shared/format.ts";
 import { type Item, isCancellable, locksOf, poundsA, type Scene } from "./plan.ts";
 
 export const MOST_PARCELS = 200;
-/** More products than this that aren't packed as planned are named together. */
+/** If more products than this aren't packed as planned, a single message names them. */
 const MOST_NAMED = 3;
 
-/** "1, 2, 3 and 9 more". */
+/** For example, "1, 2, 3 and 9 more". */
 const someOf = (all: readonly (string | number | null | undefined)[], most: number) =>
   all.slice(0, most).join(", ") + (all.length > most ? ` and ${all.length - most} more` : "");
 
@@ -47,7 +47,7 @@ export function validate(scene: Scene): PlanValidation {
   };
 }
 
-/** Why Amazon wouldn't take a product. */
+/** Returns why Amazon would refuse a product, or undefined if it wouldn't. */
 function refusalOf(
   { workspace, plan: { marketplace_id }, now }: Scene,
   { seller_sku, expiration }: Item,
@@ -56,7 +56,7 @@ function refusalOf(
   if (!sku || !isShippable(sku))
     return [
       "not_listed",
-      `${seller_sku} isn't one of your FBA listings any more. Remove it, or list it again.`,
+      `${seller_sku} is no longer one of your FBA listings. Remove it, or list it again.`,
     ];
   if (marketplace_id !== workspace.marketplace.id && marketplace_id !== sku.marketplace.id)
     return [
@@ -67,7 +67,7 @@ function refusalOf(
     return ["expired", `${seller_sku} expired on ${expiration}.`];
 }
 
-/** Boxes said to weigh clearly less than the products in them: often the usual weight still stands there. */
+/** Finds boxes that are much lighter than the products in them. Often, the default weight hasn't been changed. */
 function lightBoxes({ workspace, plan }: Scene, boxes: readonly ShipmentBox[]): PlanIssue[] {
   if (!locksOf(plan).editable_boxes) return [];
   const account = accountOf(workspace);
@@ -91,14 +91,14 @@ function planIssues(scene: Scene): PlanIssue[] {
   const { editable_items } = locksOf(scene.plan);
 
   if (items.length === 0) add("error", "no_items", "Add at least one product.");
-  if (!ship_from) add("error", "no_address", "Add the address that the boxes ship from.");
+  if (!ship_from) add("error", "no_address", "Add a ship-from address.");
   if (items.length > 0 && boxes.length === 0)
     add("error", "no_boxes", "Pack your products into at least one box.");
   if (boxes.length > MOST_PARCELS && shipping_mode !== "LTL")
     add(
       "warning",
       "too_many_parcels",
-      `More than ${MOST_PARCELS} boxes to one warehouse have to go as freight.`,
+      `More than ${MOST_PARCELS} boxes to one warehouse have to ship as freight.`,
     );
 
   const unmatched =
@@ -117,7 +117,7 @@ function planIssues(scene: Scene): PlanIssue[] {
     add(
       "error",
       "quantities_locked",
-      "Amazon has the planned quantities already. To correct one, cancel this plan, clone it and change the copy.",
+      "Amazon already has the planned quantities. To correct one, cancel this plan, clone it and change the copy.",
     );
 
   for (const item of items) {
@@ -130,7 +130,7 @@ function planIssues(scene: Scene): PlanIssue[] {
       add(
         "warning",
         "case_pack",
-        `${sku}: its cases hold ${units_per_box * cases} units, ${quantity} are planned.`,
+        `${sku}: its cases hold ${units_per_box * cases} units, but ${quantity} are planned.`,
         sku,
       );
   }

@@ -1,4 +1,4 @@
-/** A shipment's way to Amazon's shelves. The account follows it as it happens, a plan by reading it. */
+/** Simulates a shipment's journey to Amazon. The account is always up to date, but a plan has to read its status. */
 
 import { amazonWord } from "#features/shipments/amazon-shipping-terms.ts";
 import { unitsBySku } from "#features/shipments/box.ts";
@@ -14,7 +14,7 @@ import { sumOf } from "#shared/arithmetic.ts";
 import { costLotIdOf } from "../cost-lots.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
 
-/** The share of the units that is counted so many days after leaving. */
+/** The share of units that Amazon has received, by days since the shipment left. */
 const COUNTS = [
   { days: 4, share: 0.35 },
   { days: 5, share: 0.7 },
@@ -36,13 +36,13 @@ const count = task("shipments.count", (workspace, { id, share }: { id: string; s
   accountOf(workspace).receive(id, counted, share === 1);
 });
 
-/** From now on its units are inbound. */
+/** Adds the shipment to the account, which then counts its units as inbound. */
 export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
   const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => {
     const item = plan.items.find(({ seller_sku }) => seller_sku === sku);
     return { sku, units, claim: item && costLotIdOf(item) };
   });
-  // Those of the plan's options come with its first shipment.
+  // The first shipment includes the fees for the plan's packing and placement.
   const optionFees = shipment === plan.shipments[0] ? (plan.option_fees ?? 0) : 0;
   shipment.consignment_id = accountOf(workspace).send(
     units,
@@ -58,7 +58,7 @@ export function leave({ workspace }: Scene, shipment: Shipment, at: number): voi
   for (const { days, share } of COUNTS) count(workspace, at + days * DAY, { id, share });
 }
 
-/** Reads from the account's record what became of a shipment. */
+/** Updates a shipment with its status in the account. */
 export function observe(scene: Scene, shipment: Shipment, consignment?: Consignment): void {
   const { plan, now } = scene;
   shipment.observed_at = iso(now);

@@ -1,4 +1,4 @@
-/** What Amazon offers a plan. Each asking gives new ids. */
+/** Simulates the options that Amazon offers for a plan. Each request creates new IDs. */
 
 import type { DeliveryWindowOption, FeeLine, TransportOption } from "#core/api/records/shipments.ts";
 import { plannedUnits } from "#features/shipments/plan-stages.ts";
@@ -26,7 +26,7 @@ const COUNTRIES: Partial<Record<string, keyof typeof WAREHOUSES>> = {
   A1PA6795UKMFR9: "DE",
 };
 
-/** Other numbers after each line of the plan's history. */
+/** The random numbers change with each event in the plan's history. */
 export const diceOf = ({ plan }: Scene, what: string): Random =>
   random(`${plan.id} ${plan.events.length} ${what}`);
 
@@ -87,7 +87,7 @@ export function offerPlacement(scene: Scene): void {
   );
 }
 
-/** Makes the shipments, and shares the boxes out among them. */
+/** Creates the shipments, and divides the boxes among them. */
 export function place(scene: Scene, amazonIds: readonly string[]): void {
   const { plan, now } = scene;
   const dice = diceOf(scene, "shipments");
@@ -132,7 +132,7 @@ export function place(scene: Scene, amazonIds: readonly string[]): void {
   });
 }
 
-/** Those with a price a pound are Amazon's partners. */
+/** Carriers with a price per pound are Amazon's partners. */
 const CARRIERS = {
   SPD: [
     { name: "UPS", alphaCode: "UPSN", base: 4, aPound: 0.36 },
@@ -166,7 +166,7 @@ export function transportOptions(scene: Scene, shipment: Shipment): TransportOpt
   }));
 }
 
-/** Books the carrier. Amazon numbers the boxes. */
+/** Books the carrier, and gives the boxes their Amazon IDs. */
 export function book(scene: Scene, shipment: Shipment, option: TransportOption): void {
   Object.assign(shipment, {
     status: "READY_TO_SHIP",
@@ -198,7 +198,7 @@ export function deliveryWindows(scene: Scene): DeliveryWindowOption[] {
 export const isReadyDateOver = ({ workspace, plan, now }: Scene) =>
   plan.ready_to_ship !== null && plan.ready_to_ship < dayText(calendarOf(workspace).dayAt(now));
 
-/** Asks anew for what is over. A new ready date is for the person to choose, and the carriers come with it. */
+/** Replaces expired options. If the ready date has passed, the user has to choose a new one to get carriers again. */
 export function renewTransport(scene: Scene): void {
   const { plan, now } = scene;
   if (isReadyDateOver(scene)) Object.assign(plan, { ready_to_ship: null, transport_options: [] });

@@ -1,4 +1,4 @@
-/** The steps that take a draft to its shipments. */
+/** The steps from a draft to its shipments. */
 import { z } from "zod";
 import type { FeeLine, ItemPrep, PricedOption } from "#core/api/records/shipments.ts";
 import { packedEntries } from "#features/shipments/box.ts";
@@ -19,7 +19,7 @@ import { step } from "./step.ts";
 
 const followUp = switchOf("shipments.follow-up", ["loaded", "pending", "skipped"]);
 
-/** Asks for the options that follow the stage. */
+/** Adds Amazon's options for the plan's next step. */
 export const offerNext = (scene: Scene) =>
   ["created", "packing"].includes(scene.plan.stage) ? offerPacking(scene) : offerPlacement(scene);
 

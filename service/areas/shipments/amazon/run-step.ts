@@ -45,18 +45,18 @@ function fail(scene: Scene, operation: string): AmazonStepOutcome {
   return { status: "failed", message, problems };
 }
 
-/** Sends a step, if the plan's stage still allows it: so nothing happens twice. */
+/** Sends a step to Amazon if the plan's stage allows it, so that no step is sent twice. */
 export function runStep(scene: Scene, name: string, body: unknown): AmazonStepOutcome {
   const { workspace, plan } = scene;
   const { operation, stages, prepare } = found(STEPS.get(name));
   const label = operationLabel(operation);
   if (plan.origin === "amazon") refuse(409, "This plan was made in Seller Central. Change it there.");
   if (plan.creation || plan.awaited)
-    refuse(409, "Amazon's last answer isn't known yet. Use Refresh status first.");
+    refuse(409, "Amazon hasn't confirmed the last step yet. Use Refresh status first.");
   if (!stages.includes(plan.stage))
     refuse(409, {
       code: "wrong_stage",
-      reason: `This step doesn't fit the plan's stage: ${stageOf(plan.stage).label}.`,
+      reason: `This step isn't available at the plan's current stage: ${stageOf(plan.stage).label}.`,
     });
   const carryOut = prepare(scene, body);
 
@@ -71,7 +71,7 @@ export function runStep(scene: Scene, name: string, body: unknown): AmazonStepOu
   record(scene, message, { kind: "note", source: "zanquill" });
   if (name === "create") {
     if (answer === "unknown") return loseCreation(scene, message);
-    // Amazon names the plan at once, so that it can be asked about.
+    // Amazon returns the plan's ID right away, so that its status can be checked.
     plan.amazon_plan_id = `wf${diceOf(scene, "plan").uuid()}`;
   }
   setOperation(scene, operation, "IN_PROGRESS");
@@ -84,7 +84,7 @@ function loseCreation(scene: Scene, message: string): AmazonStepOutcome {
   const dice = diceOf(scene, "candidates");
   setOperation(scene, "createInboundPlan", "UNKNOWN");
   plan.creation = {
-    message: `${message} It may have created the plan all the same.`,
+    message: `${message} It may have created the plan anyway.`,
     candidates_checked_at: iso(now),
     candidates: [plan.name, null, plan.name]
       .slice(0, Number(candidateCount(workspace)))
@@ -101,7 +101,7 @@ function loseCreation(scene: Scene, message: string): AmazonStepOutcome {
 function settleCreation(scene: Scene, amazonPlanId: string | undefined): AmazonStepOutcome {
   return succeed(scene, "createInboundPlan", () => {
     scene.plan.creation = null;
-    if (!amazonPlanId) return "No plan was created: the draft can be sent again";
+    if (!amazonPlanId) return "No plan was created, so the draft can be sent again";
     attach(scene, amazonPlanId);
     return "The draft continues with Amazon's plan";
   });
@@ -115,13 +115,13 @@ const resolution = z.discriminatedUnion("resolution", [
 export function resolveCreation(scene: Scene, body: unknown): AmazonStepOutcome {
   const said = parse(resolution, body, "body");
   const { candidates } =
-    scene.plan.creation ?? refuse(409, "The outcome of this plan's creation is known already.");
+    scene.plan.creation ?? refuse(409, "It's already known whether this plan was created.");
   if (said.resolution === "not_created") return settleCreation(scene, undefined);
   const candidate = candidates.find(({ inboundPlanId }) => inboundPlanId === said.amazon_plan_id);
   return settleCreation(scene, found(candidate, "Amazon doesn't list this plan.").inboundPlanId);
 }
 
-/** Reads how things stand at Amazon. It sends nothing. */
+/** Reads the plan's status from Amazon, without sending anything. */
 export function refreshPlan(scene: Scene): AmazonStepOutcome {
   const { plan, now } = scene;
   const { creation, awaited } = plan;
@@ -130,7 +130,7 @@ export function refreshPlan(scene: Scene): AmazonStepOutcome {
     const isCertain =
       creation.candidates.length === 1 || now >= Date.parse(plan.events[0]!.observed_at) + HOUR;
     if (isCertain) return settleCreation(scene, creation.candidates[0]?.inboundPlanId);
-    return outcome("unknown", "Amazon's list doesn't tell yet whether it created this plan.");
+    return outcome("unknown", "Amazon's list doesn't show yet whether this plan was created.");
   }
   if (awaited) {
     const { operation, prepare } = found(STEPS.get(awaited.step));
@@ -140,17 +140,17 @@ export function refreshPlan(scene: Scene): AmazonStepOutcome {
     try {
       return succeed(scene, operation, prepare(scene, awaited.body));
     } finally {
-      // It is over also if it no longer fits, so that a person can do it anew.
+      // Clear the step even if it is no longer possible, so that the user can repeat it.
       plan.awaited = null;
     }
   }
-  if (!plan.amazon_plan_id) refuse(409, "This draft isn't at Amazon yet.");
+  if (!plan.amazon_plan_id) refuse(409, "This draft hasn't been sent to Amazon yet.");
 
   const options = [...plan.packing_options, ...plan.placement_options];
   if (plan.operation.follow_up_pending || options.some(({ expiration }) => isOver(expiration, now))) {
     offerNext(scene);
     plan.operation.follow_up_pending = false;
-    record(scene, "Amazon's options were read", { kind: "note", source: "zanquill" });
+    record(scene, "Amazon's options were loaded", { kind: "note", source: "zanquill" });
   }
   if (plan.stage === "transport") renewTransport(scene);
   observeAll(scene);

@@ -1,4 +1,4 @@
-/** The steps that get a plan's shipments on their way, or call them off. */
+/** The steps that ship or cancel a plan. */
 import { z } from "zod";
 import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/amazon-shipping-terms.ts";
 import { iso } from "#service/kernel/clock.ts";
@@ -41,7 +41,7 @@ const ofShipment = z.object({ shipment_id: z.string() });
 const shipmentOf = ({ plan }: Scene, id: string) =>
   found(
     plan.shipments.find((shipment) => shipment.id === id),
-    "This plan has no such shipment.",
+    "This plan doesn't have this shipment.",
   );
 
 const CHOOSING = { stages: ["transport"] };
@@ -55,13 +55,13 @@ export const SHIPPING_STEPS = {
     (scene, { mode, ready_to_ship, contact, ...freight }) => {
       const { plan } = scene;
       if (isReadyDateOver({ ...scene, plan: { ...plan, ready_to_ship } }))
-        refuse(422, "The ready date lies in the past.");
+        refuse(422, "The ready date is in the past.");
       if (mode === "LTL" && !(contact && freight.pallets.length > 0))
         refuse(422, "Freight needs a contact's name and phone, and at least one pallet.");
       if (mode === "SPD" && plan.shipments.some((shipment) => boxesOf(plan, shipment).length > MOST_PARCELS))
         refuse(422, `A small parcel shipment takes up to ${MOST_PARCELS} boxes. Choose freight.`);
       return () => {
-        // A window that was agreed for another day may lie before the goods leave.
+        // A delivery window for the old ready date could be before the goods ship.
         if (ready_to_ship !== plan.ready_to_ship)
           for (const shipment of plan.shipments)
             Object.assign(shipment, { delivery_window: null, delivery_window_options: [] });
@@ -95,7 +95,7 @@ export const SHIPPING_STEPS = {
       if (!window || window.availabilityType === "BLOCKED")
         refuse(409, "This delivery window isn't available.");
       if (isOver(window.endDate, scene.now)) refuseGone("this delivery window");
-      if (shipment.delivery_window) refuse(409, "This shipment has its delivery window already.");
+      if (shipment.delivery_window) refuse(409, "This shipment already has a delivery window.");
       return () => {
         shipment.delivery_window = { startDate: window.startDate, endDate: window.endDate };
         return `Delivery window confirmed for ${shipment.destination_fc}`;
@@ -117,7 +117,7 @@ export const SHIPPING_STEPS = {
           (it) => it.transportationOptionId === chosen && it.shipmentId === shipment.amazon_shipment_id,
         );
         if (!option)
-          refuse(422, `Choose one of the present carriers for the shipment to ${shipment.destination_fc}.`);
+          refuse(422, `Choose one of the current carriers for the shipment to ${shipment.destination_fc}.`);
         if (isOver(option.quote?.voidableUntil, now))
           refuseGone(`this quote for the shipment to ${shipment.destination_fc}`);
         if (needsDeliveryWindow(option) && !shipment.delivery_window)
@@ -182,12 +182,12 @@ export const SHIPPING_STEPS = {
       const shipment = shipmentOf(scene, shipment_id);
       const boxes = boxesOf(scene.plan, shipment);
       if (isPartnered(shipment.shipping_solution))
-        refuse(422, "A partnered carrier reports its tracking itself.");
+        refuse(422, "Partnered carriers report their tracking automatically.");
       if (isFreight(shipment) ? !freight_bill_number : spd.length === 0)
         refuse(422, "Enter a tracking number.");
       const entered = [freight_bill_number, ...spd.map(({ tracking_id }) => tracking_id)];
       const own = scene.plan.boxes.find(({ amazon_box_id: id }) => id && entered.includes(id));
-      if (own) refuse(422, `${own.amazon_box_id} is Amazon's number of a box. Enter the carrier's.`);
+      if (own) refuse(422, `${own.amazon_box_id} is Amazon's box ID. Enter the carrier's tracking number.`);
       const numbers = spd.map(({ box_id, tracking_id }) => ({
         box:
           boxes.find((box) => box.amazon_box_id === box_id) ?? refuse(422, "A box isn't in this shipment."),
@@ -212,9 +212,9 @@ export const SHIPPING_STEPS = {
     z.unknown(),
     ({ workspace, plan, now }) => {
       if (plan.shipments.some(({ voidable_until }) => isOver(voidable_until, now)))
-        refuse(409, "The carrier's void window has closed, so Amazon can't cancel this plan any more.");
+        refuse(409, "The carrier's void window has closed, so Amazon can no longer cancel this plan.");
       if (plan.shipments.some(({ leaves_at }) => leaves_at !== null && leaves_at <= now))
-        refuse(409, "A shipment of this plan has left already.");
+        refuse(409, "One of this plan's shipments has already left.");
       return () => {
         Object.assign(plan, {
           stage: "cancelled",

@@ -4,17 +4,20 @@ import { typedValue } from "#service/kernel/typed-values.ts";
 import type { Scene } from "../plan.ts";
 
 interface StepRule {
-  /** Amazon's name for it. */
+  /** Amazon's name for the step. */
   operation: string;
   stages: readonly string[];
-  /** Sending's, unless said. */
+  /** Defaults to the right to send shipments. */
   right?: Right;
-  /** A real workspace with Amazon, unless said. */
+  /** Defaults to a real workspace that is connected to Amazon. */
   needs?: readonly Need[];
 }
 
 export interface Step extends StepRule {
-  /** Refuses what can't be sent. Else gives what happens once Amazon has done it, which answers with its sentence. */
+  /**
+   * Throws if the step can't be sent. Otherwise, returns a function that applies the step once Amazon has accepted
+   * it, and returns a message.
+   */
   prepare(scene: Scene, body: unknown): () => string;
 }
 

@@ -116,7 +116,7 @@ test("accepts one tracking number for several boxes, but not Amazon's box ID", a
   await page.user.type(field(/^Box 2 /), "1Z9{Enter}");
   await page.user.type(field(/^Box 3 /), "FBA1U14");
   await page.press("Send tracking");
-  expect(page.toasts()).toEqual(["FBA1U14 is Amazon's number of a box. Enter the carrier's."]);
+  expect(page.toasts()).toEqual(["FBA1U14 is Amazon's box ID. Enter the carrier's tracking number."]);
   await page.user.clear(field(/^Box 3 /));
   await page.press("Send tracking");
   expect((await page.stored()).boxes.map((box) => box.tracking_id).slice(0, 3)).toEqual(["1Z9", "1Z9", null]);
