@@ -1,4 +1,6 @@
-/** Amazon's report of the stock's age. It is kept as it came, and valued at today's buy costs. */
+/**
+ * Simulates Amazon's report on the age of the stock. The report is stored unchanged, and valued at current buy costs.
+ */
 import type { AgeBucket, AgingReport, AgingRow } from "#core/api/records/inventory.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
@@ -27,7 +29,7 @@ const AGED: AgeBucket[] = ["age_181_270", "age_271_365", "age_365_plus"];
 interface Line {
   sku: string;
   available: number;
-  /** Null where Amazon reported none. */
+  /** Null if Amazon didn't report the ages. */
   ages: Partial<Record<AgeBucket, number>> | null;
   storage: Cents | null;
 }
@@ -77,7 +79,10 @@ const finish = task("inventory.aging-report", (workspace, outcome: "done" | "fai
 
 type CostedLine = Line & { cost: Cents | null };
 
-/** The reported units of some buckets, and their value unless a SKU with such units has no buy cost. */
+/**
+ * Adds up the reported units in these buckets, and their value. The value is null if a SKU with such units has no buy
+ * cost.
+ */
 function sumOf(lines: readonly CostedLine[], buckets: readonly AgeBucket[]) {
   let units = 0;
   let value: Cents | null = 0;
@@ -132,7 +137,7 @@ function agingAnswer(workspace: Workspace): AgingReport {
     units_aged_181_plus: aged.units,
     units_aged_complete: aged.complete,
     value_aged_181_plus: aged.value,
-    notes: ["Ages are those of the day the report was made. Values follow your cost lots as they stand now."],
+    notes: ["Ages are as of the day of the report. Values use your current buy costs."],
   };
 }
 

@@ -36,7 +36,7 @@ export const bundlesOf = stateOf("inventory.bundles", (workspace: Workspace): St
     });
 });
 
-/** With what the parts' rows say of cost and stock. */
+/** Returns the bundles with their cost and stock, based on the rows of their parts. */
 export function bundleAnswers(workspace: Workspace, rows: readonly InventoryRow[]): Bundle[] {
   const bySku = new Map(rows.map((row) => [row.seller_sku, row]));
   return bundlesOf(workspace).map((bundle) => {
@@ -75,7 +75,7 @@ const bundleFields = z.object({
     .max(50),
 });
 
-/** A part that is named twice becomes one. */
+/** Validates a bundle. If a part is listed twice, its quantities are added up. */
 function checkedBundle({ workspace, body, note }: Context, id: string): StoredBundle {
   const { bundle_sku, title, components } = body(bundleFields);
   const parts = Map.groupBy(components, ({ seller_sku }) => seller_sku);
@@ -86,7 +86,7 @@ function checkedBundle({ workspace, body, note }: Context, id: string): StoredBu
     seller_sku,
     quantity: sumOf(entries, ({ quantity }) => quantity),
   }));
-  // Else the bundle couldn't be saved again as it is shown.
+  // The total has to be valid too, or the bundle couldn't be saved again.
   if (merged.some(({ quantity }) => quantity > 1000))
     refuse(422, "Each part needs a quantity from 1 to 1,000.");
   note({ target: bundle_sku });

@@ -1,4 +1,4 @@
-/** Buy costs. */
+/** Routes for buy costs. */
 
 import { z } from "zod";
 import type { CostLot, ImportMatch } from "#core/api/records/inventory.ts";
@@ -18,7 +18,7 @@ import { compareRows, type PurchaseRow } from "./lot-import.ts";
 import { cost, EXTRA_COSTS, skuName, skuSettingsOf, wholeNumber } from "./settings.ts";
 import { suppliersOf } from "./suppliers.ts";
 
-/** Of a list that names no SKU. */
+/** The limit for a list of all SKUs. */
 const MOST_LISTED = 500;
 
 const units = wholeNumber({ min: 1, max: 1_000_000 });
@@ -67,7 +67,7 @@ const lotRow = (currency: string) =>
       .string()
       .refine(
         (code) => code.toUpperCase() === currency,
-        `Your costs are in ${currency}, and nothing is converted`,
+        `Your costs are in ${currency}, and Zanquill doesn't convert currencies`,
       )
       .optional(),
     supplier,

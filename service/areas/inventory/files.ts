@@ -1,4 +1,6 @@
-/** The two exports, and the import of restock settings, which takes the restock export as it is. */
+/**
+ * Routes for both exports and the import of restock settings. A restock export can be imported without any changes.
+ */
 import { z } from "zod";
 import { decimalCell } from "#core/api/csv.ts";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
@@ -60,7 +62,7 @@ const RESTOCK_COLUMNS: Record<keyof z.output<typeof restockRow>, Column> = {
 
 const SETTINGS = settingCells.keyof().options;
 
-/** A spreadsheet writes 20.00 as 20. */
+/** Compares numbers by value, because spreadsheets turn 20.00 into 20. */
 const plain = (setting: (typeof SETTINGS)[number], value: unknown) =>
   RESTOCK_COLUMNS[setting].holds && value != null ? Number(value) : value;
 
@@ -125,9 +127,10 @@ export const fileRoutes = [
       const lines = inventoryOf(workspace)
         .rows.filter(({ hidden }) => include_hidden || !hidden)
         .map((row) => {
-          // Not the row's days: an import of those would pin every SKU to today's plan.
+          // Export the SKU's own days, not the row's. Importing the row's days would fix every SKU to the current
+          // plan.
           const own = { ...stored.get(row.seller_sku), hidden: row.hidden };
-          // A surplus is nothing to order, and must not come off the column's sum.
+          // Export a surplus as 0, so that it doesn't reduce the sum of the column.
           const shown = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
           const cells = [
             row.seller_sku,

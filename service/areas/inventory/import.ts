@@ -1,4 +1,4 @@
-/** What the two imports share: every row is checked before any is taken. */
+/** Shared by both imports. All rows are checked before any is imported. */
 import { z } from "zod";
 import { plainHeading } from "#core/api/read-csv.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
@@ -12,7 +12,7 @@ const MOST_ROWS = 20_000;
 export const wholeCell = <Rule extends z.ZodType>(rule: Rule) =>
   z.preprocess((cell) => (cell === undefined ? cell : Number(cell)), rule);
 
-/** An empty cell counts as left out. */
+/** Empty cells count as missing. */
 export async function importRows<Name extends string, Row extends z.ZodType<{ sku: string }>>(
   context: Context,
   {
@@ -23,7 +23,7 @@ export async function importRows<Name extends string, Row extends z.ZodType<{ sk
   }: {
     columns: Record<Name | "sku" | "asin", Column>;
     required: readonly (Name | "sku")[];
-    /** Columns of an export that only inform. */
+    /** Columns of an export that are for information only. */
     figures?: readonly string[];
     row: Row;
   },

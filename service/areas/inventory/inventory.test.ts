@@ -21,7 +21,7 @@ const stocked = async () => (await overview()).rows.find((row) => row.lots === 0
 const upload = (path: string, text: string) =>
   ask<InventoryImportResult>(`POST ${path}/import`, new File([text], "a.csv"));
 
-test("held units are valued from the newest buy cost backwards, and one dated ahead waits", async () => {
+test("values units from the newest buy cost backwards, and ignores costs dated in the future", async () => {
   const { seller_sku, available, inbound, reserved } = await stocked();
   const held = available! + inbound! + reserved!;
   const add = (unit_cost: string, acquired_on: string) =>
@@ -46,7 +46,7 @@ test("held units are valued from the newest buy cost backwards, and one dated ah
   expect(lots.map(({ unit_cost }) => unit_cost)).toEqual(["99.00", "9.50", "1.50"]);
 });
 
-test("a SKU's own settings win, stay when left out and clear with null", async () => {
+test("prefers a SKU's own settings, keeps missing ones and clears those set to null", async () => {
   const { rows } = await overview();
   const [busiest] = rows.toSorted((a, b) => b.daily_rate! - a.daily_rate!);
   const { seller_sku, daily_rate, available, inbound } = busiest!;
@@ -77,15 +77,15 @@ test("a SKU's own settings win, stay when left out and clear with null", async (
   );
 });
 
-test("stock that sells once in a quarter lasts as long as it does, not as its rounded pace says", async () => {
+test("doesn't round the pace of slow sellers when calculating their days left", async () => {
   const { rows } = await overview();
   const slow = rows.filter((it) => it.units_90d === 1 && it.units_30d === 0 && Number(it.available) > 0);
   expect(slow.length).toBeGreaterThan(0);
-  // One that was out of stock for some days sold its unit in the others.
+  // One sale in 90 days makes up 30% of the pace, so that a unit lasts 300 days.
   expect(slow.filter(({ days_left, available }) => days_left! > available! * 300)).toEqual([]);
 });
 
-test("what was deleted at Amazon is neither to be reordered nor missed", async () => {
+test("doesn't suggest reordering SKUs that were deleted at Amazon, or count them as out of stock", async () => {
   const active = async () => {
     const { metrics } = await ask<BusinessOverview>("GET /business/overview");
     return Number(metrics.find(({ key }) => key === "active_listings")!.value);
@@ -103,7 +103,7 @@ test("what was deleted at Amazon is neither to be reordered nor missed", async (
   expect((await overview()).kpis.out_of_stock).toBe(kpis.out_of_stock - 1);
 });
 
-test("what is on its way to Amazon doesn't fill the shelf of an offer that the seller sends himself by now", async () => {
+test("ignores units on their way to Amazon once the seller ships the SKU from home", async () => {
   const { seller_sku, asin, price } = (await overview()).rows.find(
     (row) => row.inbound! > 0 && row.daily_rate !== null,
   )!;
@@ -113,7 +113,7 @@ test("what is on its way to Amazon doesn't fill the shelf of an offer that the s
   expect([inbound, reorder_qty]).toEqual([null, Math.ceil(daily_rate! * 81)]);
 });
 
-test("what runs low is to be reordered until what is on its way lasts beyond the reorder point", async () => {
+test("suggests a reorder until inbound units last beyond the reorder point", async () => {
   const { seller_sku, daily_rate, lead_days, alert_days, available, inbound } = (await overview()).rows.find(
     (row) => row.reorder_now && row.channel === "FBA",
   )!;
@@ -125,7 +125,7 @@ test("what runs low is to be reordered until what is on its way lasts beyond the
   expect(await rowOf(seller_sku)).toMatchObject({ reorder_now: false });
 });
 
-test("a price in another currency counts as none", async () => {
+test("ignores prices in another currency", async () => {
   const abroad = accountOf(workspace()).skus.find(({ story }) => story === "abroad")!;
   expect(await rowOf(abroad.sku)).toMatchObject({
     price: null,
@@ -134,7 +134,7 @@ test("a price in another currency counts as none", async () => {
   });
 });
 
-test("a hidden SKU stays a row and leaves the totals", async () => {
+test("keeps a hidden SKU in the rows, but not in the totals", async () => {
   const { kpis, rows } = await overview();
   const row = rows.find((it) => !it.hidden && Number(it.value_at_cost) > 0)!;
   await ask("POST /inventory/hide", { skus: [row.seller_sku], hidden: true });
@@ -146,7 +146,7 @@ test("a hidden SKU stays a row and leaves the totals", async () => {
   );
 });
 
-test("without a buy cost, only units that are held leave the stock's value partial", async () => {
+test("reports missing buy costs only for SKUs with stock", async () => {
   const { asin } = await stocked();
   const account = accountOf(workspace());
   const leftOutWith = async (sku: string, channel: "FBA" | "FBM", quantity?: number) => {
@@ -159,14 +159,14 @@ test("without a buy cost, only units that are held leave the stock's value parti
 });
 
 test.each(["/inventory/export.csv", "/inventory/export.csv?view=restock", "/leads/export.csv"])(
-  "the file of %s names its seller: a coach has the same one of each",
+  "includes the seller's name in the file from %s",
   async (path) => {
     const { headers } = await call(`GET ${path}`, undefined, { in: "quiet" });
     expect(headers.get("content-disposition")).toContain("-alder-street-supply");
   },
 );
 
-test("the restock export imports as it is, and pins no SKU to the plan", async () => {
+test("imports an unchanged restock export without fixing SKUs to the current plan", async () => {
   const { seller_sku } = await stocked();
   await ask("PUT /inventory/sku-settings", { seller_sku, source_name: "=Depot, Inc", lead_days: null });
   const before = await overview();
@@ -186,7 +186,7 @@ test("the restock export imports as it is, and pins no SKU to the plan", async (
   expect((await rowOf(seller_sku)).lead_days).toBe(40);
 });
 
-test("an older restock file leaves what was changed since, and still corrects what it set itself", async () => {
+test("doesn't overwrite newer changes with an older restock file, unless they came from the same file", async () => {
   const { seller_sku } = await stocked();
   const save = (change: object) => ask("PUT /inventory/sku-settings", { seller_sku, ...change });
   await save({ source_price: "80", coupon_pct: "5", source_name: "Depot" });
@@ -204,7 +204,7 @@ test("an older restock file leaves what was changed since, and still corrects wh
   expect(await send(99, 15)).toEqual([99, 15, []]);
 });
 
-test("both templates import under one's own SKU, and a bad row keeps all from it", async () => {
+test("imports both templates with a real SKU, and nothing if a row is invalid", async () => {
   const bad = "sku\tunits\tunit_cost\nNEW\t2\t$1,250.00\nNEW\t0\t8 50\n\t1\t1";
   expect(await upload("/finance/cost-lots", bad)).toEqual({
     imported: 0,
@@ -226,7 +226,7 @@ test("both templates import under one's own SKU, and a bad row keeps all from it
   expect(await rowOf("NEW")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
 });
 
-test("an import names the columns that it doesn't know, and of SKUs alone it takes nothing", async () => {
+test("names an import's unknown columns, and rejects a file with only SKUs", async () => {
   const { seller_sku } = await stocked();
   expect(await upload("/inventory/restock", `SKU,Supplier,Lead time\n${seller_sku},Cedar,14`)).toEqual({
     imported: 0,
@@ -244,8 +244,8 @@ test.each([
   ["exported_at,purchase_date", "2026-02-02,2025-01-02", "2025-01-02"],
   ["expires", "2027-01-02", "2026-03-01"],
   ["purchase_date", "0206-01-02", /Check the year/],
-  ["currency", "JPY", /in USD, and nothing is converted/],
-])("a buy cost with %s %s", async (headings, cells, outcome) => {
+  ["currency", "JPY", /in USD, and Zanquill doesn't convert/],
+])("reads a buy cost with %s %s", async (headings, cells, outcome) => {
   const { errors } = await upload("/finance/cost-lots", `sku,units,unit_cost,${headings}\nNEW,1,1,${cells}`);
   const [lot] = await ask<CostLot[]>("GET /finance/cost-lots?seller_sku=NEW");
   if (outcome instanceof RegExp) expect(errors[0]?.error).toMatch(outcome);
@@ -256,7 +256,7 @@ test.each([
   ["1,250.00", "More cells"],
   ['"1,25,000"', "Enter a number"],
   ["8 50", "Enter a number"],
-])("a cost written %s is refused, not read as another", async (cost, words) => {
+])("rejects a cost written as %s instead of misreading it", async (cost, words) => {
   expect(await upload("/finance/cost-lots", `sku,units,unit_cost\nNEW,2,${cost}`)).toEqual({
     imported: 0,
     errors: [{ line: 2, error: expect.stringContaining(words) }],
@@ -269,7 +269,7 @@ const SETTLEMENT = [
   "7,Order,ItemPrice,Principal,40.00,2025-02-10,BOUGHT-LATER,4",
 ].join("\n");
 
-test("without Amazon, what a settlement report says was sold is the only inventory", async () => {
+test("builds the inventory from settlement reports if Amazon isn't connected", async () => {
   const file = (text: string) => new File([text], "a.csv");
   const bare = { in: "bare" } as const;
   await ask("POST /finance/settlements/import", file(SETTLEMENT), bare);
@@ -287,7 +287,7 @@ test("without Amazon, what a settlement report says was sold is the only invento
   ]);
 });
 
-test("without any buy cost the stock's value is unknown, not zero", async () => {
+test("reports the stock's value as unknown, not zero, if there are no buy costs", async () => {
   const bare = { in: "bare" } as const;
   await ask("POST /finance/settlements/import", new File([SETTLEMENT], "a.csv"), bare);
   const { metrics } = await ask<BusinessOverview>("GET /business/overview", undefined, bare);
@@ -297,7 +297,7 @@ test("without any buy cost the stock's value is unknown, not zero", async () => 
   });
 });
 
-test("a unit's fees are those of the settlements, in rows of their own too, and the postage", async () => {
+test("calculates a unit's fees from settlements, including fees in separate rows and postage", async () => {
   const lines = [
     ["ItemPrice,Principal,40.00", 4],
     ["ItemFees,Commission,-6.00", ""],
@@ -314,7 +314,7 @@ test("a unit's fees are those of the settlements, in rows of their own too, and 
   expect(Number(sent.fees_per_unit) - postage).toBeGreaterThan(Number(sent.price) * 0.05);
 });
 
-test("a SKU known from a settlement report alone has a row for its buy cost, and holds what wasn't sold", async () => {
+test("adds a row for a SKU that is only in a settlement report, and calculates its stock from buy costs", async () => {
   const { seller_sku } = await stocked();
   const known = `${SETTLEMENT}\n7,Order,ItemPrice,Principal,40.00,2025-02-10,${seller_sku},1`;
   await ask("POST /finance/settlements/import", new File([known], "report.csv"));
@@ -329,13 +329,13 @@ test("a SKU known from a settlement report alone has a row for its buy cost, and
   expect(await rowOf("OLD")).toMatchObject({ available: 1, value_at_cost: "3.00" });
 });
 
-test("stock that moves with the days doesn't claim to be weeks old", async () => {
+test("keeps the stock's sync time up to date as days pass", async () => {
   await overview();
   control.advance(30 * DAY);
   expect(control.service.clock.now() - Date.parse((await overview()).fba_as_of!)).toBeLessThan(DAY);
 });
 
-test("a part named twice is one part", async () => {
+test("merges a part that is listed twice", async () => {
   const part = (await overview()).rows.find((row) => row.available! > 6 && row.lots > 0)!;
   const components = [1, 2].map((quantity) => ({ seller_sku: part.seller_sku, quantity }));
   await ask("POST /inventory/bundles", { bundle_sku: "TRIO", components });
@@ -346,7 +346,7 @@ test("a part named twice is one part", async () => {
   });
 });
 
-test("the listings report stays pending until a check finds it", async () => {
+test("keeps the listings report pending until a check finds it", async () => {
   await ask("POST /inventory/sync");
   control.advance(2 * MINUTE);
   expect((await overview()).listings_status).toBe("pending");
@@ -355,7 +355,7 @@ test("the listings report stays pending until a check finds it", async () => {
   expect((await call("POST /inventory/sync", undefined, { in: "demo" })).status).toBe(403);
 });
 
-test("the ages add up to the units, and a failed report keeps the one before", async () => {
+test("reports ages that add up to the units, and keeps the last report if a new one fails", async () => {
   const report = await ask<AgingReport>("GET /inventory/aging");
   const sum = (numbers: (number | null)[]) => numbers.reduce<number>((total, it) => total + (it ?? 0), 0);
   const aged = report.rows.filter((row) => row.age_0_90 !== null);

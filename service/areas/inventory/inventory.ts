@@ -1,4 +1,4 @@
-/** The stock figures, for every page that shows any. */
+/** Calculates the stock figures for all pages that show them. */
 
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
 import { suppressedSkus } from "#service/areas/listings/listings.ts";
@@ -15,7 +15,10 @@ export interface Inventory {
   kpis: Required<InventoryTotals>;
 }
 
-/** Hidden SKUs are among the rows and in no total. Buy costs alone make no inventory before Amazon has been read. */
+/**
+ * Hidden SKUs are included in the rows, but not in the totals. Without data from Amazon, buy costs alone aren't an
+ * inventory.
+ */
 export function inventoryOf(workspace: Workspace): Inventory {
   const account = accountOf(workspace);
   const plan = planOf(workspace);
@@ -26,11 +29,11 @@ export function inventoryOf(workspace: Workspace): Inventory {
     const row = rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, {
       isBundle: bundleSkus.has(sku.sku),
       isSuppressed: suppressed.has(sku.sku),
-      // Nothing is converted: its amounts would count as the workspace's own currency.
+      // Currencies aren't converted, so foreign amounts must not be mixed with the workspace's own.
       isForeign: sku.marketplace.currency !== workspace.marketplace.currency,
     });
     const isStock = account.hasBusiness && (row.channel !== "UNLISTED" || row.lots > 0);
-    // One that was sold needs a row, or its missing buy cost could be added nowhere.
+    // A SKU that was sold needs a row, or there would be no place to add its missing buy cost.
     return isStock || sku.reportedSold > 0 ? row : [];
   });
   return { rows, kpis: totalsOf(account, rows) };

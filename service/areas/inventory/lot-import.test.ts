@@ -10,7 +10,10 @@ const upload = (...lines: string[]) =>
 
 const lotsOf = (sku: string) => ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${sku}`);
 
-/** Rows of SKU, day of February, units and cost. A file whose days are "-" has no column for them. */
+/**
+ * Imports rows written as "SKU day units cost", with days in February. If the day is "-", the file has no date
+ * column.
+ */
 function importFile(text: string) {
   const rows = text.split(", ").map((row) => row.split(" "));
   const isDated = rows[0]![1] !== "-";
@@ -22,7 +25,7 @@ function importFile(text: string) {
   );
 }
 
-/** Units and cost of the row, and of the purchase on record. */
+/** Shows the units and cost of each row, and of the purchase on record that it matches. */
 const named = (matches: ImportMatch[] = []) =>
   matches.map(({ listed, recorded }) =>
     [listed, recorded].map((it) => `${it.units} ${Number(it.landed_unit_cost)}`).join(" and "),
@@ -30,15 +33,15 @@ const named = (matches: ImportMatch[] = []) =>
 
 test.each([
   ["a list that has grown", "A 2 10 5, B 2 5 3", "A 2 10 5, B 2 5 3, A 16 10 5", { known: 2 }, "10 5, 10 5"],
-  ["two equal purchases of a day", "A 2 10 5, A 2 10 5", "A 2 10 5, A 2 10 5", { known: 2 }, "10 5, 10 5"],
+  ["two equal purchases on one day", "A 2 10 5, A 2 10 5", "A 2 10 5, A 2 10 5", { known: 2 }, "10 5, 10 5"],
   ["a corrected cost", "A 2 10 5", "A 2 10 6", { corrected: ["10 6 and 10 5"] }, "10 6"],
-  ["a new purchase above its like", "A 2 10 5", "A 2 10 6, A 2 10 5", { known: 1 }, "10 5, 10 6"],
-  ["other units of the same day", "A 2 10 5", "A 2 12 5", { similar: ["12 5 and 10 5"] }, "10 5, 12 5"],
-  ["as many units of another day", "A 2 10 5", "A 28 10 6", { similar: ["10 6 and 10 5"] }, "10 5, 10 6"],
-  ["other units of another day", "A 2 10 5", "A 3 12 5", {}, "10 5, 12 5"],
-  ["no days at first", "A - 10 5", "A 9 10 5, A 20 10 5", { known: 1 }, "10 5, 10 5"],
-  ["no days later", "A 2 10 5", "A - 10 5, A - 7 5", { known: 1 }, "10 5, 7 5"],
-])("%s: each purchase counts once, at its last cost", async (_, first, second, notes, purchases) => {
+  ["a new row above a similar one", "A 2 10 5", "A 2 10 6, A 2 10 5", { known: 1 }, "10 5, 10 6"],
+  ["different units on the same day", "A 2 10 5", "A 2 12 5", { similar: ["12 5 and 10 5"] }, "10 5, 12 5"],
+  ["the same units on another day", "A 2 10 5", "A 28 10 6", { similar: ["10 6 and 10 5"] }, "10 5, 10 6"],
+  ["different units on another day", "A 2 10 5", "A 3 12 5", {}, "10 5, 12 5"],
+  ["no dates in the first file", "A - 10 5", "A 9 10 5, A 20 10 5", { known: 1 }, "10 5, 10 5"],
+  ["no dates in the second file", "A 2 10 5", "A - 10 5, A - 7 5", { known: 1 }, "10 5, 7 5"],
+])("counts each purchase once, at its latest cost: %s", async (_, first, second, notes, purchases) => {
   await importFile(first);
   control.advance(DAY);
   const { known, corrected, similar } = await importFile(second);
@@ -50,7 +53,7 @@ test.each([
   expect(lots.sort().join(", ")).toBe(purchases);
 });
 
-test("a deleted purchase doesn't come back with its list, also after a restart", async () => {
+test("doesn't import a deleted purchase again, even after a restart", async () => {
   await importFile("A 2 10 5");
   await ask(`DELETE /finance/cost-lots/${(await lotsOf("A"))[0]!.id}`);
   control.restart();
@@ -58,7 +61,7 @@ test("a deleted purchase doesn't come back with its list, also after a restart",
   expect(await lotsOf("A")).toMatchObject([{ unit_cost: "6.00" }]);
 });
 
-test("a purchase keeps its extra costs, unless the file names others", async () => {
+test("keeps a purchase's extra costs unless the file contains others", async () => {
   const prep = (prep_cost: string) => ask("PUT /inventory/sku-settings", { seller_sku: "A", prep_cost });
   const file = (heading: string, values: string) =>
     upload(`sku,purchase_date,units,${heading}`, `A,2026-02-02,10,${values}`);

@@ -1,13 +1,13 @@
 /**
- * Compares a file of purchases with those on record. Each step looks at all rows that are left, and each purchase on record
- * matches only one row:
+ * Compares a file of purchases with those on record. Each step only looks at the remaining rows, and each purchase on
+ * record can match one row:
  *
- * 1. The same SKU, day, units and cost: the row is on record, or was deleted there, and is left out. If one of the two has
- *    no day, the rest is enough.
- * 2. The same SKU, day and units: the row corrects the cost.
- * 3. Every other row is a new purchase. If it resembles one on record, the page names both.
+ * 1. Same SKU, day, units and cost: the purchase is already on record or was deleted, so the row is skipped. If one of
+ *    the two has no day, the rest is enough.
+ * 2. Same SKU, day and units: the row corrects the cost.
+ * 3. All other rows are new purchases. If one is similar to a purchase on record, the page names both.
  *
- * Costs that were entered with shipments and offers match no row: `claims.ts` sees to them.
+ * Costs entered with shipments and offers don't match any row. `claims.ts` handles them.
  */
 import type { Account } from "#service/shop/account.ts";
 import type { NewLot } from "#service/shop/changes.ts";
@@ -15,7 +15,7 @@ import { isClaim, type Lot } from "#service/shop/sku.ts";
 
 export interface PurchaseRow {
   lot: NewLot;
-  /** False if the extra costs are the SKU's defaults: a purchase on record keeps its own then. */
+  /** False if the extra costs are the SKU's defaults. In that case, a purchase on record keeps its own. */
   namesExtras: boolean;
 }
 
@@ -27,7 +27,7 @@ interface Match {
 /** In days. */
 const MONTH = 30;
 
-/** The purchase on record, at the cost that the row names. */
+/** Returns the purchase on record, with the cost from the row. */
 function corrected({ lot, namesExtras }: PurchaseRow, recorded: Lot) {
   const extra = namesExtras ? lot.extra : recorded.extra;
   return { ...recorded, sku: lot.sku, extra, landed: lot.landed - lot.extra + extra };
@@ -47,7 +47,7 @@ export function compareRows(account: Account, file: readonly PurchaseRow[]) {
     }),
   );
 
-  /** Takes out the rows that match a purchase on record, and that purchase. */
+  /** Removes and returns the rows that match a purchase on record. Each purchase can only match once. */
   function take(isMatch: (row: PurchaseRow, recorded: Lot) => boolean): Match[] {
     const matches: Match[] = [];
     rows = rows.filter((row) => {

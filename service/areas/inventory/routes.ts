@@ -23,8 +23,8 @@ import { stockSyncedAt, syncedOf, syncRoutes } from "./sync.ts";
 
 const NOTES = [
   "Value at cost covers available, reserved and inbound units. The oldest units sell first, so those you hold are valued from your newest cost lot backwards.",
-  "The sales pace counts orders (Orders API), also those that Amazon hasn't paid yet: 10% of the 3-day rate, 20% of the 7-day, 40% of the 30-day and 30% of the 90-day rate.",
-  "Fees per unit are the average of the last 90 days of settlements (Finances API), with the postage of what you send yourself.",
+  "Sales pace counts orders (Orders API), including unpaid ones. It blends the rates of the last 3 days (10%), 7 days (20%), 30 days (40%) and 90 days (30%).",
+  "Fees per unit are the average of the last 90 days of settlements (Finances API), including postage for orders you ship yourself.",
   "Hidden SKUs are left out of every total and of the restock plan.",
 ];
 
@@ -34,7 +34,7 @@ function overviewOf(workspace: Workspace): InventoryOverview & Inventory {
   const { currency } = workspace.marketplace;
   const others = new Set(account.skus.map(({ marketplace }) => marketplace.currency));
   others.delete(currency);
-  const foreign = `Some SKUs sell in ${[...others].join(" or ")}. Nothing is converted, so they have no price, fees or profit here.`;
+  const foreign = `Some SKUs sell in ${[...others].join(" or ")}. Zanquill doesn't convert currencies, so they have no price, fees or profit here.`;
   return {
     rows,
     kpis,

@@ -1,4 +1,4 @@
-/** One SKU as the inventory tells it: the account's stock and pace, judged by the restock plan. */
+/** Builds a SKU's inventory row from the account's stock and sales, and from the restock plan. */
 
 import { Decimal } from "decimal.js";
 import type { InventoryRow, RestockPlanSettings, StockStatus } from "#core/api/records/inventory.ts";
@@ -8,19 +8,19 @@ import { isListed, type Sku } from "#service/shop/sku.ts";
 import { rounded, sumOf } from "#shared/arithmetic.ts";
 import type { OwnSettings } from "./settings.ts";
 
-/** Older units cost a surcharge. */
+/** Amazon charges extra for older units. */
 export const AGED_AFTER_DAYS = 180;
 
-/** Of a SKU that Amazon doesn't know, all that was bought and not sold is taken to be on the shelf. */
+/** If a SKU isn't on Amazon, all units that were bought but not sold count as available. */
 const countedByPurchases = (account: Account, sku: Sku): Sku => ({
   ...sku,
   available: sumOf(account.stock(sku).left, ({ units }) => units),
 });
 
-/** What was deleted at Amazon sells no more, and isn't bought again. */
+/** SKUs that were deleted at Amazon no longer sell, so there is nothing to reorder. */
 const DELETED = { status: "deleted", days_left: null, reorder_now: false, reorder_qty: 0 } as const;
 
-/** Of a SKU that was sold, but has neither an offer nor a purchase. */
+/** For a SKU that was sold, but has neither an offer nor a purchase. */
 const UNCOUNTED = {
   available: null,
   status: "unknown",
@@ -49,7 +49,7 @@ export function rowOf(
   const lead = own.lead_days ?? plan.lead_days;
   const target = own.target_days ?? plan.target_days;
   const alert = own.alert_days ?? plan.alert_days;
-  // Without what is on its way, the first sale after an order would ask for the next.
+  // Include inbound units. Otherwise, the first sale after a reorder would suggest another one.
   const expected = sku.available + (inbound ?? 0);
   const covered = daysOf(expected);
   const missing = perDay && unitsFor(perDay, lead + target) - expected;
@@ -121,10 +121,10 @@ export function rowOf(
   };
 }
 
-/** A pace has three decimals; without them 0.07 × 100 would round up to 8. */
+/** Calculates in whole thousandths. With floats, 0.07 × 100 is slightly more than 7 and would round up to 8. */
 const unitsFor = (perDay: number, days: number) => Math.ceil((Math.round(perDay * 1000) * days) / 1000);
 
-/** What buying again would cost and earn. Each discount comes off what the one before has left. */
+/** Calculates the cost and ROI of buying again. Each discount applies to the price after the previous one. */
 function sourcingOf(own: OwnSettings, proceeds: Cents | null) {
   const set = {
     source_name: own.source_name ?? null,

@@ -1,4 +1,4 @@
-/** What people set for their stock: the workspace's plan, and each SKU's own values. */
+/** The restock settings: the workspace's plan, and each SKU's own values. */
 import { z } from "zod";
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { PLAN_SETTING_FIELDS } from "#features/inventory/plan-settings.ts";
@@ -13,7 +13,7 @@ import { isSeeded } from "#service/shop/seed.ts";
 import type { Sku } from "#service/shop/sku.ts";
 import { sumOf } from "#shared/arithmetic.ts";
 
-export const skuName = z.string().trim().min(1, "Enter a SKU").max(80, "A SKU has at most 80 characters");
+export const skuName = z.string().trim().min(1, "Enter a SKU").max(80, "A SKU can have up to 80 characters");
 
 export function wholeNumber({ min, max }: { min: number; max: number }) {
   const message = `Enter a whole number from ${min} to ${max.toLocaleString("en-US")}`;
@@ -65,7 +65,7 @@ export const EXTRA_COSTS = ["prep_cost", "labeling_cost", "freight_cost", "other
 export type OwnSettings = z.output<typeof skuSettingFields> & { hidden?: boolean };
 
 interface KeptSettings extends OwnSettings {
-  /** When each got its value, and when the file that brought it had been exported. */
+  /** When each setting was changed and, if it came from a file, when the file was exported. */
   changed?: Partial<Record<string, { at: number; exported?: number }>>;
 }
 
@@ -80,7 +80,7 @@ export const planOf = stateOf(
   }),
 );
 
-/** By the SKU's name, which may be one that is listed only later. */
+/** Settings by SKU. A SKU can have settings before it is listed. */
 export const skuSettingsOf = stateOf(
   "inventory.sku-settings",
   (workspace: Workspace) =>
@@ -89,15 +89,15 @@ export const skuSettingsOf = stateOf(
     ),
 );
 
-/** What each new unit of a SKU costs beside the supplier's price. */
+/** Returns what a unit of this SKU usually costs on top of the supplier's price. */
 export function usualExtra(workspace: Workspace, sku: string): Cents {
   const own = skuSettingsOf(workspace).get(sku);
   return sumOf(EXTRA_COSTS, (key) => centsOf(own?.[key] ?? 0));
 }
 
 /**
- * What is left out stays, null clears. Of a file, what others have changed since it was exported stays too. Returns
- * whether there was any.
+ * Changes a SKU's settings. Null clears a setting, and missing ones stay the same. An imported file doesn't overwrite
+ * settings that were changed after its export. Returns whether there were any of those.
  */
 export function changeSkuSettings(workspace: Workspace, sku: string, change: OwnSettings, exported?: number) {
   const all = skuSettingsOf(workspace);

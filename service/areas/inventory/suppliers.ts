@@ -1,4 +1,4 @@
-/** Whom buy costs were paid to. */
+/** The suppliers that buy costs mention. */
 import type { Supplier } from "#core/api/records/eligibility.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";

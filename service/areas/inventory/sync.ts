@@ -1,4 +1,4 @@
-/** Reading the stock from Amazon, and the listings report that follows it. */
+/** Syncs the stock from Amazon, and requests the listings report. */
 
 import { HOUR, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -13,7 +13,7 @@ const REPORT_TAKES = 80 * SECOND;
 interface Synced {
   at: number | null;
   listings: "none" | "pending" | "ready" | "failed";
-  /** What Amazon makes of the pending report, and when. */
+  /** The outcome of the pending report, and when it will be ready. */
   report: { due: number; outcome: "ready" | "failed" } | null;
 }
 
@@ -26,14 +26,14 @@ export const syncedOf = stateOf(
   }),
 );
 
-/** The stock also comes in by itself, with each day that ends. */
+/** Returns when the stock was last synced. This also happens automatically at the end of each day. */
 export function stockSyncedAt(workspace: Workspace): number | null {
   const { at } = syncedOf(workspace);
   const { calendar, readAt } = accountOf(workspace);
   return readAt && Math.max(at ?? 0, calendar.startOf(calendar.dayAt(readAt)));
 }
 
-/** "refused": Amazon doesn't take the request for the report. */
+/** "refused" means that Amazon rejects the request for the report. */
 const listingsOutcome = switchOf("inventory.listings", ["ready", "failed", "refused"]);
 
 const sync = job("inventory.sync", 2 * SECOND, ({ workspace, now }) => {
@@ -54,7 +54,8 @@ export const syncRoutes = [
     return sync(context, undefined, { key: "stock" });
   }),
 
-  // Only a check ends the wait: a page that saw it end in the overview would never say so.
+  // Only this check completes the report. If reading the overview did, the page would never say that the report is
+  // ready.
   post("/inventory/listings/check", { ...READS_AMAZON, audit: false }, ({ workspace, now }) => {
     const synced = syncedOf(workspace);
     const { report } = synced;

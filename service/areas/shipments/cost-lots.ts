@@ -109,7 +109,7 @@ export function syncCostLots({ workspace, plan }: Scene) {
   };
 }
 
-/** For products that won't ship with their plan after all. */
+/** Removes the cost lots of products that won't ship with their plan. */
 export function removeCostLots(workspace: Workspace, items: readonly Item[]): void {
   for (const { cost_lot_id } of items) if (cost_lot_id) accountOf(workspace).removeLot(cost_lot_id);
 }

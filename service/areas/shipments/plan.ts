@@ -45,7 +45,7 @@ export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" |
   awaited: { step: string; body: unknown; refreshes: number } | null;
 }
 
-/** A plan, and the circumstances in which it is read or changed. */
+/** A plan, with the context in which it is read or changed. */
 export interface Scene {
   workspace: Workspace;
   plan: Plan;

@@ -26,7 +26,7 @@ const COUNTRIES: Partial<Record<string, keyof typeof WAREHOUSES>> = {
   A1PA6795UKMFR9: "DE",
 };
 
-/** The random numbers change with each event in the plan's history. */
+/** Returns random numbers that change with each event in the plan's history. */
 export const diceOf = ({ plan }: Scene, what: string): Random =>
   random(`${plan.id} ${plan.events.length} ${what}`);
 

@@ -1,6 +1,6 @@
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 
-/** In the order of the form. Both bounds are included. */
+/** The fields in the order of the form. `min` and `max` are valid values. */
 export const PLAN_SETTING_FIELDS = {
   lead_days: { label: "Lead time", help: "Days from ordering to sellable at Amazon", min: 1, max: 365 },
   target_days: { label: "Cover", help: "Days of stock you want after a reorder lands", min: 1, max: 365 },
@@ -19,5 +19,5 @@ export const PLAN_SETTING_FIELDS = {
   },
 } satisfies Record<keyof RestockPlanSettings, unknown>;
 
-/** What a SKU may set for itself. */
+/** The settings that a SKU can override. */
 export type RestockDayKey = "lead_days" | "target_days" | "alert_days";

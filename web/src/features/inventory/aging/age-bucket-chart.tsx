@@ -4,7 +4,7 @@ import { formatInteger } from "#shared/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { AGE_BUCKETS, bucketEntries } from "./aging.ts";
 
-const BAR_COLOURS: Record<AgeBucket, string> = {
+const BAR_COLORS: Record<AgeBucket, string> = {
   age_0_90: "bg-chart-1",
   age_91_180: "bg-chart-1/55",
   age_181_270: "bg-warning/60",
@@ -48,7 +48,7 @@ export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
               <span className={severity === "old" ? "font-medium text-negative" : "text-ink-2"}>{label}</span>
               <span className="h-2.5 rounded-pill bg-well">
                 <span
-                  className={`block h-full rounded-pill ${BAR_COLOURS[key]}`}
+                  className={`block h-full rounded-pill ${BAR_COLORS[key]}`}
                   style={{ width: `${(units / largest) * 100}%`, minWidth: units > 0 ? 3 : 0 }}
                 />
               </span>

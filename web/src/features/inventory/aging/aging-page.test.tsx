@@ -2,7 +2,7 @@ import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 
-test("a first report is requested, waited for and shown with what it lacks", async () => {
+test("requests the first report, waits for it, and shows what it is missing", async () => {
   const page = await openPage("/inventory/aging", { workspace: "quiet" });
   screen.getByText("No aging report yet");
   await page.user.click(screen.getByText("Request new report"));
@@ -18,7 +18,7 @@ test("a first report is requested, waited for and shown with what it lacks", asy
   screen.getByText("Report made 1 minute ago");
 });
 
-test("a viewer is told why there is no request", async () => {
+test("tells viewers why they can't request a report", async () => {
   await openPage("/inventory/aging", { workspace: "quiet", role: "viewer" });
   const request = screen.getByRole<HTMLButtonElement>("button", { description: /^Viewers can't request/ });
   expect(request.disabled).toBe(true);

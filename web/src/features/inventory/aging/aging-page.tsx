@@ -109,7 +109,7 @@ export function InventoryAgingPage() {
 
 interface RequestReportProps {
   request: Pick<Write, "run" | "pending">;
-  /** Amazon is preparing one. */
+  /** Whether Amazon is preparing a report. */
   isPending?: boolean;
   size?: ButtonSize;
 }

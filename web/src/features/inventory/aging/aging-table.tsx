@@ -35,7 +35,7 @@ interface AgingColumn {
 
 const unreported = <UnknownCell reason="Amazon didn't report this value" />;
 
-/** On two lines where the table is narrow. */
+/** Wraps onto two lines in narrow tables. */
 const longHeader = (text: string) => (
   <span className="block text-right @max-5xl/table:w-18 @max-5xl/table:whitespace-normal">{text}</span>
 );
@@ -43,8 +43,8 @@ const longHeader = (text: string) => (
 const EMPHASIS = {
   fresh: null,
   ok: null,
-  aged: { colour: "text-warning", spoken: " (aged over 180 days)" },
-  old: { colour: "text-negative", spoken: " (over a year old)" },
+  aged: { color: "text-warning", spoken: " (aged over 180 days)" },
+  old: { color: "text-negative", spoken: " (over a year old)" },
 };
 
 const bucketColumn = ({ key, short, severity }: (typeof AGE_BUCKETS)[number]): AgingColumn => ({
@@ -55,7 +55,7 @@ const bucketColumn = ({ key, short, severity }: (typeof AGE_BUCKETS)[number]): A
     const emphasis = EMPHASIS[severity];
     if (!emphasis || !units) return formatInteger(units) ?? unreported;
     return (
-      <span className={`font-semibold ${emphasis.colour}`}>
+      <span className={`font-semibold ${emphasis.color}`}>
         {formatInteger(units)}
         <span className="sr-only">{emphasis.spoken}</span>
       </span>

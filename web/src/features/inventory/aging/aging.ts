@@ -18,7 +18,7 @@ export const AGING_NOTES = [
   "Storage next month is Amazon's own per-SKU estimate; the total adds up the SKUs Amazon estimated.",
 ];
 
-/** Null when none of them is known. */
+/** `total` is null if none of the values is known. */
 function sumOfKnown(values: readonly unknown[]) {
   const known = values.flatMap((value) => toNumberOrNull(value) ?? []);
   return {

@@ -15,7 +15,7 @@ type Part = Bundle["components"][number];
 const partText = ({ quantity, seller_sku }: Part) => `${quantity}× ${seller_sku}`;
 const unknownStock = <UnknownCell reason="A part's stock is unknown" />;
 
-/** Goes before the parts do. */
+/** Narrow tables hide this column first, then the parts. */
 const WHILE_ROOMY = "@max-[64rem]/table:hidden";
 
 export const bundleColumns = (

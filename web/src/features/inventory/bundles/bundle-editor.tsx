@@ -22,7 +22,7 @@ import { bundleBody, bundleValues, CONTAINS_ITSELF, validateBundleForm } from ".
 const NEW_PART = { seller_sku: "", quantity: "1" };
 const MOST_PARTS = 50;
 
-/** What is wrong is said in the foot, and keeps the form from being sent. */
+/** Only checks the types. `validateBundleForm` checks the values, and the footer shows the problem. */
 const schema = z.object({
   bundle_sku: z.string(),
   title: z.string(),
@@ -30,7 +30,7 @@ const schema = z.object({
 });
 
 interface BundleEditorProps {
-  /** None for a new one. */
+  /** Undefined for a new bundle. */
   bundle?: Bundle;
   rows: readonly InventoryRow[];
   save: InventoryMutations["saveBundle"];

@@ -2,7 +2,7 @@ import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/invent
 import { sumOf } from "#shared/arithmetic.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 
-/** As typed. */
+/** The values as typed. */
 export interface BundleValues {
   bundle_sku: string;
   title: string;
@@ -17,7 +17,7 @@ interface StockedPart {
 
 export const CONTAINS_ITSELF = "A bundle can't contain its own SKU.";
 
-/** The first of the parts that allow the fewest bundles; none while any part's stock is unknown. */
+/** Returns the part that limits how many bundles can be built, or null if any part's stock is unknown. */
 export function limitingPart(parts: readonly StockedPart[]) {
   let scarcest: { seller_sku: string; available: number; buildable: number } | null = null;
   for (const { seller_sku, quantity, available } of parts) {
@@ -36,7 +36,7 @@ const namedParts = ({ parts }: BundleValues) =>
 const isQuantity = (text: string) => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 1000;
 
 interface BundleFormCheck {
-  /** What keeps the form from being sent. */
+  /** Why the form can't be submitted, or null if it can. */
   problem: string | null;
   self: boolean;
   unknownParts: boolean;

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { openPage } from "#testing/open-page.tsx";
 
-test("a bundle is made and deleted; its late answer closes no other editor", async () => {
+test("creates and deletes a bundle, and doesn't close another editor after a slow save", async () => {
   const page = await openPage("/inventory/bundles");
   const press = (name: string) => page.user.click(screen.getByRole("button", { name }));
   await press("New bundle");
@@ -28,7 +28,7 @@ test("a bundle is made and deleted; its late answer closes no other editor", asy
   expect(page.toasts()).toEqual(["Bundle created", "Bundle deleted"]);
 });
 
-test("a part that a colleague adds stays, and so does the quantity typed here", async () => {
+test("keeps a part added by a colleague and the quantity typed here", async () => {
   const page = await openPage("/inventory/bundles");
   const read = async () => (await page.ask<InventoryOverview>("GET /inventory/overview")).bundles[0]!;
   const { id, components, ...bundle } = await read();

@@ -13,7 +13,7 @@ import { BundleEditor } from "./bundle-editor.tsx";
 export function BundlesPage() {
   const { data: overview, error, refetch } = useInventoryOverview();
   const mutations = useInventoryMutations();
-  /** One object for each opening: a late save closes no editor but its own. */
+  /** Each time the editor opens, this is a new object, so that a slow save only closes its own editor. */
   const [editor, setEditor] = useState<{ bundle?: Bundle } | null>(null);
   const { run: remove, pending: isRemoving } = mutations.deleteBundle;
   const columns = useMemo(

@@ -1,4 +1,4 @@
-/** How the service's rows are searched, counted, sorted and summed. None of their figures is worked out here. */
+/** Searches, counts, sorts and sums up the service's rows. The service calculates the figures in them. */
 
 import type { InventoryRow, StockStatus } from "#core/api/records/inventory.ts";
 import { toNumberOrNull } from "#shared/format.ts";
@@ -32,14 +32,14 @@ export const NO_ROWS: readonly InventoryRow[] = [];
 export const isPurchaseOnlyRow = (row: InventoryRow) =>
   row.stock_source === "cost_lots" || row.channel === "UNLISTED";
 
-/** Its quantity is the seller's own figure: nothing of it is inbound, reserved or unsellable. */
+/** Whether the quantity is the seller's own figure. Such rows have no inbound, reserved or unsellable units. */
 export const isSellerQuantityRow = (row: InventoryRow) => row.channel === "FBM" || isPurchaseOnlyRow(row);
 
 const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");
 
 const searched = new WeakMap<InventoryRow, { title: string; codes: string }>();
 
-/** What a search looks at. Thousands of rows are asked at each key, so it is kept with them. */
+/** Returns the texts that a search looks at. They are cached, because each keystroke searches thousands of rows. */
 function textsOf(row: InventoryRow) {
   const known = searched.get(row);
   if (known) return known;
@@ -52,7 +52,7 @@ function textsOf(row: InventoryRow) {
   return texts;
 }
 
-/** Codes are found however they are spaced and punctuated, titles as typed. */
+/** Ignores spaces and punctuation in codes, but not in titles. */
 function matchesInventorySearch(query: string): (row: InventoryRow) => boolean {
   const words = query.trim().toLowerCase();
   if (!words) return () => true;
@@ -95,7 +95,7 @@ export function toggleSort<Key>(current: Sort<Key>, key: Key, descendingFirst = 
 
 const natural = new Intl.Collator(undefined, { numeric: true });
 
-/** Amounts come as texts. */
+/** Amounts are strings, but are sorted as numbers. */
 export function sortInventoryRows(rows: readonly InventoryRow[], { key, dir }: InventorySort) {
   const textOf = (row: InventoryRow) => row[key]?.toString();
   const amountOf = (row: InventoryRow) => toNumberOrNull(textOf(row));
@@ -103,7 +103,7 @@ export function sortInventoryRows(rows: readonly InventoryRow[], { key, dir }: I
   return sortMissingLast(rows, areAmounts ? amountOf : textOf, dir, natural.compare);
 }
 
-/** A SKU can be due while more than enough is inbound. Its surplus takes nothing off what the others need. */
+/** Sums up the SKUs to reorder. One SKU's surplus doesn't reduce what the others need. */
 export function reorderSummary(rows: readonly InventoryRow[]) {
   const due = rows.filter((row) => row.reorder_now && !row.hidden);
   let units = 0;

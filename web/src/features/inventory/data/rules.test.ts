@@ -22,7 +22,7 @@ test.each([
   [" RED mug ", true],
   ["redmug", false],
   ["-", false],
-])("the search “%s” finds the row: %s", (search, isFound) => {
+])("searches for “%s” (found: %s)", (search, isFound) => {
   const mug = row({
     seller_sku: "MY-SKU-001",
     asin: "B012XYZ",
@@ -36,12 +36,12 @@ test.each([
   ["value_at_cost", "asc", [null, "10.00", "9.50", "9.125"], ["9.125", "9.50", "10.00", null]],
   ["days_left", "desc", [null, 0, 4], [4, 0, null]],
   ["title", "asc", ["Pack 10", null, "Pack 2"], ["Pack 2", "Pack 10", null]],
-] as const)("sorting by %s, %s", (key, dir, values, sorted) => {
+] as const)("sorts by %s, %s", (key, dir, values, sorted) => {
   const rows = values.map((value) => row({ [key]: value }));
   expect(sortInventoryRows(rows, { key, dir }).map((it) => it[key])).toEqual(sorted);
 });
 
-test("a surplus takes nothing off the order, and one unknown cost makes the spend unknown", () => {
+test("doesn't subtract a surplus, and has no total if one cost is unknown", () => {
   const due = (fields: Partial<InventoryRow>) => row({ reorder_now: true, ...fields });
   const rows = [
     due({ reorder_qty: 10, effective_source_cost: "2.50", landed_unit_cost: "9" }),
@@ -52,7 +52,7 @@ test("a surplus takes nothing off the order, and one unknown cost makes the spen
   expect(reorderSummary([...rows, due({ reorder_qty: 1 })])).toEqual({ skus: 3, units: 11, spend: null });
 });
 
-test("the service's notes are reworded", () => {
+test("rewords the service's notes", () => {
   const notes = [" Sample data.", "Value at cost uses Cost Lots (Finances API), one cost lot each."];
   expect(rewordInventoryNotes(notes)).toEqual(["Stock at cost uses buy costs, one buy cost each."]);
 });
@@ -62,11 +62,11 @@ test.each([
   [4.25, { text: "4.3", tone: "late" }],
   [28, { text: "28", tone: "soon", reorderPoint: 28, fullCover: 51 }],
   [120.6, { text: "121", tone: "ok", fill: 100 }],
-])("%d days left", (days, figures) => {
+])("shows %d days left", (days, figures) => {
   expect(daysLeftFigures(days, { lead_days: 21, alert_days: 7, target_days: 30 })).toMatchObject(figures);
 });
 
-test("typed amounts", () => {
+test("accepts only valid amounts", () => {
   const texts = ["", "$1,250.00", "-0", "10 %", "1e3", ".5", "5.", "abc", "-1", "100001", "8,50", "1.250,00"];
   expect(texts.filter((text) => isNumberInRange(text))).toEqual(["", "$1,250.00", "-0", "10 %"]);
 });
@@ -94,7 +94,7 @@ test.each([
     null,
     undefined,
   ],
-] as const)("the bundle “%s” of %j", (bundle_sku, typed, problem, buildable) => {
+] as const)("validates the bundle “%s” with the parts %j", (bundle_sku, typed, problem, buildable) => {
   const parts = typed.map(([seller_sku, quantity]) => ({ seller_sku, quantity }));
   const check = validateBundleForm({ bundle_sku, title: "", parts }, [row({ available: 7 })]);
   expect([check.problem, check.limitedBy?.buildable]).toEqual([problem, buildable]);

@@ -32,10 +32,10 @@ const saveBundle = ({ id, ...edit }: Edit<BundleInput> & { id?: string }) =>
 
 const refreshes = after.stock;
 
-/** A failure that is shown as a notice on the page, in place of a toast. */
+/** Returns the error if Amazon isn't connected. The page shows it as a notice instead of a toast. */
 export const missingConnection = (error: unknown) => (needsConnection(error) ? error : null);
 
-/** These toasts don't group the digits. */
+/** These messages show numbers without thousands separators. */
 const counted = (count: number, noun: string) => `${count} ${plural(count, noun)}`;
 
 const AFTER_SYNC: Record<string, string> = {
@@ -53,7 +53,7 @@ function tellListings(status: string, quiet: boolean): void {
 
 export type InventoryMutations = ReturnType<typeof useInventoryMutations>;
 
-/** A page makes these once and hands them to its parts, which so know what is running. */
+/** Call this once per page and pass the result on, so that all parts of the page know which requests are running. */
 export function useInventoryMutations() {
   const cache = useQueryClient();
   const sync = useWrite({

@@ -21,10 +21,14 @@ export const INVENTORY_STOCK_STATUSES: Record<
   },
 };
 
-/** Those without a filter of their own, too. */
+/** Includes the statuses that have no filter. */
 const STATUS_WORDS: Record<InventoryRow["status"], { label: string; description: string; tone: Tone }> = {
   ...INVENTORY_STOCK_STATUSES,
-  unknown: { label: "Unknown", description: "Add its buy costs to count what is left.", tone: "unknown" },
+  unknown: {
+    label: "Unknown",
+    description: "Add its buy costs to see how many units are left.",
+    tone: "unknown",
+  },
   deleted: {
     label: "Deleted",
     description: "Deleted at Amazon, so there is nothing to reorder.",
@@ -102,7 +106,7 @@ const REWORDINGS: [RegExp, string][] = [
   [/\s*\((Orders|Finances|Reports|Listings) API\)/g, ""],
 ];
 
-/** The service's notes in the words of these pages. */
+/** Rewrites the service's notes in the terms that these pages use. */
 export const rewordInventoryNotes = (notes: readonly string[]) =>
   notes
     .filter((note) => !/^\s*sample\b/i.test(note))

@@ -29,7 +29,7 @@ export const buyCostSchema = (currency?: string | null) =>
       .regex(/^0*[1-9]\d*$/, "A whole number above 0")
       .transform(Number),
     unit_cost: typedMoney(currency).pipe(z.string("Enter the unit cost")),
-    acquired_on: z.string().min(1, "Enter the day"),
+    acquired_on: z.string().min(1, "Enter the date"),
     supplier: optionalText,
     extra_costs: extraCostsSchema(currency),
   });
@@ -49,7 +49,7 @@ export const newBuyCost = (row: InventoryRow): z.input<ReturnType<typeof buyCost
   extra_costs: defaultExtraCosts(row),
 });
 
-/** Of what is typed so far. */
+/** Calculates the costs from the values typed so far. */
 export function landedCost(
   { unit_cost, extra_costs }: z.input<ReturnType<typeof buyCostSchema>>,
   currency?: string | null,

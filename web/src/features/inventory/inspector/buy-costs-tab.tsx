@@ -49,7 +49,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
   const currency = useCurrency();
   const schema = buyCostSchema(currency);
   const money = useMoneyFormatter();
-  // Defaults that are saved below come with the next opening.
+  // New default costs only apply the next time the form opens.
   const [defaults] = useState(() => newBuyCost(row));
   const form = useForm({
     unsaved: "this SKU",
@@ -59,7 +59,7 @@ function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) 
     checks: "change",
     send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
     fails: false,
-    // The day, the supplier and the extra costs stay for the next purchase.
+    // Keep the date, the supplier and the extra costs for the next purchase.
     empties: (lot) => ({ ...lot, units: "", unit_cost: "" }),
   });
   const values = form.watch();
@@ -140,7 +140,7 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
             size="icon-sm"
             aria-label={`Remove the ${formatDate(lot.acquired_on)} buy cost`}
             disabled={deleteLot.pending}
-            // The second click of a double click would meet the line that has moved up.
+            // Ignore the second click of a double-click: it would hit the next row, which has moved up.
             onClick={({ detail }) => detail < 2 && deleteLot.run(lot.id)}
           >
             <Trash2 aria-hidden="true" />

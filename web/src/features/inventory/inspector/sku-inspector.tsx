@@ -31,11 +31,11 @@ const TABS = [
 export type InspectorTab = (typeof TABS)[number]["value"];
 
 interface SkuInspectorProps {
-  /** Open while there is one. */
+  /** The drawer is open while there is a row. */
   row: InventoryRow | undefined;
   plan: RestockPlanSettings | undefined;
   mutations: InventoryMutations;
-  /** The tab outlives the SKU, so it is the page's. */
+  /** The page holds the tab, so that the next SKU opens on the same one. */
   tab: InspectorTab;
   onTabChange: (tab: InspectorTab) => void;
   onImportBuyCosts: () => void;

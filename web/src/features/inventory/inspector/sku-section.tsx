@@ -5,11 +5,11 @@ import { PanelSubhead } from "#ui/page/panel.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 
-/** What the tabs with a form are given. */
+/** The props of all tabs that contain a form. */
 export interface FormTabProps {
   row: InventoryRow;
   mutations: InventoryMutations;
-  /** Draws the submit button in the drawer's foot, while the tab is the one in sight. */
+  /** Renders the submit button in the drawer's footer while the tab is active. */
   inFooter: (button: ReactNode) => ReactNode;
 }
 
@@ -30,7 +30,7 @@ export const SkuSection = ({ title, aside, footer, children }: SkuSectionProps) 
   </section>
 );
 
-/** By their labels, in two columns. */
+/** Lists values by their labels, in two columns. */
 export const SkuFacts = ({ facts }: { facts: Record<string, ReactNode> }) => (
   <KeyValueList className="grid grid-cols-2 gap-x-8">
     {Object.entries(facts).map(([label, value]) => (

@@ -4,7 +4,7 @@ import { toFormText, toMoneyText } from "#ui/form/number-text.ts";
 import { PLAN_SETTING_FIELDS, type RestockDayKey } from "../plan-settings.ts";
 import { cleanNumberInput, isNumberInRange, optionalText, typedMoney, typedNumber } from "./typed-numbers.ts";
 
-/** Left empty, the SKU follows the workspace's plan. */
+/** If the field is empty, the SKU uses the workspace's setting. */
 function validateDayField(key: RestockDayKey) {
   const { min, max } = PLAN_SETTING_FIELDS[key];
   return z

@@ -32,14 +32,14 @@ function targetWords({ projected_roi_pct, roi_target_pct, meets_roi_target }: In
   return `${meets_roi_target ? "Meets" : "Below"} your ${formatPercent(roi_target_pct, 0)} target`;
 }
 
-/** The supplier and link of the first purchase may stand in the lead alone. */
+/** Links to the product's lead, which may be the only place with its first supplier and link. */
 function LeadOf({ asin }: { asin: string }) {
   const { data: lead } = useLeadOf(asin);
   return (
     lead && (
       <Button asChild variant="link" className="max-w-72">
         <Link href={leadLink(lead, lead.plane)}>
-          <span className="truncate">{dotted("Its lead", lead.supplier_name)}</span>
+          <span className="truncate">{dotted("Lead", lead.supplier_name)}</span>
         </Link>
       </Button>
     )
@@ -66,7 +66,8 @@ export function SkuSourcingTab({
       return saveSettings.runAsync({
         seller_sku: row.seller_sku,
         ...editsOf(settings, schema.safeParse(unedited).data),
-        // Empty days follow the workspace from now on, also if the SKU's own happened to equal its days.
+        // Always send the days. Empty fields then use the workspace's settings, even if the SKU's own days were the
+        // same.
         ...{ lead_days, target_days, alert_days },
       });
     },

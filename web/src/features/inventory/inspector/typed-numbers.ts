@@ -4,10 +4,10 @@ import { foreignMoney, withoutSigns } from "#ui/controls/typed-number.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { ONE_MEANING } from "#ui/form/number-text.ts";
 
-/** "$1,250.00" is "1250.00", and "10%" is "10". */
+/** Turns "$1,250.00" into "1250.00", and "10%" into "10". */
 export const cleanNumberInput = (text: string) => withoutSigns(text, " ", "¤", "%", ",") || null;
 
-/** Nothing typed is in range. */
+/** An empty text counts as in range. */
 export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): boolean {
   const cleaned = cleanNumberInput(text);
   return (
@@ -15,7 +15,7 @@ export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): 
   );
 }
 
-/** Gives the cleaned text, or null for none. */
+/** Returns the cleaned text, or null if it is empty. */
 export const typedNumber = (max = 100_000) =>
   z
     .string()

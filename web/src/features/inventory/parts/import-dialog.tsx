@@ -37,7 +37,7 @@ const INVENTORY_IMPORT_TEXTS = {
 };
 
 interface InventoryImportDialogProps {
-  /** Open while there is one. */
+  /** The dialog is open while there is a kind. */
   kind: InventoryImportKind | null;
   onClose: () => void;
   mutations: InventoryMutations;
@@ -59,7 +59,7 @@ export function InventoryImportDialog({
 
   async function send(file: File) {
     setAnswer(undefined);
-    // A failure has its toast.
+    // A failed import has already shown a toast.
     const result = await importFile.runAsync({ kind: kind!, file }).catch(() => undefined);
     if (openKind.current === kind) setAnswer(result);
     else if (result?.errors[0]) {
@@ -111,7 +111,7 @@ function Upload({ running, answer, onFile }: UploadProps) {
   const shownStage = useRef(stage);
   const money = useMoneyFormatter();
 
-  // The focus goes from the zone to what became of the file, unless it stands on one of the buttons.
+  // Move the focus from the drop zone to the result, unless a button has the focus.
   useEffect(() => {
     if (shownStage.current === stage) return;
     shownStage.current = stage;
@@ -147,7 +147,7 @@ function Upload({ running, answer, onFile }: UploadProps) {
       ) : (
         answer && (
           <Callout role="status" variant="up" className="gap-2">
-            {/* With the focus on all of it, the start of a long one is out of sight. */}
+            {/* Only the first line gets the focus. Focusing all of a long message would scroll its start out of view. */}
             <div ref={outcome} tabIndex={-1} className="outline-none">
               Imported {countOf(answer.imported, "row")}.
             </div>

@@ -2,7 +2,7 @@ import type { ImportMatch, InventoryImportResult } from "#core/api/records/inven
 import { countOf, firstNames, formatDate, formatInteger, unreadColumnsText } from "#shared/format.ts";
 
 type Money = (amount: unknown) => string | null;
-/** A SKU, or a line, and what is said of it. */
+/** A SKU or line number, and a message about it. */
 export type Entry = readonly [name: string, text: string];
 
 export interface Note {
@@ -10,7 +10,7 @@ export interface Note {
   entries?: Entry[];
 }
 
-/** What the number of rows doesn't say. */
+/** Returns everything to know about an import besides the number of rows. */
 export function importNotes(
   {
     known = 0,
@@ -24,21 +24,21 @@ export function importNotes(
   money: Money,
 ): Note[] {
   const purchase = ({ units, landed_unit_cost, acquired_on }: ImportMatch["listed"]) =>
-    `${formatInteger(units)}\u00a0×\u00a0${money(landed_unit_cost)} of ${formatDate(acquired_on)}`;
+    `${formatInteger(units)}\u00a0×\u00a0${money(landed_unit_cost)} on ${formatDate(acquired_on)}`;
   const notes = [
     known > 0 &&
-      `${countOf(known, "row")} left out: on record already, or deleted here before. If you bought the same again, add it under the SKU's buy costs.`,
+      `${countOf(known, "row")} skipped: already on record, or deleted here before. If you bought the same again, add it under the SKU's buy costs.`,
     corrected.length > 0 && {
-      text: `${countOf(corrected.length, "row")} corrected a cost. If both were bought, add the earlier one again:`,
+      text: `${countOf(corrected.length, "row")} corrected a cost. If you made both purchases, add the earlier one again:`,
       entries: corrected.map(
         ({ seller_sku, listed, recorded }): Entry => [
           seller_sku,
-          `${purchase(listed)}, before at ${money(recorded.landed_unit_cost)}`,
+          `${purchase(listed)}, previously ${money(recorded.landed_unit_cost)}`,
         ],
       ),
     },
     similar.length > 0 && {
-      text: `${countOf(similar.length, "new purchase")} similar to one on record. If both are the same, delete one:`,
+      text: `${countOf(similar.length, "new purchase")} similar to one on record. If they are the same purchase, delete one:`,
       entries: similar.map(
         ({ seller_sku, listed, recorded }): Entry => [
           seller_sku,
@@ -47,11 +47,11 @@ export function importNotes(
       ),
     },
     undated > 0 &&
-      `${countOf(undated, "row")} without a purchase_date: the cost counts from today, not for earlier sales.`,
+      `${countOf(undated, "row")} without a purchase_date: the cost applies from today, not to earlier sales.`,
     overtaken.length > 0 &&
-      `Settings that were changed after this file was exported stay as they are: ${firstNames(overtaken)}. To take the file's values all the same, import it without its column exported_at.`,
+      `Settings that were changed after this file was exported weren't overwritten: ${firstNames(overtaken)}. To use the file's values anyway, import it without the exported_at column.`,
     unknown.length > 0 &&
-      `You have no listing of these, so check their SKUs: ${firstNames(unknown)}. What you bought of them counts as stock: hide in Inventory what is sold out.`,
+      `You have no listings for these, so check their SKUs: ${firstNames(unknown)}. They count as stock. If they're sold out, hide them in Inventory.`,
     ignored.length > 0 && unreadColumnsText(ignored),
   ];
   return notes.flatMap((note) => (typeof note === "string" ? { text: note } : note || []));

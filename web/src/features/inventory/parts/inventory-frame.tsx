@@ -25,12 +25,12 @@ interface InventoryFrameHeaderProps {
   /** The page's own actions. */
   extra?: ReactNode;
   metrics?: ReactNode;
-  /** Stands beside the age of the stock. */
+  /** Shown next to the time of the last sync. */
   explainer?: ReactNode;
   children: ReactNode;
 }
 
-/** What stands around the pages that show the overview: its age, its sync, its currency. */
+/** The frame of all pages that show the overview, with the last sync, the sync button and the currency. */
 export function InventoryFrameHeader({
   title,
   about,
@@ -93,10 +93,10 @@ export const SyncButton = ({ sync, variant = "primary", size }: SyncButtonProps)
   </Button>
 );
 
-/** A callout whose buttons stand at the end of its line. */
+/** For a callout with its buttons at the end of the line. */
 export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
 
-/** Asks again, quietly, for as long as it is shown to somebody who may. */
+/** Checks the report regularly in the background, unless the user isn't allowed to. */
 function PendingListings({ check: { run, pending } }: { check: InventoryMutations["checkListings"] }) {
   const canCheck = useCanEdit();
   useEffect(() => {

@@ -6,11 +6,11 @@ import { openPage } from "#testing/open-page.tsx";
 
 const summary = () => screen.getByLabelText("Restock summary").textContent;
 
-test("the plan is saved only when changed and valid, and the order follows it", async () => {
+test("saves the plan only if it is changed and valid, and updates the order", async () => {
   const page = await openPage("/inventory/restock");
   const before = summary();
   expect(before).toMatch(/Spendabout \$[\d,]+\.\d\d/);
-  // Below the rows, which have no pages, nobody would find it.
+  // The settings come first. Below a table without pages, nobody would find them.
   expect(screen.getByText("Plan settings").compareDocumentPosition(screen.getByRole("table"))).toBe(
     Node.DOCUMENT_POSITION_FOLLOWING,
   );
@@ -24,7 +24,7 @@ test("the plan is saved only when changed and valid, and the order follows it", 
   expect(summary()).not.toBe(before);
 });
 
-test("a SKU's source and days are checked and saved, and outlive a look at another tab", async () => {
+test("validates and saves a SKU's source and days, and keeps them when the tab changes", async () => {
   const page = await openPage("/inventory/restock");
   await page.user.click(screen.getAllByLabelText(/^Show details for/)[0]!);
   const drawer = within(screen.getByRole("dialog"));
@@ -52,7 +52,7 @@ test("a SKU's source and days are checked and saved, and outlive a look at anoth
   expect(drawer.queryByLabelText("Open the saved link")).toBeNull();
 });
 
-test("whoever buys again sees what the lead and the product's page say", async () => {
+test("shows the product's lead and notes when reordering", async () => {
   const page = await openPage("/inventory/restock");
   const { rows } = await page.ask<Required<InventoryOverview>>("/inventory/overview");
   const { asin, seller_sku } = rows.find(({ reorder_now }) => reorder_now)!;
@@ -61,12 +61,12 @@ test("whoever buys again sees what the lead and the product's page say", async (
   await page.ask(`POST /products/${asin}/notes`, { body: "Only the 2026 edition" });
   await page.user.click(screen.getByLabelText(`Show details for ${seller_sku}`));
   const drawer = within(screen.getByRole("dialog"));
-  const link = await drawer.findByRole("link", { name: "Its lead · Acme" });
+  const link = await drawer.findByRole("link", { name: "Lead · Acme" });
   expect(link.getAttribute("href")).toBe(`/leads?lead=${id}`);
   await drawer.findByText(/Only the 2026 edition/);
 });
 
-test("what is typed stays when a colleague's change of the plan arrives", async () => {
+test("keeps what is typed when a colleague changes the plan", async () => {
   const page = await openPage("/inventory/restock");
   await page.user.click(screen.getByText("Plan settings"));
   await page.user.type(screen.getByLabelText("Cover"), "{Control>}a{/Control}77");
@@ -78,7 +78,7 @@ test("what is typed stays when a colleague's change of the plan arrives", async 
   expect(screen.getByLabelText<HTMLInputElement>("Cover").value).toBe("77");
 });
 
-test("a setting is put back before the overview has told of its first change", async () => {
+test("can change a setting back before the overview has been refetched", async () => {
   const page = await openPage("/inventory/restock");
   await page.user.click(screen.getByText("Plan settings"));
   const cover = screen.getByLabelText<HTMLInputElement>("Cover");
@@ -95,7 +95,7 @@ test("a setting is put back before the overview has told of its first change", a
   });
 });
 
-test("an edit whose save lost its answer can be taken back", async () => {
+test("can undo an edit whose response was lost", async () => {
   const page = await openPage("/inventory/restock");
   await page.user.click(screen.getAllByLabelText(/^Show details for/)[0]!);
   const days = screen.getByLabelText<HTMLInputElement>("Alert days");

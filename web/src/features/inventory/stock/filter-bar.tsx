@@ -27,7 +27,7 @@ interface InventoryFilterBarProps {
   onChange: (filters: InventoryFilters) => void;
   counts: Record<StatusFilter, number>;
   hiddenCount: number;
-  /** The controls for eligibility. */
+  /** The eligibility controls. */
   children: ReactNode;
 }
 

@@ -5,7 +5,7 @@ import { keepFewSkus } from "#testing/keep-few-skus.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 import { signInAgain } from "#testing/sign-in-again.ts";
 
-/** Only a buy cost is known of it. */
+/** A SKU that is only known from a buy cost. */
 const SKU = "TRADE-SHOW-SAMPLES";
 
 const openInventory = (query = "", opening: Opening = {}) =>
@@ -19,7 +19,7 @@ const openInventory = (query = "", opening: Opening = {}) =>
 
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
 
-test("a SKU that is out of stock and to reorder needs attention once, and the figure filters", async () => {
+test("counts each SKU that needs attention once, and filters by them", async () => {
   const page = await openInventory();
   const { kpis } = await page.ask<Required<InventoryOverview>>("/inventory/overview");
   expect(kpis.out_of_stock).toBe(1);
@@ -31,7 +31,7 @@ test("a SKU that is out of stock and to reorder needs attention once, and the fi
   expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(3);
 });
 
-test("only the row itself opens the drawer", async () => {
+test("opens the drawer from the row, but not from its controls", async () => {
   const page = await openInventory();
   const row = page.main.getAllByRole("row")[1]!;
   const cells = within(row).getAllByRole("cell");
@@ -46,7 +46,7 @@ test("only the row itself opens the drawer", async () => {
   within(screen.getByRole("dialog")).getByText(/reorder window|Enough stock/);
 });
 
-test("Escape asks before what was typed for a SKU goes", async () => {
+test("asks before Escape discards what was typed", async () => {
   const page = await openInventory(`?sku=${SKU}`);
   await page.user.click(screen.getByRole("tab", { name: "Sourcing" }));
   await page.user.type(screen.getByLabelText(/^Notes/), "Ask for a pallet{Escape}");
@@ -56,7 +56,7 @@ test("Escape asks before what was typed for a SKU goes", async () => {
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("a SKU saved with empty day fields follows the workspace", async () => {
+test("uses the workspace's days for a SKU with empty fields", async () => {
   const page = await openPage("/settings/about");
   const overview = () => page.ask<Required<InventoryOverview>>("/inventory/overview");
   const { preferences: plan } = await overview();
@@ -70,7 +70,7 @@ test("a SKU saved with empty day fields follows the workspace", async () => {
   expect(row).toMatchObject({ lead_days: 40 });
 });
 
-test("checked rows stay checked when hiding is refused, and go when it is accepted", async () => {
+test("keeps rows selected if hiding fails, and removes them if it succeeds", async () => {
   const page = await openInventory();
   await page.user.click(screen.getByRole("checkbox", { name: `Select ${SKU}` }));
   expect(screen.queryByRole("toolbar", { name: "Inventory filters" })).toBeNull();
@@ -83,7 +83,7 @@ test("checked rows stay checked when hiding is refused, and go when it is accept
   screen.getByRole("toolbar", { name: "Inventory filters" });
 });
 
-test("a buy cost is added once and shows in the figures; a failed read isn't taken for none", async () => {
+test("adds a buy cost once and updates the figures, and doesn't show a failed request as an empty list", async () => {
   const page = await openInventory(`?sku=${SKU}&tab=costs`, {
     before: ({ control }) =>
       control.fault({ path: "/finance/cost-lots", method: "GET", status: 500, times: 2 }),
@@ -119,7 +119,7 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   within(screen.getByRole("tabpanel")).getByText("$206.40");
 });
 
-test("saved default extra costs leave the buy cost above them as it is", async () => {
+test("doesn't change the buy cost being entered when default costs are saved", async () => {
   const page = await openInventory(`?sku=${SKU}&tab=costs`);
   await page.user.type(screen.getAllByLabelText("Prep")[1]!, "0.80");
   await page.press("Save defaults");
@@ -132,7 +132,7 @@ test("saved default extra costs leave the buy cost above them as it is", async (
   screen.getByText("Landed cost $8.80 per unit");
 });
 
-test("the profit figures that were just seen are read anew after a buy cost", async () => {
+test("refetches recently viewed profit figures after a buy cost is added", async () => {
   const page = await openInventory();
   await page.go("/profit-analytics");
   await page.go(`/inventory?sku=${SKU}&tab=costs`);
@@ -143,7 +143,7 @@ test("the profit figures that were just seen are read anew after a buy cost", as
   expect(page.sent("GET /analytics/profit/dashboard")).toHaveLength(2);
 });
 
-test("a pending listings report is checked quietly, with one message for all failures", async () => {
+test("checks a pending listings report in the background, with one message for repeated failures", async () => {
   const page = await openInventory();
   await page.press("Sync from Amazon");
   const reads = page.sent("GET /inventory/overview").length;
@@ -163,7 +163,7 @@ test("a pending listings report is checked quietly, with one message for all fai
   expect(page.sent("POST /inventory/listings/check")).toHaveLength(4);
 });
 
-test("a viewer's window asks nothing of a pending listings report", async () => {
+test("doesn't check a pending listings report for viewers", async () => {
   const page = await openInventory("", {
     role: "viewer",
     before: ({ ask }) => ask("POST /inventory/sync", undefined, { role: "owner" }),
@@ -173,7 +173,7 @@ test("a viewer's window asks nothing of a pending listings report", async () => 
   expect([page.sent("POST /inventory/listings/check"), page.toasts()]).toEqual([[], []]);
 });
 
-test("without Amazon a sync asks for the connection", async () => {
+test("asks to connect Amazon if it isn't connected", async () => {
   const page = await openPage("/inventory", { workspace: "setup" });
   page.main.getByText("No inventory to show yet");
   expect(page.main.getByText("Connect Amazon").dataset.variant).toBe("primary");
@@ -182,7 +182,7 @@ test("without Amazon a sync asks for the connection", async () => {
   expect(page.toasts()).toEqual([]);
 });
 
-test("an import lists its bad rows, and names what it did with the others", async () => {
+test("lists an import's invalid rows, and explains what happened to the others", async () => {
   const page = await openInventory();
   const upload = (...lines: string[]) =>
     page.user.upload(
@@ -196,18 +196,18 @@ test("an import lists its bad rows, and names what it did with the others", asyn
   expect(page.sent("GET /inventory/overview")).toHaveLength(1);
   await upload("A,1,2,2026-03-02", "B,5,3,2026-03-02");
   await screen.findByText("Imported 2 rows.");
-  screen.getByText(/^You have no listing of these.*: A, B\. .* counts as stock/);
+  screen.getByText(/^You have no listings for these.*: A, B\. They count as stock/);
   await upload("A,1,2,2026-03-02", "A,7,2,2026-03-05", "B,5,4,2026-03-02", "B,5,4,2026-03-09");
   await screen.findByText("Imported 3 rows.");
-  screen.getByText(/^1 row left out: on record already/);
-  screen.getByText("5 × $4.00 of Mar 2, 2026, before at $3.00");
+  screen.getByText(/^1 row skipped: already on record/);
+  screen.getByText("5 × $4.00 on Mar 2, 2026, previously $3.00");
   await page.press("Done");
   await page.press("Import buy costs");
   expect(screen.queryByText(/^Imported .*\.$/)).toBeNull();
 });
 
 test.each(["/inventory", "/leads"])(
-  "a refused import is reported after its dialog was closed, at %s",
+  "reports a failed import after its dialog was closed, at %s",
   async (path) => {
     const page = await openInventory();
     await page.press("Import buy costs");
@@ -223,7 +223,7 @@ test.each(["/inventory", "/leads"])(
   },
 );
 
-test("a German seller's product opens at Amazon.de", async () => {
+test("opens a German seller's product on Amazon.de", async () => {
   const page = await openInventory("", { workspace: "europe" });
   const opened = vi.spyOn(page.bridge.shell, "openExternal");
   await page.user.click(page.main.getAllByRole("button", { name: /^Actions for / })[0]!);
@@ -240,7 +240,7 @@ async function fill(page: OpenPage, label: string, value: string) {
   await page.user.type(field(label), value);
 }
 
-test("a buy cost whose answer was lost is booked once, whatever was answered since, also after a new sign-in", async () => {
+test("adds a buy cost only once if its response was lost, even after signing in again", async () => {
   const page = await openPage("/settings/about");
   const sku = await keepFewSkus(page);
   await page.go(`/inventory?sku=${sku}&tab=costs`);
@@ -258,7 +258,7 @@ test("a buy cost whose answer was lost is booked once, whatever was answered sin
   expect((await lots()).length).toBe(before + 2);
 });
 
-test("a purchase is booked as its form showed it: a correction can't come too late", async () => {
+test("locks the form while a purchase is saved, so that no correction comes too late", async () => {
   const page = await openPage("/settings/about");
   const sku = await keepFewSkus(page);
   await page.go(`/inventory?sku=${sku}&tab=costs`);

@@ -25,14 +25,14 @@ import { aboutInventory, inventoryNotes } from "./stock-words.ts";
 
 export function InventoryPage() {
   const { data: overview, error, refetch } = useInventoryOverview();
-  // The table asks for it too, but not before the overview is there.
+  // The table needs this too, but isn't rendered until the overview has loaded.
   usePrefetchQuery(inventoryEligibilityQuery);
   const mutations = useInventoryMutations();
   const rows = overview?.rows ?? NO_ROWS;
   const hasRows = rows.length > 0;
   const needsAmazon = useDataMode() === "setup";
 
-  // The address only says how the page opens.
+  // The URL only sets the initial state.
   const address = useSearchParams();
   const table = useStockTable(rows, address.get("sku"));
   const [tab, setTab] = useState<InspectorTab>(address.get("tab") === "costs" ? "costs" : "overview");

@@ -15,10 +15,10 @@ interface InventorySummaryProps {
   onStatusChange: (status: StatusFilter) => void;
 }
 
-/** The lines under the figures break before a figure moves to the next row. */
+/** The text under the figures wraps before a figure moves to the next row. */
 const FIGURES_FIT = "gap-x-[clamp(24px,3vw,52px)] *:min-w-min *:max-w-max *:flex-1";
 
-/** In a small window the table needs the room more. */
+/** Smaller figures in narrow windows leave more room for the table. */
 export const LOW_FIGURES =
   "@max-5xl/main:[--type-hero:1.375rem] @max-5xl/main:[--type-stat:1.125rem] @max-5xl/main:aura:[--type-hero:1.75rem] @max-5xl/main:aura:[--type-stat:1.375rem]";
 

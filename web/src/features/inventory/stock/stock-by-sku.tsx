@@ -66,7 +66,7 @@ export function StockBySku({
   const hasChecked = checkedRows.length > 0;
   const isNarrowed =
     filters.search !== "" || [filters.status, filters.channel, wanted].some((it) => it !== "all");
-  /** Called late, it leaves what was checked since. */
+  /** After a slow request, rows that were selected in the meantime stay selected. */
   const uncheckAll = () => setChecked((now) => withKeys(now, [...checked], false));
   const setHidden = (hidden: boolean) =>
     hide.run({ skus: checkedRows.map(skuOf), hidden }, { onSuccess: uncheckAll });

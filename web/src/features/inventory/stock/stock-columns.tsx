@@ -20,7 +20,7 @@ export const stockTableColumns: StockColumn[] = [
   ...REORDER_COLUMNS,
   {
     key: "value_at_cost",
-    // Over narrow figures it takes two lines, not three.
+    // Keep "at cost" together, so that a narrow header takes two lines instead of three.
     label: STOCK_AT_COST_LABEL.replace("at cost", "at\u00a0cost"),
     info: INVENTORY_COLUMN_HELP.stock_at_cost,
     numeric: true,

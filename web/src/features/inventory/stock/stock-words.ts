@@ -26,7 +26,7 @@ export const inventoryNotes = ({ notes, future_lots, rows }: InventoryOverview) 
     : BUY_COST_NOTE,
 ];
 
-/** Most SKUs that are out of stock are also to reorder. They count once. */
+/** Counts a SKU only once if it is both out of stock and due for a reorder. */
 export const needingAttention = (
   { reorder_now = 0, out_of_stock = 0 }: InventoryTotals,
   rows: readonly InventoryRow[],

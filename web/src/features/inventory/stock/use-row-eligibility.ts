@@ -20,10 +20,10 @@ export const SHORT_ELIGIBILITY_LABELS: Record<EligibilityState, string> = {
 
 export type RowEligibility = ReturnType<typeof useRowEligibility>;
 
-/** The cells read it from here, so that a new answer draws them and not their rows. */
+/** The cells read this context themselves, so that a new result only rerenders them and not their rows. */
 export const RowEligibilityContext = createContext<RowEligibility | null>(null);
 
-/** Amazon's answers for the page's rows, and the checks that start as rows come into view. */
+/** Returns the eligibility of the page's rows, and checks rows when they come into view. */
 export function useRowEligibility() {
   const canCheck = hasRole(useAuth().me?.role, "analyst");
   const answers = useInventoryEligibility();
@@ -31,7 +31,7 @@ export function useRowEligibility() {
   const { run, pending: tracking } = useOpenApprovalRecord(useAppNavigate());
   const track = useLatestCallback(run);
   const { byAsin } = answers;
-  /** Null for a row that has nothing to check. */
+  /** Returns null if the row has nothing to check. */
   const stateOf = useCallback(
     ({ asin, is_bundle }: InventoryRow) =>
       asin && !is_bundle ? eligibilityStateOf(byAsin.get(asin.toUpperCase())) : null,

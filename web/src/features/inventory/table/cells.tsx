@@ -39,14 +39,14 @@ export const PurchasesTag = ({ row }: OfRow) =>
     </span>
   );
 
-/** In place of a figure that doesn't apply. */
+/** Shown instead of a figure that doesn't apply. */
 export const None = ({ title }: { title?: string }) => (
   <span title={title} className="text-ink-3">
     None
   </span>
 );
 
-/** The small line under a cell's figure. */
+/** The small text under a cell's figure. */
 export const UNDER_FIGURE = "block text-ink-3 text-meta";
 
 export function ReorderCell({ row: { reorder_qty, reorder_now } }: OfRow) {
@@ -61,7 +61,7 @@ export function ReorderCell({ row: { reorder_qty, reorder_now } }: OfRow) {
 
 const THUMBNAILS = { compact: "sm", regular: "md", comfortable: "roomy" } as const;
 
-/** `folded` stands in for the columns that a narrow table leaves out. */
+/** `folded` replaces the columns that a narrow table hides. */
 export const ProductCell = ({ row, folded, density }: OfRow & { folded: string; density: TableDensity }) => (
   <>
     <span className="grid shrink-0 place-items-center *:[grid-area:1/1] @max-3xl/table:hidden">

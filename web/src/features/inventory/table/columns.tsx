@@ -5,18 +5,18 @@ import { ReorderCell } from "./cells.tsx";
 import { DaysLeftBar } from "./days-left-bar.tsx";
 
 export interface StockColumn {
-  /** The field that it shows and sorts by. */
+  /** The field that the column shows and sorts by. */
   key: keyof InventoryRow;
   label: string;
   info?: string;
   numeric?: boolean;
   sortable?: false;
   render: (row: InventoryRow) => ReactNode;
-  /** Makes it a column that a narrow table leaves out: this text joins the product cell instead. */
+  /** If set, a narrow table hides the column and shows this text in the product cell instead. */
   compact?: (row: InventoryRow, money: (amount: unknown) => string | null) => string | null;
 }
 
-/** Both the stock and the restock table have these. */
+/** The stock and restock tables share these columns. */
 export const REORDER_COLUMNS: StockColumn[] = [
   {
     key: "days_left",

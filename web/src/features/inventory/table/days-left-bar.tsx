@@ -10,7 +10,7 @@ const TONES = {
   ok: { figure: "neutral", text: "", fill: "bg-accent" },
 } as const;
 
-/** How long the stock lasts, against the reorder point and the full cover. */
+/** Shows how long the stock will last, compared with the reorder point and full cover. */
 export function DaysLeftBar({ row, size = "sm" }: { row: InventoryRow; size?: "sm" | "lg" }) {
   if (row.days_left === null) {
     return (

@@ -19,12 +19,12 @@ import type { StockTableState } from "./use-stock-table.ts";
 
 export const skuOf = (row: { seller_sku: string }) => row.seller_sku;
 
-/** The product column is pinned where this one ends. */
+/** This width has to match the `left-10` of the product column. */
 const CHECK_COLUMN = "w-10 min-w-10 pr-0 pl-4";
 const PRODUCT_COLUMN = "left-10 w-full min-w-56 max-w-0 @max-4xl/table:in-data-snug:min-w-40";
 
 interface StockTableProps {
-  /** Filtered and sorted. */
+  /** Already filtered and sorted. */
   rows: readonly InventoryRow[];
   columns: readonly StockColumn[];
   caption: string;
@@ -122,7 +122,7 @@ interface StockRowProps extends RowMarks, Pick<StockTableProps, "columns" | "onH
   onOpen: (sku: string) => void;
 }
 
-/** A row is drawn anew only when something of its own changes. */
+/** Keeps `onCheck` stable, so that a row only rerenders when its own data changes. */
 const StockRow = ({ onCheck, ...props }: StockRowProps) => (
   <DrawnRow {...props} onCheck={useLatestCallback(onCheck)} />
 );

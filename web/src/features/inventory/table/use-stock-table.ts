@@ -4,7 +4,10 @@ import { type InventorySort, sortInventoryRows } from "../data/rows.ts";
 
 export type StockTableState = ReturnType<typeof useStockTable>;
 
-/** What a page keeps of its table. All rows are sorted before any are filtered, so that typing sorts nothing. */
+/**
+ * Holds the state of a page's table. Rows are sorted before they are filtered, so that typing in the search doesn't
+ * sort them again.
+ */
 export function useStockTable(all: readonly InventoryRow[], firstSelected: string | null = null) {
   const [sort, setSort] = useState<InventorySort>({ key: "days_left", dir: "asc" });
   const [selected, select] = useState(firstSelected);
