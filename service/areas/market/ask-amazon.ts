@@ -5,7 +5,7 @@ import { SECOND } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** A listing, after the time that Amazon takes to answer. Tests don't wait. */
+/** Returns a listing after a delay that simulates Amazon's response time. There is no delay in tests. */
 export async function askAmazonFor(workspace: Workspace, asin: string, leastMs: number) {
   const product = catalogProduct(workspace, asin.toUpperCase());
   if (workspace.world.size === "large") await sleep(leastMs + (product.chance % SECOND));

@@ -7,15 +7,15 @@ import { countOf } from "#shared/format.ts";
 const LEAST_OBSERVATIONS = 3;
 
 interface Rivalry {
-  /** The cheapest first; null where Amazon wouldn't tell. */
+  /** Cheapest first. Null if Amazon didn't return them. */
   offers: readonly Offer[] | null;
-  /** The largest first. */
+  /** Largest first. */
   shares: readonly FeaturedShare[];
   volatility: number | null;
   sellerTrend: number | null;
 }
 
-/** How hard it is to win the Featured Offer: 10 is the hardest. */
+/** Rates how hard it is to win the Featured Offer. 10 is the hardest. */
 export function competitionScore({ offers, shares, volatility, sellerTrend }: Rivalry) {
   const countWhere = (holds: (offer: Offer) => boolean) => offers?.filter(holds).length ?? null;
   const observations = sumOf(shares, (it) => it.observations);

@@ -18,7 +18,7 @@ import { rounded } from "#shared/arithmetic.ts";
 import { askAmazonFor } from "./ask-amazon.ts";
 import { competitionScore } from "./competition-score.ts";
 
-/** The world knows landed prices. Some merchants name a part of theirs as shipping. */
+/** `price` includes shipping. For some merchants, this lists part of it separately. */
 function offerAnswer({ seller, fulfillment, price, buyBox }: Offer): CompetitionOffer {
   const shipping = fulfillment === "FBM" && price > 12 ? [0, 3.99, 4.99][seller.chance % 3]! : 0;
   const isAmazon = fulfillment === "AMZ";
@@ -38,7 +38,7 @@ function offerAnswer({ seller, fulfillment, price, buyBox }: Offer): Competition
   };
 }
 
-/** Who held the Featured Offer each time the workspace saw the listing, in whichever way. */
+/** Returns who held the Featured Offer each time the workspace saw the listing, on any page. */
 function featuredHistory(workspace: Workspace, product: Product): FeaturedObservation[] {
   const moments = new Set(
     observationsOf(workspace)
@@ -63,7 +63,7 @@ const sharesOf = (history: readonly FeaturedObservation[]): FeaturedShare[] =>
     observations,
   }));
 
-/** By how much each is dearer than the first, which is the Featured Offer. */
+/** Groups the offers by how much more they cost than the first one, which is the Featured Offer. */
 const priceDistribution = (offers: readonly Offer[]) =>
   offers.length === 0
     ? []
@@ -88,7 +88,7 @@ function resultOf(workspace: Workspace, product: Product, at: number): Competiti
   const history = isTold ? featuredHistory(workspace, product) : [];
   const shares = sharesOf(history);
   const counts = days.map(({ offerCount }) => offerCount);
-  // No change can be told in percent of none.
+  // If there were no offers at first, a change in percent can't be calculated.
   const sellerTrend = counts[0] ? statisticsOf(counts)!.trend_pct : null;
   return {
     asin: product.asin,
@@ -129,7 +129,7 @@ export const competitionRoutes = [
   get("/market/competition/:asin", "member", ({ workspace, world, params }) => {
     const look =
       observationsOf(workspace).latest(params.asin.toUpperCase()) ??
-      refuse(404, { code: "not_run", reason: "This listing's offers were never looked at." });
+      refuse(404, { code: "not_run", reason: "Nobody has checked this listing's offers yet." });
     return resultOf(workspace, world.product(look.asin)!, look.at);
   }),
   post("/market/competition/:asin", ASKS_AMAZON, async ({ workspace, params }) => {

@@ -26,7 +26,7 @@ function named(entries: readonly KeywordCoverage[]): string {
   );
 }
 
-/** The gravest first. */
+/** Returns the findings, most serious first. */
 function findingsOf(
   { title, bullets, description }: ReturnType<typeof listingTextOf>,
   coverage: KeywordCoverage[],
@@ -53,7 +53,7 @@ function findingsOf(
     [bullets.length < BULLETS, "warn", `Only ${bullets.length} of ${BULLETS} bullet points are used.`],
     [description === "", "warn", "The listing has no description."],
     [hasKeywords && missing.length === 0, "good", "Every keyword is in the listing."],
-    [inTitle.length > 0, "good", `The title holds ${countOf(inTitle.length, "keyword")}.`],
+    [inTitle.length > 0, "good", `The title contains ${countOf(inTitle.length, "keyword")}.`],
     [bullets.length >= BULLETS, "good", `All ${BULLETS} bullet points are used.`],
   ];
   return rules.flatMap(([applies, level, message]) => (applies ? { level, message } : []));
@@ -83,7 +83,7 @@ function analysisOf({ mode }: Workspace, product: Product, asked: readonly strin
     coverage,
     findings: findingsOf(text, coverage),
     source: mode === "demo" ? "Sample data" : "The listing's public text in Amazon's catalog",
-    note: "Hidden search terms are known to the listing's owner alone and aren't checked.",
+    note: "Only the listing's owner can see its hidden search terms, so they aren't checked.",
   };
 }
 
@@ -94,8 +94,8 @@ export const keywordAnalysisRoutes = [
   }),
   get("/keywords/unavailable", "member", () => ({
     search_volume:
-      "Amazon publishes no search volumes. Brand owners get a search frequency rank in “What shoppers search”.",
-    reverse_asin: "Which searches another seller's product ranks for can't be had from an authorized source.",
-    competitor_ads: "Amazon shows bids and advertising spend to the advertiser alone.",
+      "Amazon doesn't publish search volumes. Brand owners get a search frequency rank in “What shoppers search”.",
+    reverse_asin: "No authorized source shows which searches another seller's product ranks for.",
+    competitor_ads: "Amazon only shows bids and ad spend to the advertiser.",
   })),
 ];

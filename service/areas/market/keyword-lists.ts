@@ -35,14 +35,14 @@ const lists = stateOf("market.keyword-lists", (workspace: Workspace): KeywordLis
 
 const listFields = z.object({
   name: z.string().trim().min(1).max(120),
-  keywords: keywordsField.max(2000, "A list holds at most 2,000 keywords."),
-  asins: z.array(z.string().trim().toUpperCase().max(20)).max(200, "A list holds at most 200 ASINs."),
+  keywords: keywordsField.max(2000, "A list can have at most 2,000 keywords."),
+  asins: z.array(z.string().trim().toUpperCase().max(20)).max(200, "A list can have at most 200 ASINs."),
 });
 
 function fieldsOf({ workspace, body }: Context, own?: KeywordList) {
   const fields = body(listFields);
   if (lists(workspace).some((list) => list !== own && list.name.toLowerCase() === fields.name.toLowerCase()))
-    refuse(409, `There is a keyword list named “${fields.name}” already.`);
+    refuse(409, `There's already a keyword list named “${fields.name}”.`);
   return fields;
 }
 

@@ -1,9 +1,9 @@
-/** The words of a listing, and those that shoppers find it by. Both follow from the product. */
+/** Generates a listing's text and its search terms from the product. */
 import { random } from "#service/kernel/random.ts";
 import { SHELVES } from "#service/world/categories.ts";
 import type { Product } from "#service/world/world.ts";
 
-/** "Insulated Water Bottle" of "Northpeak Insulated Water Bottle, 32 oz". */
+/** For example, "Insulated Water Bottle" for "Northpeak Insulated Water Bottle, 32 oz". */
 const nameOf = ({ title, brand }: Product) => title.slice(brand.length + 1).split(",")[0]!;
 
 const kindOf = (product: Product) =>
@@ -11,7 +11,7 @@ const kindOf = (product: Product) =>
     ({ subcategory, kind }) => subcategory === product.subcategory && product.title.includes(kind.name),
   )!.kind.name;
 
-/** From the broadest to the narrowest. */
+/** Returns the search terms for a product, from the broadest to the narrowest. */
 export function searchTermsOf(product: Product): string[] {
   const kind = kindOf(product);
   return [kind, nameOf(product), `${product.brand} ${kind}`, `${kind} ${product.size}`].map((term) =>

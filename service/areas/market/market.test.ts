@@ -16,7 +16,7 @@ import { searchTermsOf } from "./listing-text.ts";
 const { ask, call, control, world, workspace } = testService();
 const EXAMPLE = "B0SB000001";
 
-test("a look is kept, and each adds to the history and to the researched categories", async () => {
+test("stores each check of a listing, and adds it to the history and the researched categories", async () => {
   const path = `/market/competition/${EXAMPLE}`;
   const researched = async () => {
     const { children } = await ask<SubcategoryResearch>("GET /subcategories");
@@ -37,7 +37,7 @@ test("a look is kept, and each adds to the history and to the researched categor
   expect(await researched()).toBe(before + 1);
 });
 
-test("what stands is the latest look, also one of the product's analysis", async () => {
+test("returns the latest offers, even if they come from an analysis of the product", async () => {
   await ask(`POST /market/competition/${EXAMPLE}`);
   control.advance(30 * DAY);
   const { offers } = await ask<ProductAnalysis>(`POST /products/${EXAMPLE}/analyze`, {});
@@ -47,7 +47,7 @@ test("what stands is the latest look, also one of the product's analysis", async
   });
 });
 
-test("a cut list holds the 20 cheapest of Keepa's", async () => {
+test("a truncated list has the 20 cheapest of Keepa's offers", async () => {
   const { asin } = world().products.find((it) => world().offers(it).length > 100 && !quirkOf(it))!;
   const look = await ask<CompetitionResult>(`POST /market/competition/${asin}`);
   const all = await ask<KeepaOffersAnswer>(`GET /keepa/research/${asin}?offers_count=100&confirm=true`);
@@ -58,7 +58,7 @@ test("a cut list holds the 20 cheapest of Keepa's", async () => {
   expect(look.price_distribution.reduce((sum, { count }) => sum + count, 0)).toBe(20);
 });
 
-test("a row of the researched categories counts what the level below it lists", async () => {
+test("the counts of a researched category match the level below it", async () => {
   const level = (query = {}) => ask<SubcategoryResearch>(`GET /subcategories?${new URLSearchParams(query)}`);
   const total = (rows: { products: number }[]) => rows.reduce((sum, { products }) => sum + products, 0);
   const category = (await level()).children[0]!;
@@ -68,7 +68,7 @@ test("a row of the researched categories counts what the level below it lists", 
   expect([total(brands), brands.length]).toEqual([children[0]!.products, children[0]!.brands]);
 });
 
-test("keywords are looked for in the listing's text, each once", async () => {
+test("checks each keyword once against the listing's text", async () => {
   const keywords = ["Water Bottle", "water bottle", " ", "spatula"];
   expect(await ask<ListingKeywordAnalysis>(`POST /keywords/analyze/${EXAMPLE}`, { keywords })).toMatchObject({
     keywords_analyzed: 2,
@@ -82,7 +82,7 @@ test("keywords are looked for in the listing's text, each once", async () => {
   expect(world().products.flatMap(searchTermsOf)).not.toContain("");
 });
 
-test("a report takes a minute, unless the account owns no brand", async () => {
+test("a report takes a minute, and is refused if the account has no brand", async () => {
   const request = (where?: "quiet") =>
     ask<SearchTermReport>("POST /keywords/reports", { kind: "search_terms" }, { in: where });
   expect((await request("quiet")).status).toBe("not_eligible");
@@ -102,7 +102,7 @@ test("a report takes a minute, unless the account owns no brand", async () => {
   expect(Math.max(...shares)).toBeLessThan(1);
 });
 
-test("a level of the tree costs a token for ten categories, once a week", async () => {
+test("loading a category level costs one token per ten categories, once a week", async () => {
   const used = () =>
     usedToday({ workspace: workspace(), user: null, now: workspace().clock.now() }).organization;
   const before = used();

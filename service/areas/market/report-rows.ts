@@ -1,4 +1,4 @@
-/** What Amazon's search reports say of a week. It follows from the sales of the world's products then. */
+/** Generates the rows of Amazon's search reports for a week, based on that week's sales. */
 
 import type { SearchQueryPerformanceRow, SearchTermRow } from "#core/api/records/market.ts";
 import { random } from "#service/kernel/random.ts";
@@ -10,7 +10,7 @@ const CLICKED_ASINS = 3;
 /** The share of a product's sales that comes from each of its search terms. */
 const TERM_SHARES = [0.3, 0.12, 0.05, 0.03];
 
-/** For each search term, the products that were bought through it, the most bought first. */
+/** Returns the products bought through each search term, most purchases first. */
 function purchasesByTerm(world: World, products: readonly Product[], at: number) {
   const purchases = products.flatMap((product) => {
     const weekly = (world.market(product, at).monthlySales * 7) / 30;
@@ -28,7 +28,7 @@ function purchasesByTerm(world: World, products: readonly Product[], at: number)
     ([term, bought]) => ({
       term,
       bought: bought.sort((a, b) => b.units - a.units),
-      // The world holds only a part of what the marketplace sells.
+      // The sample world only has some of the marketplace's products, so the total is higher.
       total: Math.ceil(sumOf(bought, ({ units }) => units) * random(`${term} ${at}`).between(1.5, 4)),
     }),
   ).sort((a, b) => b.total - a.total);
@@ -39,7 +39,10 @@ const inCategoriesOf = (world: World, own: readonly Product[]) => {
   return world.products.filter(({ category }) => categories.has(category));
 };
 
-/** The most frequent terms in the categories of one's own products, each with its most clicked ASINs. */
+/**
+ * Returns the most frequent search terms in the categories of the workspace's own products, each with its most clicked
+ * ASINs.
+ */
 export function searchTermRows(
   world: World,
   own: readonly Product[],

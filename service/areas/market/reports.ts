@@ -13,15 +13,15 @@ import { accountOf } from "#service/shop/account.ts";
 import { calendarOf, dayText } from "#service/shop/days.ts";
 import { performanceRows, searchTermRows } from "./report-rows.ts";
 
-/** Only the request is kept: its status follows from the time, its rows from the world. */
+/** Only the request is stored. Its status depends on the time, and its rows are generated on demand. */
 interface ReportRequest {
   id: string;
   kind: SearchTermReportKind;
   asins: string[];
   at: number;
-  /** How many search terms Amazon's report names. */
+  /** How many search terms the report contains. */
   terms: number;
-  /** Why Amazon gives it up. */
+  /** Why Amazon couldn't create the report. */
   failure?: string;
 }
 
@@ -41,7 +41,7 @@ const ownProducts = (workspace: Workspace) => [
   ...new Set(accountOf(workspace).skus.flatMap(({ product }) => product ?? [])),
 ];
 
-/** The newest first. */
+/** Newest first. */
 const requests = stateOf("market.reports", (workspace: Workspace): ReportRequest[] => {
   if (!isBrandOwner(workspace)) return [];
   const dice = random(`reports ${workspace.id}`);
@@ -63,7 +63,9 @@ const requests = stateOf("market.reports", (workspace: Workspace): ReportRequest
   ];
 });
 
-/** Amazon's weeks run from Sunday to Saturday; the epoch fell on a Thursday. */
+/**
+ * Returns the last complete week as day numbers. Amazon's weeks run from Sunday to Saturday, and day 0 was a Thursday.
+ */
 function lastCompleteWeek(workspace: Workspace, at: number) {
   const day = calendarOf(workspace).dayAt(at);
   const sunday = day - ((day + 4) % 7);
@@ -134,7 +136,7 @@ export const reportRoutes = [
     ({ workspace, body, now, note }) => {
       const { kind, asins: given } = body(requestFields);
       const asins = kind === "search_terms" ? [] : [...new Set(given)];
-      if (kind !== "search_terms" && asins.length === 0) refuse(422, "Name at least one of your ASINs.");
+      if (kind !== "search_terms" && asins.length === 0) refuse(422, "Enter at least one of your ASINs.");
       const foreign = asins.filter((it) => accountOf(workspace).skusOf(it).length === 0);
       const request: ReportRequest = {
         id: randomUUID(),
@@ -143,7 +145,7 @@ export const reportRoutes = [
         at: now,
         terms: SIZES[workspace.world.size].terms,
         ...(foreign.length > 0 && {
-          failure: `Amazon reports on your own ASINs only, and you don't sell ${foreign.join(", ")}.`,
+          failure: `Amazon only reports on your own ASINs, and you don't sell ${foreign.join(", ")}.`,
         }),
       };
       requests(workspace).unshift(request);

@@ -33,7 +33,7 @@ const RANK_LIMITS: [string, number][] = [
   ["200K+", Infinity],
 ];
 
-/** The largest first. */
+/** Groups the products by name, largest group first. */
 const groupsOf = (observed: readonly ObservedProduct[], nameOf: (product: Product) => string) =>
   [...Map.groupBy(observed, ({ product }) => nameOf(product))].sort(
     ([a, ofA], [b, ofB]) => ofB.length - ofA.length || a.localeCompare(b),
@@ -90,9 +90,9 @@ function researchOf(
     ),
     ...weeklyTrends(observed),
     coverage_note: [
-      `The figures cover the ${countOf(observed.length, "product")} that your workspace observed here, each as it was last seen, and not the whole category.`,
+      `The figures cover the ${countOf(observed.length, "product")} that your workspace has observed here, as of the last time it saw each one. They don't cover the whole category.`,
       products.length > MOST_PRODUCTS &&
-        `The ${MOST_PRODUCTS} products with the best opportunity score are listed; choose a category or a brand for others.`,
+        `Only the ${MOST_PRODUCTS} products with the best opportunity score are listed. Choose a category or a brand to see others.`,
     ]
       .filter(Boolean)
       .join(" "),

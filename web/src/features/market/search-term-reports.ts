@@ -1,7 +1,7 @@
 import type { SearchReportRow, SearchTermReport } from "#core/api/records/market.ts";
 import { formatDate, formatInteger } from "#shared/format.ts";
 
-/** Of one Search Query Performance report. */
+/** The most ASINs that a Search Query Performance report can cover. */
 export const MOST_ASINS = 18;
 
 const FAILED = { word: "Failed", tone: "fail" } as const;
@@ -27,7 +27,7 @@ export const weekOf = ({ data_start, data_end }: SearchTermReport) =>
 export const reportPeriodLabel = (report: SearchTermReport) =>
   `${isSearchQueryPerformance(report) ? "Search Query Performance" : "Search terms"} · ${weekOf(report)}`;
 
-/** How many rows Amazon's report had and how many are kept, where some were left out. */
+/** Returns how many rows Amazon's report had and how many are kept, or null if none were left out. */
 export const truncationOf = ({ truncated, total_rows, max_rows }: SearchTermReport) =>
   truncated && total_rows != null
     ? { total: formatInteger(total_rows), kept: formatInteger(max_rows) }
@@ -40,7 +40,7 @@ export function reportsDescription(reports: readonly SearchTermReport[]): string
     : `${count} ${count === 1 ? "report is" : "reports are"} still processing; this list refreshes every 30 seconds.`;
 }
 
-/** A share of 1 or less is a fraction, a larger one a percentage. */
+/** Shares up to 1 are fractions. Larger ones are already percentages. */
 export const formatShare = (value: unknown) =>
   typeof value === "number" ? `${(value <= 1 ? value * 100 : value).toFixed(1)}%` : "Unknown";
 

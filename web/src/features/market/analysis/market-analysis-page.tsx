@@ -18,7 +18,7 @@ const TAB_LABELS: Record<MarketTab, string> = {
 
 const toMarketTab = (text: string) => oneOf(MARKET_TABS, text) ?? "buy-box";
 
-/** The address only says where the page starts; a link to another tab or ASIN starts it afresh. */
+/** The URL only sets the initial tab and ASIN. A link to another tab or ASIN resets the page. */
 export function MarketAnalysisPage() {
   const query = useSearchParams();
   const tab = toMarketTab(query.get("tab") ?? "");

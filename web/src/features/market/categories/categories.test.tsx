@@ -4,7 +4,7 @@ import { openPage } from "#testing/open-page.tsx";
 
 const TREE = "GET /keepa/categories/tree";
 
-test("rows keep the links of their own level while the next loads, and the keyboard keeps its place", async () => {
+test("keeps the current level's links while the next one loads, and keeps the keyboard focus", async () => {
   const page = await openPage("/subcategories?cat=-4");
   const next = page.hold(TREE);
   const row = page.main.getByRole("button", { name: "Home & Kitchen" });
@@ -24,7 +24,7 @@ test("rows keep the links of their own level while the next loads, and the keybo
   expect([page.address(), page.sent(TREE).length]).toEqual(["/subcategories", 2]);
 });
 
-test("the page number belongs to its category, and paging waits for its answer", async () => {
+test("each category starts on its first page, and the next page waits until the current one has loaded", async () => {
   const page = await openPage("/subcategories");
   await page.user.type(page.main.getByRole("textbox", { name: "Find a category" }), " travel {Enter}");
   await page.user.click(await page.main.findByRole("button", { name: /^Travel ·/ }));
@@ -39,12 +39,12 @@ test("the page number belongs to its category, and paging waits for its answer",
   expect(page.sent(TREE).map(({ query }) => query.offset)).toEqual(["0", "0", "50"]);
 });
 
-test("an empty token balance is named as the reason for the wait", async () => {
+test("says so if there aren't enough Keepa tokens", async () => {
   const page = await openPage("/subcategories", { before: ({ control }) => control.setTokens(0) });
   page.main.getByText("Not enough Keepa tokens.");
 });
 
-test("without Keepa the researched categories are still there", async () => {
+test("without Keepa, the researched categories are still available", async () => {
   const page = await openPage("/subcategories", { workspace: "quiet" });
   page.main.getByText("Amazon's category list isn't available for this workspace yet");
   await page.user.click(page.main.getByRole("tab", { name: "From products you've researched" }));

@@ -12,7 +12,7 @@ import { categoryKeepaLinks } from "./category-links.ts";
 interface CategoryLevelPanelProps {
   level: KeepaCategoryLevel;
   page: number;
-  /** The level on screen isn't the one asked for. */
+  /** The previous level is still shown while the requested one loads. */
   updating: boolean;
   onPage: (page: number) => void;
   onOpen: (id: number) => void;

@@ -23,7 +23,7 @@ interface CategoryRailProps {
   onOpen: (id: number) => void;
 }
 
-/** Beside the level where there is room; above it, its two sections share a row. */
+/** Shown next to the level if there is room. Otherwise, it's above it, with its two sections side by side. */
 export const CategoryRail = ({ isAtTop, path, onOpen }: CategoryRailProps) => (
   <StickyColumn className="@max-5xl/main:static">
     <Panel
@@ -73,7 +73,7 @@ const PathEntry = ({ isCurrent, ...button }: ComponentProps<"button"> & { isCurr
   />
 );
 
-/** Each search costs a token, so it waits to be sent. */
+/** Only searches when the form is submitted, because each search costs a token. */
 function CategorySearch({ onOpen }: Pick<CategoryRailProps, "onOpen">) {
   const [text, setText] = useState("");
   const search = useWrite({ send: (term: string) => keepaApi.categories(term), fails: false });

@@ -21,7 +21,7 @@ interface CategoryTreeViewProps {
 }
 
 export function CategoryTreeView({ categoryId, onNavigate }: CategoryTreeViewProps) {
-  // The page belongs to its category, however another is reached: Back and links too start at the first.
+  // Each category starts on its first page, even if it's opened with Back or a link.
   let [place, setPlace] = useState({ categoryId, page: 0 });
   if (place.categoryId !== categoryId) {
     place = { categoryId, page: 0 };

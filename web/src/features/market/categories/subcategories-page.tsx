@@ -5,7 +5,7 @@ import { ResearchedCategoriesView } from "../researched/researched-categories-vi
 import { researchedCategoriesLink, scopeOf } from "../researched/scope.ts";
 import { CategoryTreeView } from "./category-tree-view.tsx";
 
-/** Where the page stands is all in its address, and every step is one of the history. */
+/** All of the page's state is in the URL, and every step adds a history entry. */
 export function SubcategoriesPage() {
   const query = useSearchParams();
   const path = usePathname();

@@ -9,13 +9,13 @@ export type AllOffersState =
   | { step: "done"; offers: KeepaOffer[]; note?: string | null }
   | { step: "error"; message: string; unavailable: boolean };
 
-/** Keepa lists offers by tens, from 20 to 100. */
+/** Keepa returns offers in steps of ten, from 20 to 100. */
 export const offersLimit = (total?: number | null) =>
   Math.min(100, Math.ceil(Math.max(20, total ?? 0) / 10) * 10);
 
 const priceOf = ({ total_price }: KeepaOffer) => toNumberOrNull(total_price) ?? Number.MAX_VALUE;
 
-/** The cheapest first, those without a price last. */
+/** Cheapest first. Offers without a price come last. */
 export const liveNewOffers = (offers: readonly KeepaOffer[]) =>
   offers
     .filter(({ is_live, condition }) => is_live && condition?.toLowerCase() === "new")

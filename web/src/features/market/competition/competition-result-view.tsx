@@ -24,7 +24,7 @@ import { FeaturedObservations } from "./featured-observations.tsx";
 
 export const RESULT_COLUMNS = "grid items-start gap-4 @min-[68rem]/main:grid-cols-[minmax(0,1fr)_20rem]";
 
-/** Built anew for each ASIN and after each fresh look. Memoised: the field above it changes with every key. */
+/** Remounts for each ASIN and each new check. Memoized, because the field above it rerenders with every keystroke. */
 export const CompetitionResultView = memo(function CompetitionResultView({
   result,
 }: {

@@ -8,7 +8,7 @@ const LEVELS = [
   { level: 3, word: "Crowded", tone: "fail", verdict: "Crowded listing: hard to win the Featured Offer" },
 ] as const;
 
-/** Of the score as it came, not as it is shown. */
+/** Expects the exact score, not the rounded one that is displayed. */
 export const competitionLevel = (score: number) => LEVELS[score >= 6.5 ? 2 : score >= 3.5 ? 1 : 0];
 
 export const NOT_GIVEN = "Amazon didn't give this for the offer";
@@ -33,7 +33,7 @@ export const channelSplit = ({
     ? "FBA / merchant split unknown"
     : `${fba ?? "Unknown"} FBA · ${fbm ?? "Unknown"} merchant`;
 
-/** How many offers there are in all, where Amazon's list is cut; else null. */
+/** Returns the total number of offers if Amazon's list is truncated, or else null. */
 export const totalIfCut = ({ offers_complete, total_offers }: CompetitionResult) =>
   offers_complete === false ? (total_offers ?? null) : null;
 

@@ -26,11 +26,11 @@ test.each([
   [30, 30],
   [31, 40],
   [250, 100],
-])("for %s offers Keepa is asked for %s", (total, limit) => {
+])("with %s offers, requests %s from Keepa", (total, limit) => {
   expect(offersLimit(total)).toBe(limit);
 });
 
-test("live new offers stand by their price as a number, those without one last and as they came", () => {
+test("sorts live new offers by numeric price, with those without a price last and in their original order", () => {
   const offer = (seller_id: string, total_price: string | null, own = {}) =>
     ({ seller_id, total_price, is_live: true, condition: "NEW", ...own }) as KeepaOffer;
   const offers = [
@@ -49,7 +49,7 @@ test("live new offers stand by their price as a number, those without one last a
   ).toBe("abcde");
 });
 
-test("an ASIN from a link is only read, and a typed one is looked at once", async () => {
+test("only shows the stored check for an ASIN from a link, but checks a typed one once", async () => {
   const page = await openPage(`/market?asin=${ASIN.toLowerCase()}`);
   page.main.getByText(`No stored check for ${ASIN}`);
   expect(page.sent(`POST ${PATH}`)).toEqual([]);
@@ -69,7 +69,7 @@ test("an ASIN from a link is only read, and a typed one is looked at once", asyn
   expect([page.sent(`POST ${PATH}`).length, page.toasts().length]).toEqual([2, 1]);
 });
 
-test("offers of another day say so", async () => {
+test("says so if the offers are from another day", async () => {
   const page = await openPage(`/market?asin=${ASIN}`, { before: ({ ask }) => ask(`POST ${PATH}`) });
   const advice = /^Analyzed on .* run it again for today's price\.$/;
   expect(page.main.queryByText(advice)).toBeNull();
@@ -78,7 +78,7 @@ test("offers of another day say so", async () => {
   page.main.getByText(advice);
 });
 
-test("Back from a product that was analysed anew, its new offers show", async () => {
+test("shows the new offers after going back from a product that was analyzed again", async () => {
   const page = await openPage(`/market?asin=${ASIN}`, { before: ({ ask }) => ask(`POST ${PATH}`) });
   page.main.getByText("1 past observations");
   page.control.advance(MINUTE_MS);
@@ -88,7 +88,7 @@ test("Back from a product that was analysed anew, its new offers show", async ()
   await page.main.findByText("2 past observations");
 });
 
-test("neither a slow read nor the look at an earlier ASIN hides a fresh answer", async () => {
+test("a slow request or the check of an earlier ASIN doesn't replace a newer result", async () => {
   const page = await openPage("/market");
   const earlier = page.hold("POST /market/competition/0123456789");
   const read = page.hold(`GET ${PATH}`);
@@ -102,7 +102,7 @@ test("neither a slow read nor the look at an earlier ASIN hides a fresh answer",
   page.main.getByText("Competition summary");
 });
 
-test("a link to another tab starts the page afresh, one to the same place leaves it alone", async () => {
+test("a link to another tab resets the page, but a link to the current one doesn't", async () => {
   const page = await openPage("/market?tab=Keywords");
   await page.user.type(page.main.getByLabelText("ASIN"), "b0");
   await page.go("/market?tab=Keywords");
@@ -126,7 +126,7 @@ const openCutList = (before?: Opening["before"], workspace?: Opening["workspace"
   });
 const LIST = `GET /keepa/research/${ASIN}`;
 
-test("the full list spends nothing before it is agreed to, and rests after Not now", async () => {
+test("the full list doesn't spend tokens without confirmation, and stops after Not now", async () => {
   const page = await openCutList();
   const panel = within(page.main.getByRole("region", { name: "All 137 offers" }));
   await page.user.click(panel.getByRole("button", { name: "Not now" }));
@@ -149,7 +149,7 @@ test("the full list spends nothing before it is agreed to, and rests after Not n
   panel.getByRole("table", { name: "All offers" });
 });
 
-test("a list that was said to be cached and isn't asks after all", async () => {
+test("asks for confirmation if the list turns out not to be cached", async () => {
   const page = await openCutList(({ control }) =>
     control.fault({
       path: `/keepa/research/${ASIN}/estimate`,
@@ -160,7 +160,7 @@ test("a list that was said to be cached and isn't asks after all", async () => {
   page.main.getByText("Listing every seller uses about 63 Keepa tokens (cached for an hour).");
 });
 
-test("without Keepa the full list leads to the integrations", async () => {
+test("without Keepa, the full list links to the Integrations page", async () => {
   const page = await openCutList(undefined, "quiet");
   const panel = within(page.main.getByRole("region", { name: "All 137 offers" }));
   panel.getByRole("link", { name: "Integrations" });

@@ -1,4 +1,4 @@
-/** What Amazon's and Keepa's tables of offers have in common. */
+/** Cells shared by the tables of Amazon's and Keepa's offers. */
 
 import type { Decimal } from "#core/api/records/common.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
@@ -31,7 +31,7 @@ export const FeedbackCell = ({ percent, count, unknown }: FeedbackCellProps) => 
   </TableCell>
 );
 
-/** The last column is there once any seller was seen holding the Buy Box. */
+/** The last column only shows if any seller has been seen with the Buy Box. */
 export const OffersHeader = ({ share, withStock }: { share: ShareMap; withStock?: boolean }) => (
   <TableHeader>
     <TableRow>

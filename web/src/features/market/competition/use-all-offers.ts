@@ -5,14 +5,20 @@ import type { KeepaOffer } from "#core/api/records/keepa.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { type AllOffersState, failedState, liveNewOffers, offersLimit } from "./all-offers.ts";
 
-/** Every offer of a listing from Keepa. It finds out the cost by itself, and spends tokens only once agreed to. */
+/**
+ * Loads every offer of a listing from Keepa. It checks the cost automatically, but only spends tokens after the user
+ * confirms.
+ */
 export function useAllOffers(asin: string, total: number | null, onOffers?: (offers: KeepaOffer[]) => void) {
   const count = offersLimit(total);
   const [state, setState] = useState<AllOffersState>({ step: "estimating" });
-  /** Only the answer to the latest request counts, and none once the panel is gone. */
+  /**
+   * Identifies the latest request. Responses to earlier ones are ignored, and so are all responses after the panel
+   * closes.
+   */
   const latest = useRef<symbol>(undefined);
   const loaded = useRef<AllOffersState>(undefined);
-  // The page may be left and come back to meanwhile.
+  // If the user leaves the page and returns, this joins the request that is still running.
   const list = useWrite({
     key: ["market", "offers", asin, count],
     send: (confirm: boolean) => keepaApi.offers(asin, count, confirm),

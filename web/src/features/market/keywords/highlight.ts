@@ -1,6 +1,6 @@
 const escapeForPattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
-/** The text in pieces, of which those that spell a term are marked. Where terms overlap, the longer wins. */
+/** Splits the text into pieces and marks those that match a term. If terms overlap, the longer one wins. */
 export function highlightSegments(
   text: string,
   terms: readonly string[],
@@ -10,7 +10,7 @@ export function highlightSegments(
     .sort((a, b) => b.length - a.length);
   const pieces =
     wanted.length > 0 ? text.split(new RegExp(`(${wanted.map(escapeForPattern).join("|")})`, "gi")) : [text];
-  // What the group caught stands at every second place.
+  // `split` puts the matches at the odd positions.
   return pieces
     .map((piece, place) => ({ text: piece, match: place % 2 === 1 }))
     .filter((piece) => piece.text);

@@ -32,7 +32,7 @@ const keywordListSaver = (opened?: string) =>
 const GROWS = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
 
 interface KeywordListEditorProps {
-  /** None for a new one. */
+  /** Undefined for a new list. */
   list?: KeywordList;
   onClose: () => void;
 }

@@ -41,7 +41,7 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
           <KeywordListEditor
             key={editor.key}
             list={editor.list}
-            // A save that ends late doesn't close an editor that was opened since.
+            // A slow save must not close an editor that was opened since.
             onClose={() => setEditor((shown) => (shown === editor ? undefined : shown))}
           />
         </InClosingPart>

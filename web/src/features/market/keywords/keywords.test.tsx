@@ -10,7 +10,7 @@ test.each([
   ["A spatula (2 pack) x", [" spatula (2 pack) ", "x"], "A [spatula (2 pack)] x"],
   ["Wheat a.b axb", ["heat", "a.b"], "W[heat] [a.b] axb"],
   ["No terms", [], "No terms"],
-])("%s is marked by %j", (text, terms, marked) => {
+])('in "%s", highlights %j', (text, terms, marked) => {
   expect(
     highlightSegments(text, terms)
       .map((piece) => (piece.match ? `[${piece.text}]` : piece.text))
@@ -18,7 +18,7 @@ test.each([
   ).toBe(marked);
 });
 
-test("the analysis asks once for each change, and again only when told to", async () => {
+test("runs the analysis once per change, and again only on request", async () => {
   const page = await open({ role: "viewer" });
   expect(page.main.queryByRole("button", { name: /^(New list|Edit |Delete )/ })).toBeNull();
   await page.user.type(page.main.getByLabelText("ASIN"), "b0sb000001");
@@ -40,7 +40,7 @@ test("the analysis asks once for each change, and again only when told to", asyn
   expect(page.sent(ANALYZE)).toHaveLength(3);
 });
 
-test("a list keeps its input through a refusal, and can be left once it is deleted", async () => {
+test("keeps a list's input after an error, and handles a selected list that is deleted", async () => {
   const page = await open();
   async function press(name: string) {
     await page.user.click(page.main.getByRole("button", { name }));

@@ -77,7 +77,7 @@ function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
               {list.name} ({list.keywords?.length ?? 0})
             </option>
           ))}
-          {/* Else the select would show the first option as chosen, and choosing it would do nothing. */}
+          {/* Otherwise, the first option would look selected, and choosing it would do nothing. */}
           {!isOwn && !lists.some((list) => list.id === source) && (
             <option hidden value={source}>
               Deleted list

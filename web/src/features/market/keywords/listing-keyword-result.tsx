@@ -13,7 +13,7 @@ import { listingItem } from "../parts/listing-item.ts";
 import { MarketTable } from "../parts/market-table.tsx";
 import { highlightSegments } from "./highlight.ts";
 
-/** Memoised: the form above it changes with every key. */
+/** Memoized, because the form above it rerenders with every keystroke. */
 export const ListingKeywordResult = memo(function ListingKeywordResult({
   result,
 }: {

@@ -5,7 +5,7 @@ import { useWrite } from "#ui/hooks/use-write.ts";
 import { splitKeywords } from "../parts/typed-text.ts";
 import { useKeywordLists } from "./use-keyword-lists.ts";
 
-/** The source that is no saved list. */
+/** The source for keywords that aren't from a saved list. */
 export const OWN_KEYWORDS = "__adhoc__";
 export const MOST_KEYWORDS = 500;
 
@@ -17,7 +17,7 @@ interface Question {
 const isReady = ({ asin, keywords }: Question) =>
   looksLikeAsin(asin) && keywords.length > 0 && keywords.length <= MOST_KEYWORDS;
 
-/** The form of the analysis, which asks by itself, once for each change. */
+/** The state of the analysis form. It runs the analysis automatically, once per change. */
 export function useKeywordAnalysis() {
   const { data: lists = [] } = useKeywordLists();
   const [fields, setFields] = useState({ asinText: "", source: OWN_KEYWORDS, ownText: "" });

@@ -4,7 +4,7 @@ import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
 interface AsinInputProps extends Omit<ComponentProps<typeof Input>, "onChange"> {
-  /** Gets the text in capitals. */
+  /** Receives the text in uppercase. */
   onChange: (text: string) => void;
 }
 
@@ -17,7 +17,7 @@ export const AsinInput = ({ onChange, className, ...attributes }: AsinInputProps
     spellCheck={false}
     className={mergeClasses("font-mono", className)}
     onChange={({ target }) => {
-      // A value that is written anew sends the caret to the end.
+      // Setting the value moves the cursor to the end, so restore its position.
       const { selectionStart, selectionEnd } = target;
       target.value = target.value.toUpperCase();
       target.setSelectionRange(selectionStart, selectionEnd);

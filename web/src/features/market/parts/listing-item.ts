@@ -1,4 +1,4 @@
-/** A listing as it is saved to a folder. */
+/** Returns the data for saving a listing to a folder. */
 export const listingItem = ({ asin, title }: { asin: string; title: string | null }) =>
   ({
     entity_type: "asin",

@@ -3,19 +3,19 @@ import { useLayout } from "#ui/layout/store.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Table } from "#ui/table/table.tsx";
 
-/** On the Market Analysis page, columns can be dragged wider in the sleek layout only. */
+/** On the Market Analysis page, columns are only resizable in the sleek layout. */
 export function MarketTable(table: ComponentProps<typeof Table>) {
   return <Table density="regular" resizableColumns={useLayout().layout === "sleek"} {...table} />;
 }
 
 interface TableScrollBoxProps {
   label: string;
-  /** Gives the greatest height. */
+  /** Must set the maximum height. */
   className: string;
   children: ReactNode;
 }
 
-/** A long table that scrolls under its own head. */
+/** A box for a long table that scrolls below its own header. */
 export const TableScrollBox = ({ label, className, children }: TableScrollBoxProps) => (
   <div
     role="group"

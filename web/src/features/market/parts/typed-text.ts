@@ -1,6 +1,6 @@
 import { splitLines } from "#features/sellers/seller-search.ts";
 
-/** Line breaks and commas separate. Repeats, letter case and order stay. */
+/** Splits at line breaks and commas. Keeps duplicates, case and order. */
 export const splitKeywords = (text: string) => splitLines(text);
 
 export const splitAsins = (text: string) => splitLines(text.toUpperCase());

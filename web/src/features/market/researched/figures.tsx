@@ -4,7 +4,7 @@ import { formatDollarsOr, formatRankOrUnknown } from "#features/sellers/entity-f
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { TableCell } from "#ui/table/table.tsx";
 
-/** Why a figure of a group is missing. */
+/** Reasons why a group's figure can be missing. */
 export const MISSING = {
   price: "No observed prices",
   offers: "No observed offer counts",
@@ -15,7 +15,7 @@ export const MISSING = {
 
 export const dollars = (amount: Decimal | null) => formatDollarsOr(amount, "") || null;
 
-/** A rank of 0 is none. */
+/** A rank of 0 means that there is no rank. */
 export const rankText = (rank: number | null) => (rank ? formatRankOrUnknown(rank) : null);
 
 interface FigureCellProps {

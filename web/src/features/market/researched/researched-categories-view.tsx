@@ -67,7 +67,7 @@ function Placeholders() {
   );
 }
 
-/** Its names and links go by the scope of the answer, which the address may have left already. */
+/** `scope` belongs to the loaded answer. The URL may already have a different one. */
 function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryResearch }) {
   const { children, brands, score } = answer;
   const { category, subcategory, brand } = scope;

@@ -4,7 +4,7 @@ import type { ObservedGroupRow } from "#core/api/records/market.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { rollUpRows } from "./roll-up.ts";
 
-test("rows weigh by their products, and those without a figure not at all", () => {
+test("weights rows by their number of products, and ignores rows without a figure", () => {
   const row = (products: number, avg_price: string | null, median_bsr: number) =>
     ({
       products,
@@ -23,7 +23,7 @@ test("rows weigh by their products, and those without a figure not at all", () =
   });
 });
 
-test("a brand stays on the way down, and the crumbs drop it", async () => {
+test("keeps the brand filter when opening a level, and drops it in the breadcrumbs", async () => {
   const page = await openPage("/subcategories?view=researched", { layout: "aura" });
   const asked = () => [...new URLSearchParams(page.address().split("?")[1]).keys()].join();
   const openFirstOf = async (table: string) => {
@@ -48,7 +48,7 @@ test("a brand stays on the way down, and the crumbs drop it", async () => {
   expect(page.address()).toBe("/subcategories?view=researched");
 });
 
-test("a category has the same median rank beside the others and on its own", async () => {
+test("a category has the same median rank in the list and on its own page", async () => {
   const page = await openPage("/subcategories?view=researched");
   const row = page.main.getByLabelText("Categories", { selector: "table" }).querySelector("tbody tr")!;
   const rank = [...row.querySelectorAll("td")]
@@ -60,7 +60,7 @@ test("a category has the same median rank beside the others and on its own", asy
   within(figure).getByText(rank);
 });
 
-test("a category that nothing was observed in says how to fill it", async () => {
+test("a category without observed products explains how to fill it", async () => {
   const page = await openPage("/subcategories?cat=12&category=Nothing");
   page.main.getByText("No observed products yet");
   expect(page.sent("/keepa/categories/tree")).toEqual([]);

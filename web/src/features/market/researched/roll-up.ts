@@ -7,12 +7,12 @@ export interface CategoryRollUp {
   avgPrice: number | null;
   avgOffers: number | null;
   amazonPct: number | null;
-  /** Of the rows' medians, the upper one where two stand in the middle. */
+  /** The median of the rows' medians. If there are two in the middle, this is the higher one. */
   medianRank: number | null;
 }
 
 export function rollUpRows(rows: readonly ObservedGroupRow[]): CategoryRollUp {
-  /** Each row that has the figure weighs as much as it has products. */
+  /** Weights each row by its number of products, and skips rows without the figure. */
   function average(figure: "avg_price" | "avg_offers" | "amazon_pct") {
     const known = rows.filter((row) => toNumberOrNull(row[figure]) !== null);
     const weight = sumOf(known, (row) => row.products);

@@ -1,6 +1,6 @@
 import type { SubcategoryQuery } from "#core/api/records/market.ts";
 
-/** A level of the researched categories, and the brand that narrows it. */
+/** A level of the researched categories, with an optional brand filter. */
 export type Scope = Required<SubcategoryQuery>;
 
 export const scopeOf = (query: Pick<URLSearchParams, "get">): Scope => ({
@@ -15,7 +15,7 @@ export function researchedCategoriesLink(
   path: string,
   { category, subcategory, brand }: SubcategoryQuery,
 ): string {
-  // With nothing to name, the bare path would lead to Amazon's tree.
+  // Without parameters, the path would lead to Amazon's category tree.
   if (!category && !brand) return `${path}?view=researched`;
   const given = Object.entries({ category, subcategory, brand }).flatMap(([name, value]) =>
     value ? [[name, value]] : [],

@@ -31,7 +31,7 @@ export function SearchTermRowsViewer({
   onSearch,
 }: SearchTermRowsViewerProps) {
   const { rows } = report;
-  // The field answers a key at once; the rows follow.
+  // Keeps the search field responsive, while the rows update a moment later.
   const wanted = useDeferredValue(search.trim());
   const matching = useMemo(() => matchingRows(rows ?? [], wanted), [rows, wanted]);
   const drawn = useMemo(() => matching.slice(0, MOST_DRAWN), [matching]);

@@ -10,11 +10,11 @@ test.each([
   [1, "100.0%"],
   [0, "0.0%"],
   [null, "Unknown"],
-])("a share of %s reads %s", (share, text) => {
+])("formats a share of %s as %s", (share, text) => {
   expect(formatShare(share)).toBe(text);
 });
 
-test("a requested report is followed until it is ready, and the search outlasts a failed refresh", async () => {
+test("refetches a requested report until it's ready, and keeps the search after a failed refetch", async () => {
   const page = await open();
   await page.user.type(page.main.getByLabelText("Search rows"), " B0");
   await page.user.click(page.main.getByRole("button", { name: "Request search terms" }));
@@ -32,7 +32,7 @@ test("a requested report is followed until it is ready, and the search outlasts 
   expect(page.sent("GET /keywords/reports")).toHaveLength(reads);
 });
 
-test("a click on a report's row shows its rows, and says where they are cut", async () => {
+test("clicking a report shows its rows, and says if some are left out", async () => {
   const page = await open({ role: "viewer" });
   expect(page.main.queryByRole("region", { name: "Request a report" })).toBeNull();
   await page.user.click(page.main.getByTitle(/^The first 60 of \d+ rows are kept$/));
