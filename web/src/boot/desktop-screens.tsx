@@ -1,6 +1,6 @@
-import { useRecovery } from "#core/session/recovery.ts";
+import { useRecovery } from "#core/page/recovery.ts";
+import { persistErrorToasts } from "#core/page/toasts.ts";
 import { SignupNameSync } from "#core/session/signup-name-sync.tsx";
-import { persistErrorToasts } from "#core/session/toasts.ts";
 import { useRemovalNotice } from "#core/session/use-removal-notice.ts";
 import { useKeptWorkNotice } from "#ui/form/cut-off-work.ts";
 import { LayoutSync } from "#ui/layout/layout-sync.tsx";

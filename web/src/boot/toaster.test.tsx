@@ -1,8 +1,8 @@
 import { act, render, screen, waitFor } from "@testing-library/react";
 import { toast } from "sonner";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { persistErrorToasts } from "#core/page/toasts.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
-import { persistErrorToasts } from "#core/session/toasts.ts";
 import { Toaster } from "./toaster.tsx";
 
 test("messages go with the workspace that they are about", async () => {

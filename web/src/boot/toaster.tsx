@@ -1,8 +1,8 @@
 import { DismissableLayer } from "radix-ui/internal";
 import { useEffect, useState } from "react";
 import { Toaster as Sonner, toast } from "sonner";
+import { FAREWELL } from "#core/page/toasts.ts";
 import { sessionStore } from "#core/session/session-store.ts";
-import { FAREWELL } from "#core/session/toasts.ts";
 import { buttonVariants } from "#ui/controls/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
 import { messageHolder } from "#ui/page/window-foot.ts";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
-import { useDownloadPageFailure } from "#core/session/app-info.ts";
-import { acceptUpdateState, useUpdateState } from "#core/session/update-state.ts";
+import { useDownloadPageFailure } from "#core/page/app-info.ts";
+import { acceptUpdateState, useUpdateState } from "#core/page/update-state.ts";
 import { updateViewOf } from "./update-view.ts";
 
 /** The required update as the dialog shows it, and what can be done about it. */

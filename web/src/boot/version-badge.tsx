@@ -1,5 +1,5 @@
 import { TriangleAlert } from "lucide-react";
-import { useAppInfo } from "#core/session/app-info.ts";
+import { useAppInfo } from "#core/page/app-info.ts";
 import type { BuildChannel } from "#shared/ipc.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 

@@ -1,8 +1,8 @@
 import { ArrowRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { isDemoMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { mainElement } from "#ui/keyboard/focus.ts";

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { useCurrentMe } from "#core/session/desktop-auth-context.tsx";
-import { usePathname } from "#core/session/router-hooks.ts";
 import { keepListKeys } from "#ui/keyboard/list-keys.ts";
 import { catchLostFocus } from "#ui/keyboard/lost-focus.ts";
 import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";

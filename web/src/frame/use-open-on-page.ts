@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 
 /** Whether something is open that belongs to the page it was opened on: going elsewhere closes it. */
 export function useOpenOnPage(): [isOpen: boolean, setOpen: (open: boolean) => void] {

@@ -42,8 +42,8 @@ for (const target of [window, document]) {
 
 /** What the page keeps outside of React stands in stores. Each test finds them as a new window does. */
 const storeResets = vi.hoisted((): (() => void)[] => []);
-vi.mock("#core/session/store.ts", async (original) => {
-  const real = await original<typeof import("#core/session/store.ts")>();
+vi.mock("#core/page/store.ts", async (original) => {
+  const real = await original<typeof import("#core/page/store.ts")>();
   const createStore: typeof real.createStore = (initial) => {
     const store = real.createStore(initial);
     storeResets.push(() => store.set(initial));

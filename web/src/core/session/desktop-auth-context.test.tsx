@@ -3,13 +3,13 @@ import { act, render, screen } from "@testing-library/react";
 import { StrictMode } from "react";
 import { createBrowserRouter, Outlet, RouterProvider } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { ApiError, type ApiFetchInit, setApiFetch } from "#core/api/client.ts";
+import type { MeRecord } from "#core/api/records/account.ts";
+import { useRecovery } from "#core/page/recovery.ts";
 import type { AuthState, SessionEndReason } from "#shared/ipc.ts";
 import { createTestService } from "#testing/test-service.ts";
-import { ApiError, type ApiFetchInit, setApiFetch } from "../api/client.ts";
-import type { MeRecord } from "../api/records/account.ts";
 import { AuthProvider, useAuth, useSignedInGuard } from "./desktop-auth-context.tsx";
 import { createQueryClient } from "./query-client.ts";
-import { useRecovery } from "./recovery.ts";
 import { acceptHostState, chooseWorkspace, sessionStore, workspaceInUse } from "./session-store.ts";
 
 let generation = 0;

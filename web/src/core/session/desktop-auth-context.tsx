@@ -1,17 +1,17 @@
 import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-query";
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
-import type { AuthState, SignInResult } from "#shared/ipc.ts";
-import { isApiError } from "../api/api-error.ts";
-import { desktopBridge } from "../api/desktop-bridge.ts";
+import { isApiError } from "#core/api/api-error.ts";
+import { desktopBridge } from "#core/api/desktop-bridge.ts";
 // Not through `endpoints`, which would bring every area's requests into the first script.
-import * as account from "../api/operations/account.ts";
-import { qk } from "../api/query-keys.ts";
-import type { AuthConfig, MeRecord } from "../api/records/account.ts";
-import { safeRedirect } from "../api/safe-redirect.ts";
+import * as account from "#core/api/operations/account.ts";
+import { qk } from "#core/api/query-keys.ts";
+import type { AuthConfig, MeRecord } from "#core/api/records/account.ts";
+import { safeRedirect } from "#core/api/safe-redirect.ts";
+import { ASK_AGAIN_MS, isOutage } from "#core/page/recovery.ts";
+import type { AuthState, SignInResult } from "#shared/ipc.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
 import { mayPartFrom } from "./leaving.ts";
-import { ASK_AGAIN_MS, isOutage } from "./recovery.ts";
 import {
   acceptHostState,
   chooseWorkspace,
@@ -22,7 +22,7 @@ import {
 } from "./session-store.ts";
 import { hasUnsentEdits } from "./unsent.ts";
 
-export { desktopBridge } from "../api/desktop-bridge.ts";
+export { desktopBridge } from "#core/api/desktop-bridge.ts";
 
 export interface DesktopSession {
   /** A marker: the token itself never reaches the page. */

@@ -1,4 +1,4 @@
-import type { MeRecord } from "../api/records/account.ts";
+import type { MeRecord } from "#core/api/records/account.ts";
 
 /** The signed-in person as far as the rules below look at them. */
 export interface Person {

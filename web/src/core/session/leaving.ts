@@ -1,6 +1,6 @@
+import { hasUnsent, savesUnderWay } from "#core/api/save-queue.ts";
+import { createStore } from "#core/page/store.ts";
 import { LAST_WORK_MS } from "#shared/limits.ts";
-import { hasUnsent, savesUnderWay } from "../api/save-queue.ts";
-import { createStore } from "./store.ts";
 
 /** A part of the page that closes alone, with the work in it: a sheet, or the details beside a list. */
 export interface ClosingPart {

@@ -1,6 +1,6 @@
-import { isRecord } from "../api/api-error.ts";
+import { isRecord } from "#core/api/api-error.ts";
+import { readSessionItem, readSessionJson, writeSessionItem } from "#core/page/storage.ts";
 import { cleanDisplayName } from "./display-name.ts";
-import { readSessionItem, readSessionJson, writeSessionItem } from "./storage.ts";
 
 const KEY = "zq.signup.profile.v1";
 const VALID_MS = 2 * 3_600_000;

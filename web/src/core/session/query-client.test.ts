@@ -1,6 +1,6 @@
 import { onlineManager, QueryObserver } from "@tanstack/react-query";
 import { beforeEach, expect, test, vi } from "vitest";
-import { ApiError, type ApiErrorKind } from "../api/api-error.ts";
+import { ApiError, type ApiErrorKind } from "#core/api/api-error.ts";
 import { createQueryClient, shouldRetryQuery } from "./query-client.ts";
 import { chooseWorkspace } from "./session-store.ts";
 

@@ -1,6 +1,6 @@
 import { MutationCache, QueryCache, QueryClient } from "@tanstack/react-query";
-import { isApiError, isRecord } from "../api/api-error.ts";
-import { qk } from "../api/query-keys.ts";
+import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { qk } from "#core/api/query-keys.ts";
 import { rememberSession } from "./session-store.ts";
 
 /** A failed read is tried once more when another attempt may end differently. */

@@ -1,5 +1,5 @@
+import { createStore } from "#core/page/store.ts";
 import { currentSeat, sessionStore, wasSessionCutOff } from "./session-store.ts";
-import { createStore } from "./store.ts";
 
 /** State for as long as one person works in one workspace: an expired session leaves it alone, signing out ends it. */
 export function createSeatStore<T>(initial: T) {

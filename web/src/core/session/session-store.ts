@@ -1,10 +1,10 @@
+import { setAuthProvider } from "#core/api/client.ts";
+import { setDataMode } from "#core/api/data-mode.ts";
+import { desktopBridge } from "#core/api/desktop-bridge.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
+import { createStore } from "#core/page/store.ts";
 import type { AuthState } from "#shared/ipc.ts";
-import { setAuthProvider } from "../api/client.ts";
-import { setDataMode } from "../api/data-mode.ts";
-import { desktopBridge } from "../api/desktop-bridge.ts";
 import { sendLastWrites } from "./leaving.ts";
-import { readStorage, writeStorage } from "./storage.ts";
-import { createStore } from "./store.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
 /** Earlier versions kept one workspace for the whole computer, and here whose it was. */

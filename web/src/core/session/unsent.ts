@@ -1,7 +1,7 @@
 import { useMemo } from "react";
-import { isRecord } from "../api/api-error.ts";
+import { isRecord } from "#core/api/api-error.ts";
+import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { sessionStore, workspaceInUse } from "./session-store.ts";
-import { readStorageJson, writeStorage } from "./storage.ts";
 
 /** Edits that save themselves, for as long as the service may not have them. They outlast window and session. */
 export interface Unsent {

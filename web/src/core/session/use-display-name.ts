@@ -1,7 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useCallback, useMemo } from "react";
-import { isRecord } from "../api/api-error.ts";
-import { endpoints, qk } from "../api/endpoints.ts";
+import { isRecord } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuthOrNull } from "./desktop-auth-context.tsx";
 import {
   accountLabelOf,

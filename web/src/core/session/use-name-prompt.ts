@@ -1,8 +1,8 @@
 import { useCallback, useReducer } from "react";
 import { textsIn } from "#core/api/api-error.ts";
+import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { useAuthOrNull } from "./desktop-auth-context.tsx";
 import { readPendingProfile } from "./pending-profile.ts";
-import { readStorageJson, writeStorage } from "./storage.ts";
 import { useDisplayName } from "./use-display-name.ts";
 
 const KEY = "zq.name-prompt.dismissed.v1";

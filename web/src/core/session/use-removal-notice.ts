@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { toast } from "sonner";
-import type { MeRecord } from "../api/records/account.ts";
+import type { MeRecord } from "#core/api/records/account.ts";
 import { useAuth } from "./desktop-auth-context.tsx";
 import { takeRefusal } from "./session-store.ts";
 

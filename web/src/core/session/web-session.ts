@@ -1,5 +1,5 @@
+import { readSessionItem, writeSessionItem } from "#core/page/storage.ts";
 import type { SessionEndReason } from "#shared/ipc.ts";
-import { readSessionItem, writeSessionItem } from "./storage.ts";
 
 // The session of a page that signs in by itself. In the desktop application the host owns the session, so
 // nothing is ever stored here.

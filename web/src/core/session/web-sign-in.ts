@@ -1,7 +1,7 @@
-import { isRecord } from "../api/api-error.ts";
-import { safeRedirect } from "../api/safe-redirect.ts";
+import { isRecord } from "#core/api/api-error.ts";
+import { safeRedirect } from "#core/api/safe-redirect.ts";
+import { readSessionJson, writeSessionItem } from "#core/page/storage.ts";
 import { cleanDisplayName } from "./display-name.ts";
-import { readSessionJson, writeSessionItem } from "./storage.ts";
 import type { WebSession } from "./web-session.ts";
 
 const TRANSACTION_KEY = "zq.oidc.tx.v1";

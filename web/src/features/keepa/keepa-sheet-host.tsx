@@ -1,5 +1,5 @@
 import { lazy, Suspense, useLayoutEffect } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { Contained } from "#ui/status/contained.tsx";
 import { closeKeepaSheet, useKeepaSheetAsin } from "./keepa-sheet-store.ts";
 import { useKeepaLinkInterception } from "./sheet/link-interception.ts";

@@ -1,4 +1,4 @@
-import { createStore } from "#core/session/store.ts";
+import { createStore } from "#core/page/store.ts";
 
 const openAsin = createStore<string | null>(null);
 

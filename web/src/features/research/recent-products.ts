@@ -1,7 +1,7 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { isRecord } from "#core/api/api-error.ts";
-import { readStorage, writeStorage } from "#core/session/storage.ts";
-import { createStore } from "#core/session/store.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
+import { createStore } from "#core/page/store.ts";
 
 export interface RecentProduct {
   asin: string;

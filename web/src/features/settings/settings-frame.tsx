@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";

@@ -4,7 +4,7 @@ import { isRecord } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { sourcingSettingsQuery } from "#core/api/queries.ts";
 import type { SettingsTemplateId } from "#core/api/records/sourcing.ts";
-import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useAppRouter } from "#core/page/router-hooks.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { scrollToTargetsSection } from "./frame/targets-section.ts";
 

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useUnsent } from "#core/session/unsent.ts";
 import { tellUnsavedBoxes } from "./boxes/box-messages.ts";
 import { planHref } from "./parts/links.ts";

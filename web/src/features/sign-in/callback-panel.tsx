@@ -1,6 +1,6 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
-import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { useAppRouter, useSearchParams } from "#core/page/router-hooks.ts";
 import { setSession } from "#core/session/web-session.ts";
 import { completeSignInCallback, OidcError } from "#core/session/web-sign-in.ts";
 import { Button } from "#ui/controls/button.tsx";

@@ -1,7 +1,7 @@
 import type { FormEvent } from "react";
+import { useAppRouter } from "#core/page/router-hooks.ts";
 import { DEMO_ACCOUNT } from "#core/session/demo-account.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { useAppRouter } from "#core/session/router-hooks.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
 import { AuthNotice } from "./auth-notice.tsx";

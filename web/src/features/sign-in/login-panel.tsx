@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { safeRedirect } from "#core/api/safe-redirect.ts";
+import { useAppRouter, useSearchParams } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { clearSignOutReason, wasRecentlySignedOut } from "#core/session/web-session.ts";
 import { classifyApiError } from "#ui/status/classify-error.ts";

@@ -1,9 +1,9 @@
 import { type FormEvent, useRef, useState } from "react";
 import type { AuthConfig } from "#core/api/records/account.ts";
+import { useAppRouter } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { displayNameError, isEmail } from "#core/session/display-name.ts";
 import { savePendingProfile } from "#core/session/pending-profile.ts";
-import { useAppRouter } from "#core/session/router-hooks.ts";
 import { FormField } from "#ui/form/form-field.tsx";
 import { DemoNotice } from "./demo-sign-in.tsx";
 import { AuthLink, FailureNotice, FootLine, LargeInput, MainButton, MfaNote, SmallPrint } from "./parts.tsx";

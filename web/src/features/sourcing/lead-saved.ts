@@ -2,7 +2,7 @@ import { toast } from "sonner";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import { type DataPlane, planeOf } from "#core/api/plane.ts";
 import type { Lead, LeadCreated, NewLead } from "#core/api/records/sourcing.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 

@@ -1,6 +1,6 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
-import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { ASK_AGAIN_MS } from "#core/page/recovery.ts";
 import { useUnsent } from "#core/session/unsent.ts";
 
 /** Sends lead edits that were delayed by an outage, a closed window or an ended session. Runs on every page. */

@@ -1,6 +1,6 @@
 import { Maximize2, Sparkles, X } from "lucide-react";
 import { type ComponentProps, useRef } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";

@@ -1,8 +1,8 @@
 import { isAbort } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ChatAnswer, ChatHistoryEntry, ProposedAction } from "#core/api/records/assistant.ts";
+import { createStore } from "#core/page/store.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { createStore } from "#core/session/store.ts";
 
 export interface AssistantMessage {
   id: string;

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from "lucide-react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import {

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { readStorageJson, writeStorage } from "#core/session/storage.ts";
+import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { createStoredValue, useStoredValue } from "../stored-value.ts";
 

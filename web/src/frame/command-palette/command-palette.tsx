@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
-import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useAppRouter } from "#core/page/router-hooks.ts";
 import { isPageKey, searchFieldOnScreen, useWindowKeys } from "#ui/keyboard/page-keys.ts";
 import { isFrameCovered } from "#ui/overlay/overlays.ts";
 import { Contained } from "#ui/status/contained.tsx";

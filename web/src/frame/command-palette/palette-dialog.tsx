@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useAppRouter } from "#core/page/router-hooks.ts";
 import { isAsin } from "#shared/format.ts";
 import { PRODUCT_SEARCH_LIMIT } from "#ui/limits.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";

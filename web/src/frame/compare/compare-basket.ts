@@ -1,6 +1,6 @@
 import { textsIn } from "#core/api/api-error.ts";
-import { readSessionJson, writeSessionItem } from "#core/session/storage.ts";
-import { createStore } from "#core/session/store.ts";
+import { readSessionJson, writeSessionItem } from "#core/page/storage.ts";
+import { createStore } from "#core/page/store.ts";
 
 export const COMPARE_BASKET_LIMIT = 6;
 const KEY = "zq.compare.v1";

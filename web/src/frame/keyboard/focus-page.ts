@@ -1,5 +1,5 @@
 import { type MouseEvent, useCallback, useEffect, useRef } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { mainElement } from "#ui/keyboard/focus.ts";
 
 /** Gives the page the focus that went away with what had it, unless something has taken it since. */

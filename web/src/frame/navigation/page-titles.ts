@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { capitalize } from "#shared/format.ts";
 
 const PRODUCT = "Zanquill";

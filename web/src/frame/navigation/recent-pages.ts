@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
-import { readStorageJson, writeStorage } from "#core/session/storage.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
+import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { currentCatalogPage } from "./catalog.ts";
 
 const RECENT_KEY = "zq-recent-pages";

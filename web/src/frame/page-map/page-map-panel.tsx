@@ -1,7 +1,7 @@
 import { Search, X } from "lucide-react";
 import { type KeyboardEvent, type Ref, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { KeyCombo } from "../keyboard/key-combo.tsx";

@@ -1,5 +1,5 @@
 import { PanelLeftClose, X } from "lucide-react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Logo } from "#ui/display/logo.tsx";

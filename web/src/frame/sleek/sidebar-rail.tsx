@@ -1,6 +1,6 @@
 import { Keyboard, PanelLeftOpen, Search } from "lucide-react";
 import type { ComponentProps } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Logo } from "#ui/display/logo.tsx";

@@ -1,9 +1,9 @@
 /** What was being typed when the session ended under it. It waits in memory for the same person to come back. */
 import { useEffect, useLayoutEffect, useState } from "react";
 import { toast } from "sonner";
+import { createStore } from "#core/page/store.ts";
 import { unsavedChangesTo } from "#core/session/leaving.ts";
 import { sessionStore, wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
-import { createStore } from "#core/session/store.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { useHeldWindow, useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { isSame } from "./values.ts";

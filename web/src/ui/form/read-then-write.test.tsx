@@ -1,7 +1,7 @@
 import { act } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
-import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { ASK_AGAIN_MS } from "#core/page/recovery.ts";
 import { type FormName, first, openForm } from "#testing/forms.ts";
 import type { OpenPage } from "#testing/open-page.tsx";
 import { sendWhole } from "./read-then-write.ts";

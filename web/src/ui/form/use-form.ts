@@ -10,7 +10,7 @@ import {
 import { toast } from "sonner";
 import type { z } from "zod";
 import type { FieldError } from "#core/api/api-error.ts";
-import { isOutage } from "#core/session/recovery.ts";
+import { isOutage } from "#core/page/recovery.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { useLeaveGuard } from "../hooks/use-leave-guard.ts";
 import { useWrite, type WriteOptions } from "../hooks/use-write.ts";

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { flushSync } from "react-dom";
-import { createStore } from "#core/session/store.ts";
+import { createStore } from "#core/page/store.ts";
 
 const printing = createStore(false);
 

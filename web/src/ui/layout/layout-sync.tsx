@@ -2,8 +2,8 @@ import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useMemo, useRef } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MeRecord } from "#core/api/records/account.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { useAuthOrNull } from "#core/session/desktop-auth-context.tsx";
-import { usePathname } from "#core/session/router-hooks.ts";
 import { decideLayoutSync, type LayoutDecision, type ServerLayout } from "./decide-sync.ts";
 import { isLayoutName } from "./layouts.ts";
 import {

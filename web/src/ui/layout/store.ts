@@ -1,5 +1,5 @@
 import { useCallback, useSyncExternalStore } from "react";
-import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
 import { CLASSIC_PALETTE, DEFAULT_PALETTE, normalizePalette, type SchemeId } from "../palette/scheme-ids.ts";
 import {
   isLayoutName,

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from "react";
-import { readStorage, writeStorage } from "#core/session/storage.ts";
-import { createStore } from "#core/session/store.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
+import { createStore } from "#core/page/store.ts";
 
 interface StoredState<T> {
   get(): T;

@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
 import { clamp } from "#shared/arithmetic.ts";
 import { useMediaQuery } from "../hooks/use-media-query.ts";
 import { focusOrMain } from "../keyboard/focus.ts";

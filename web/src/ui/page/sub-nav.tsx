@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { Link } from "../controls/link.tsx";
 import { PAGE_TAB } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";

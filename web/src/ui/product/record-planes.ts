@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { DataPlane } from "#core/api/plane.ts";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 
 export type { DataPlane };

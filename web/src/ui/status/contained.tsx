@@ -1,7 +1,7 @@
 import { QueryClientContext } from "@tanstack/react-query";
 import { type ReactNode, type RefObject, useContext, useEffect, useRef } from "react";
 import { ErrorBoundary } from "react-error-boundary";
-import { distrustAnswers } from "#core/session/recovery.ts";
+import { distrustAnswers } from "#core/page/recovery.ts";
 import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { StateBlock } from "./state-block.tsx";
 import { TryAgainButton } from "./states.tsx";

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
+import { createStore } from "#core/page/store.ts";
 import { createSeatStore } from "#core/session/seat-store.ts";
-import { createStore } from "#core/session/store.ts";
 
 /** The service's message, or `otherwise` for a failure that brings none. */
 export const failureText = (error: unknown, otherwise = "Something went wrong") =>

@@ -1,7 +1,7 @@
 import { RotateCw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { detailOf, isApiError } from "#core/api/api-error.ts";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { humanizeLabel } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 import { LinkButton } from "../controls/link-button.tsx";

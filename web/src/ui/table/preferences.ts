@@ -1,5 +1,5 @@
 import { isRecord } from "#core/api/api-error.ts";
-import { readStorageJson, writeStorage } from "#core/session/storage.ts";
+import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { isTableDensity, type TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";
 

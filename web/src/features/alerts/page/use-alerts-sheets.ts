@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useLocation } from "react-router";
-import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useAppRouter } from "#core/page/router-hooks.ts";
 import {
   parseSellerActivityView,
   type SellerActivityView,

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { isOutage } from "#core/session/recovery.ts";
+import { isOutage } from "#core/page/recovery.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { steppedRows } from "#ui/keyboard/stepped-rows.ts";

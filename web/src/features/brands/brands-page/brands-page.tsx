@@ -1,5 +1,5 @@
 import { Activity, type ReactNode, useState } from "react";
-import { useAppNavigate, useSearchParams } from "#core/session/router-hooks.ts";
+import { useAppNavigate, useSearchParams } from "#core/page/router-hooks.ts";
 import { Tabs, TabsContent } from "#ui/controls/tabs.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch } from "#ui/product/data-plane.tsx";

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { brandLink } from "#frame/navigation/page-links.ts";
 import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { Panel } from "#ui/page/panel.tsx";

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
-import { isOutage } from "#core/session/recovery.ts";
+import { isOutage } from "#core/page/recovery.ts";
 import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
 import { useAutoRun } from "#features/keepa/use-auto-run.ts";
 import { EntityHeader } from "#features/sellers/entity-parts.tsx";

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandRow, ObservedBrand } from "#core/api/records/brands.ts";
-import { isOutage } from "#core/session/recovery.ts";
+import { isOutage } from "#core/page/recovery.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { EntityHeader, EntityStat } from "#features/sellers/entity-parts.tsx";
 import { OpportunityVerdict } from "#features/sellers/opportunity-score.tsx";

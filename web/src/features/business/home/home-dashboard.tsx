@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { Contained } from "#ui/status/contained.tsx";

@@ -1,7 +1,7 @@
 import { Download, Play, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { EligibilityBatch, EligibilityBatchItem } from "#core/api/records/eligibility.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Figure } from "#ui/display/figure.tsx";

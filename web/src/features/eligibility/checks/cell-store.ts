@@ -1,6 +1,6 @@
 import type { EligibilityCheckResult } from "#core/api/records/eligibility.ts";
+import { createStore } from "#core/page/store.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { createStore } from "#core/session/store.ts";
 import type { EligibilityCellInfo, EligibilityCellStatus } from "../cell-status.ts";
 import { eligibilityStateOf } from "../vocabulary.ts";
 import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./pacing.ts";

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { toast } from "sonner";
 import { ApiError, isApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
-import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { useAppRouter, useSearchParams } from "#core/page/router-hooks.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Callout } from "#ui/status/callout.tsx";
 import { Spinner } from "#ui/status/spinner.tsx";

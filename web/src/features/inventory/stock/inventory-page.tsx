@@ -2,7 +2,7 @@ import { usePrefetchQuery } from "@tanstack/react-query";
 import { Upload } from "lucide-react";
 import { useState } from "react";
 import { useDataMode } from "#core/api/data-mode.ts";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { inventoryEligibilityQuery } from "#features/eligibility/use-inventory-eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";

@@ -1,8 +1,8 @@
 import { createContext, useCallback, useMemo } from "react";
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { useInventoryEligibility } from "#features/eligibility/use-inventory-eligibility.ts";
 import { useInventoryEligibilityChecks } from "#features/eligibility/use-inventory-eligibility-checks.ts";
 import { useOpenApprovalRecord } from "#features/eligibility/use-open-approval-record.ts";

@@ -1,5 +1,5 @@
 import type { KeepaCategoryMatch, KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import type { AddressForm } from "#ui/hooks/use-address-state.ts";
 import type { FinderMode } from "./finder-modes.ts";

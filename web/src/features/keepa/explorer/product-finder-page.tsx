@@ -1,7 +1,7 @@
 import { Coins, ListFilter, Search, TrendingDown, Trophy } from "lucide-react";
 import { useEffect } from "react";
 import { Navigate } from "react-router";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";

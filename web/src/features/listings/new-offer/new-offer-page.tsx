@@ -1,6 +1,6 @@
 import { ArrowLeft } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useAppNavigate, useSearchParams } from "#core/session/router-hooks.ts";
+import { useAppNavigate, useSearchParams } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";

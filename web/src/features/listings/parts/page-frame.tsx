@@ -1,6 +1,6 @@
 import { Tags } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 

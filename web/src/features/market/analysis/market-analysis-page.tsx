@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";

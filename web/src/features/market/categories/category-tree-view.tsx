@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { needsConnection } from "#core/api/api-error.ts";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
-import { isOutage } from "#core/session/recovery.ts";
+import { isOutage } from "#core/page/recovery.ts";
 import { useListAnswer } from "#ui/hooks/use-list.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { Contained } from "#ui/status/contained.tsx";

@@ -1,4 +1,4 @@
-import { useAppRouter, usePathname, useSearchParams } from "#core/session/router-hooks.ts";
+import { useAppRouter, usePathname, useSearchParams } from "#core/page/router-hooks.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { ResearchedCategoriesView } from "../researched/researched-categories-view.tsx";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";

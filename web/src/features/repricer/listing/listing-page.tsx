@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
-import { useRouteParams } from "#core/session/router-hooks.ts";
+import { useRouteParams } from "#core/page/router-hooks.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { Callout } from "#ui/status/callout.tsx";

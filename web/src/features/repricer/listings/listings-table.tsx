@@ -2,7 +2,7 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerBulkRequest, RepricerListingRow } from "#core/api/records/repricer.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useLowPriceConfirm } from "#features/listings/use-low-price-confirm.tsx";
 import { formatInteger } from "#shared/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";

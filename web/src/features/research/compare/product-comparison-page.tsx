@@ -1,6 +1,6 @@
 import { RotateCw } from "lucide-react";
 import { useEffectEvent, useLayoutEffect, useState } from "react";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/controls/button.tsx";

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { qk } from "#core/api/query-keys.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { LeadListPage } from "#core/api/records/sourcing.ts";
-import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { ASK_AGAIN_MS } from "#core/page/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { usePathname, useSearchParams } from "#core/session/router-hooks.ts";
+import { usePathname, useSearchParams } from "#core/page/router-hooks.ts";
 import { useLeadOf } from "#features/sourcing/use-lead-of.ts";
 import { BackLink, PageHeader } from "#ui/page/page-header.tsx";
 import { Surface } from "#ui/page/surface.tsx";

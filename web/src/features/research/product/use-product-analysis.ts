@@ -3,7 +3,7 @@ import { useState } from "react";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import type { AnalyzeInput } from "#core/api/records/research.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { useAmazonResearch } from "#ui/hooks/use-amazon-research.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { refresh } from "#ui/hooks/use-write.ts";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ProductIdType, ProductSearchResult } from "#core/api/records/research.ts";
-import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { useAppRouter, useSearchParams } from "#core/page/router-hooks.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { mainElement } from "#ui/keyboard/focus.ts";

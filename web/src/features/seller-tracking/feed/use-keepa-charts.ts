@@ -1,7 +1,7 @@
 import { type QueryClient, type QueryKey, useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { readStorage, writeStorage } from "#core/session/storage.ts";
-import { createStore } from "#core/session/store.ts";
+import { readStorage, writeStorage } from "#core/page/storage.ts";
+import { createStore } from "#core/page/store.ts";
 import { DAY_MS } from "#shared/durations.ts";
 
 const STORAGE_KEY = "zq-feed-keepa-charts";

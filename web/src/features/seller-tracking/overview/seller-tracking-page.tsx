@@ -1,7 +1,7 @@
 import { ScanSearch } from "lucide-react";
 import { useState } from "react";
 import { Navigate } from "react-router";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { openKeepaSheet } from "#features/keepa/keepa-sheet-store.ts";
 import { KeepaStorefrontAnalysis } from "#features/keepa/storefront-analysis.tsx";
 import { Button } from "#ui/controls/button.tsx";

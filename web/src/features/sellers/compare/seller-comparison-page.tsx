@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerComparison } from "#core/api/records/sellers.ts";
-import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useSearchParams } from "#core/page/router-hooks.ts";
 import { formatInteger } from "#shared/format.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";

@@ -1,6 +1,6 @@
 import { Radar } from "lucide-react";
 import { Activity, useMemo, useState } from "react";
-import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { useAppRouter, useSearchParams } from "#core/page/router-hooks.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";

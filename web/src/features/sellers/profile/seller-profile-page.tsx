@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { isOutage } from "#core/session/recovery.ts";
-import { useRouteParams, useSearchParams } from "#core/session/router-hooks.ts";
+import { isOutage } from "#core/page/recovery.ts";
+import { useRouteParams, useSearchParams } from "#core/page/router-hooks.ts";
 import { Tabs, TabsContent } from "#ui/controls/tabs.tsx";
 import { Panel, PanelBody } from "#ui/page/panel.tsx";
 import { HeaderSkeleton, TableSkeleton } from "#ui/status/loading.tsx";

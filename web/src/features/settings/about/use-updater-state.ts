@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
-import { useDownloadPageFailure } from "#core/session/app-info.ts";
+import { useDownloadPageFailure } from "#core/page/app-info.ts";
 import type { UpdateState } from "#shared/ipc.ts";
 import { installResultNotice } from "./update-texts.ts";
 

@@ -1,4 +1,4 @@
-import { usePathname } from "#core/session/router-hooks.ts";
+import { usePathname } from "#core/page/router-hooks.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";

@@ -1,6 +1,6 @@
 import { newIdempotencyKey } from "#core/api/idempotency.ts";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
-import { createStore } from "#core/session/store.ts";
+import { createStore } from "#core/page/store.ts";
 import { isSame } from "#ui/form/values.ts";
 import { asSent, type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "../box.ts";
 import { followBoxes } from "./follow-boxes.ts";

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
 import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
-import { createStore } from "#core/session/store.ts";
+import { createStore } from "#core/page/store.ts";
 import { capitalize, countOf } from "#shared/format.ts";
 import { boxPlaces, unitsBySku, unitsIn } from "../box.ts";
 import type { NewNumbers } from "./box-autosave.ts";

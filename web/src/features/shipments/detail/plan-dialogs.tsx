@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { mayPass } from "#core/session/recovery.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { mayPass } from "#core/page/recovery.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { formatDateTime, formatInteger } from "#shared/format.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { ALL_SHIPMENTS, planHref } from "../parts/links.ts";

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { useRouteParams } from "#core/page/router-hooks.ts";
 import { mayClose } from "#core/session/leaving.ts";
-import { useRouteParams } from "#core/session/router-hooks.ts";
 import { useUnsent } from "#core/session/unsent.ts";
 import { InClosingPart, useClosingPart } from "#ui/hooks/use-leave-guard.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";

@@ -1,6 +1,6 @@
 import { isRecord } from "#core/api/api-error.ts";
-import { readStorageJson, writeStorage } from "#core/session/storage.ts";
-import { createStore } from "#core/session/store.ts";
+import { readStorageJson, writeStorage } from "#core/page/storage.ts";
+import { createStore } from "#core/page/store.ts";
 
 const PRINTED_LABELS_KEY = "zq-pack-printed:";
 

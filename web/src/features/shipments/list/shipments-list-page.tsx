@@ -1,6 +1,6 @@
 import { CloudDownload, Plus, Settings2 } from "lucide-react";
 import { useState } from "react";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { formatInteger } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";

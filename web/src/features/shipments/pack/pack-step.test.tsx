@@ -1,7 +1,7 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { AmazonStepAnswer, LabelSettings } from "#core/api/records/shipments.ts";
-import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { ASK_AGAIN_MS } from "#core/page/recovery.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { Supplier } from "#core/api/records/eligibility.ts";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import type { LabelSettings, ProductSearchHit } from "#core/api/records/shipments.ts";
-import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { ASK_AGAIN_MS } from "#core/page/recovery.ts";
 import { field, openPlan } from "#testing/open-plan.ts";
 
 async function openProducts(name = "Weekend") {

@@ -5,9 +5,9 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { savedItemsQuery } from "#core/api/queries.ts";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
+import { createStore } from "#core/page/store.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { createStore } from "#core/session/store.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   folderNameOf,

@@ -2,7 +2,7 @@ import { Sheet } from "lucide-react";
 import { useState } from "react";
 import { needsConnection } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
-import { isOutage } from "#core/session/recovery.ts";
+import { isOutage } from "#core/page/recovery.ts";
 import { useSendLeadsToSheet, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
 import { countOf } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";

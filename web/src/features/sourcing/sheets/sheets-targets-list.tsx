@@ -1,6 +1,6 @@
 import { Trash2 } from "lucide-react";
 import type { SheetsTarget } from "#core/api/records/integrations.ts";
-import { isOutage } from "#core/session/recovery.ts";
+import { isOutage } from "#core/page/recovery.ts";
 import {
   useRemoveSheetsTarget,
   useSheetsTargetChoices,

@@ -1,7 +1,7 @@
 import { BellPlus, X } from "lucide-react";
 import { after, endpoints } from "#core/api/endpoints.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useAlertRules } from "#features/alerts/use-alert-rules.ts";
 import { isKeepaOrigin, researchLink } from "#frame/navigation/page-links.ts";
 import { formatCurrency, formatDate } from "#shared/format.ts";

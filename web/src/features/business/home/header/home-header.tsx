@@ -1,8 +1,8 @@
 import { Search } from "lucide-react";
 import { type FormEvent, useState } from "react";
+import { useAppNavigate } from "#core/page/router-hooks.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { firstNameOf } from "#core/session/display-name.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { productPageLink } from "#frame/navigation/page-links.ts";
 import { capitalize, countOf, dotted, isAsin } from "#shared/format.ts";
 import { Button } from "#ui/controls/button.tsx";

@@ -1,8 +1,8 @@
 import { ArrowRight, X } from "lucide-react";
 import { useState } from "react";
 import { z } from "zod";
+import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { readStorageJson, writeStorage } from "#core/session/storage.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { StatusText } from "#ui/display/tone.tsx";

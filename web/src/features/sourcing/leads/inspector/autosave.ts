@@ -1,7 +1,7 @@
 /** Saves a lead's form while the user edits it. Unedited fields are updated when the service returns new values. */
 import { isAbort } from "#core/api/api-error.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
+import { ASK_AGAIN_MS, mayPass } from "#core/page/recovery.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { leadKey } from "../lead.ts";
 import { forgetEdits, keepEdits, keptEdits, type sendEdits, typedFields } from "./kept-edits.ts";

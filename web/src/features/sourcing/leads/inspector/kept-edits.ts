@@ -5,7 +5,7 @@ import { z } from "zod";
 import { isAbort, stopUnless } from "#core/api/api-error.ts";
 import { after, endpoints, qk } from "#core/api/endpoints.ts";
 import { readThenWrite } from "#core/api/save-queue.ts";
-import { mayPass } from "#core/session/recovery.ts";
+import { mayPass } from "#core/page/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import type { Unsent } from "#core/session/unsent.ts";
 import { isSame, keepListEdits } from "#ui/form/values.ts";

@@ -2,7 +2,7 @@ import { act, fireEvent, screen, within } from "@testing-library/react";
 import { toast } from "sonner";
 import { expect, test } from "vitest";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
-import { ASK_AGAIN_MS } from "#core/session/recovery.ts";
+import { ASK_AGAIN_MS } from "#core/page/recovery.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "#core/session/session-store.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
 import { openPage } from "#testing/open-page.tsx";

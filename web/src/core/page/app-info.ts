@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
+import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import type { AppInfo } from "#shared/ipc.ts";
-import { desktopBridge } from "../api/desktop-bridge.ts";
 
 let asked: Promise<AppInfo> | undefined;
 

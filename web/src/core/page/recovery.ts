@@ -1,6 +1,6 @@
 import { focusManager, type Query, QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
-import { isApiError } from "../api/api-error.ts";
+import { isApiError } from "#core/api/api-error.ts";
 
 declare module "@tanstack/react-query" {
   interface Register {

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
+import { desktopBridge } from "#core/api/desktop-bridge.ts";
 import type { UpdateState } from "#shared/ipc.ts";
-import { desktopBridge } from "../api/desktop-bridge.ts";
 import { createStore } from "./store.ts";
 
 const store = createStore<UpdateState | null>(null);
