@@ -30,7 +30,7 @@ const AMAZON_MARKETPLACES = new Map(
   }),
 );
 
-/** Worded to stand inside a sentence. */
+/** Worded to fit inside a sentence. */
 const AMAZON_OPERATION_LABELS = table({
   createInboundPlan: "plan creation",
   listInboundPlans: "Amazon's list of plans",
@@ -92,20 +92,20 @@ const PREP_TYPE_LABELS = table({
   ITEM_TAPING: "Taping",
 });
 
-/** "Amazon.de (Germany)". */
+/** For example, "Amazon.de (Germany)". */
 export function marketplaceName(id: Key): string {
   if (!id) return "unknown marketplace";
   const known = AMAZON_MARKETPLACES.get(id);
   return known ? `${capitalize(known.shop)} (${known.country})` : "another marketplace";
 }
 
-/** "amazon.de"; the American shop for a marketplace that isn't known, unless the caller has something better. */
+/** For example, "amazon.de". By default, an unknown marketplace gets the US shop. */
 export const marketplaceShop = (id: Key, unknown = "amazon.com") =>
   AMAZON_MARKETPLACES.get(id ?? "")?.shop ?? unknown;
 
 export const operationLabel = (operation: Key) => AMAZON_OPERATION_LABELS.get(operation) ?? "last step";
 
-/** Who made a recorded change. */
+/** Returns who made a recorded change. */
 export function actorLabel(actor: Key): string {
   if (actor === "user") return "You";
   if (actor === "zanquill") return "Zanquill";
@@ -114,7 +114,7 @@ export function actorLabel(actor: Key): string {
   return operation ? `Amazon · ${operation}` : "Amazon";
 }
 
-/** One of Amazon's codes in lower-case words. */
+/** Converts one of Amazon's codes to lowercase words. */
 export const codeWords = (code: string) =>
   code
     .replace(/^ITEM_/, "")

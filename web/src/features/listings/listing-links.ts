@@ -2,7 +2,7 @@ import { isOwnPath } from "#core/api/safe-redirect.ts";
 
 export const safeReturnPath = (text: string | null | undefined) => (isOwnPath(text) ? text : null);
 
-/** A path that `safeReturnPath` accepted, with `created_sku` and `created_asin` in its query. */
+/** Adds `created_sku` and `created_asin` to a path that `safeReturnPath` accepted. */
 export function createdSkuReturnPath(path: string, sku: string, asin: string | null): string {
   const url = new URL(path, "http://app");
   url.searchParams.set("created_sku", sku);

@@ -14,11 +14,11 @@ test.each<[Partial<OfferDraft>, string[]]>([
   [{ quantity: "x", handling_time_days: "99" }, []],
   [{ fulfillment: "FBM", quantity: "0", handling_time_days: "" }, []],
   [{ fulfillment: "FBM", handling_time_days: "05" }, ["quantity", "handling_time_days"]],
-])("%j has errors at %j", (fields, wrong) => {
+])("%j has errors in %j", (fields, wrong) => {
   expect(Object.keys(validateOfferDraft(draft(fields)))).toEqual(wrong);
 });
 
-test("what doesn't apply to an offer isn't sent", () => {
+test("doesn't send fields that don't apply to the offer", () => {
   const filled = {
     quantity: "3",
     condition_note: "Worn",

@@ -2,11 +2,11 @@ import type { OfferFulfillment, OfferPayload, PriceSource } from "#core/api/reco
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { MONEY_PATTERN, normalizeAsin, SKU_PATTERN } from "./offer-terms.ts";
 
-/** An offer as it is typed. */
+/** An offer as typed in the form. */
 export interface OfferDraft {
   asin: string;
   sku: string;
-  /** The format for a blank SKU; null for the workspace's default. */
+  /** The format that creates the SKU if it is blank. Null for the workspace's default format. */
   template_id: string | null;
   condition: string;
   price: string;
@@ -24,7 +24,7 @@ export interface OfferDraft {
   prep_category: string;
   prep_types: string[];
   price_source: PriceSource;
-  /** When the Buy Box price that was taken was observed. */
+  /** When the Buy Box price was observed, if the offer uses it. */
   price_observed_at: string | null;
 }
 
@@ -83,7 +83,7 @@ export function validateOfferDraft(draft: OfferDraft): OfferErrors {
   return errors;
 }
 
-/** What doesn't apply to the offer's fulfilment or condition is left out, however it is filled in. */
+/** Leaves out fields that don't apply to the offer's fulfillment or condition, even if they are filled in. */
 export function buildOfferPayload(draft: OfferDraft): OfferPayload {
   const isFbm = draft.fulfillment === "FBM";
   const sku = blankToNull(draft.sku);

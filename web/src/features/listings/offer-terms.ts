@@ -1,6 +1,6 @@
 import { labelIn } from "#ui/controls/choices.ts";
 
-/** `code` is what {COND} puts into a SKU. */
+/** `code` replaces {COND} in a SKU. */
 export const OFFER_CONDITIONS = [
   { value: "new_new", label: "New", code: "NEW" },
   { value: "new_open_box", label: "New – Open Box", code: "NOB" },
@@ -20,7 +20,7 @@ export const OFFER_CONDITIONS = [
 export const conditionLabel = (condition: string | null | undefined) =>
   labelIn(OFFER_CONDITIONS, condition) ?? (condition || "Unknown");
 
-/** Of goods that aren't new, where these stand among new ones. */
+/** Returns the condition only if it isn't new, for lists that mostly contain new products. */
 export const usedLabel = (condition: string | null | undefined) =>
   condition && condition !== "new_new" ? conditionLabel(condition) : undefined;
 
@@ -60,13 +60,13 @@ export const PREP_TYPES = [
   "ITEM_TAPING",
 ];
 
-/** Books go by their ISBN-10. */
+/** For books, the ASIN is the ISBN-10. */
 export const ASIN_PATTERN = /^(B0[A-Z0-9]{8}|\d{9}[\dX])$/;
 export const SKU_PATTERN = /^[A-Za-z0-9]([\w.-]{0,38}[A-Za-z0-9])?$/;
 export const SKU_LENGTH = 40;
 export const MONEY_PATTERN = /^\d{1,6}(\.\d{1,2})?$/;
 
-/** How SKUs are made in a workspace without a format of its own. */
+/** The SKU format for workspaces that haven't created one. */
 export const BUILTIN_SKU_FORMAT = "{ASIN}-{COND}-{FC}-{RANDOM4}";
 
 export function normalizeAsin(text: string | null | undefined): string | null {

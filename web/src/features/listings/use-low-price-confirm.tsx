@@ -6,21 +6,21 @@ import { formatCurrency, toNumberOrNull } from "#shared/format.ts";
 import { useIsShown } from "#ui/hooks/use-is-shown.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 
-/** Null where there is none. One that is missing couldn't be read. */
+/** The price that a new price is compared with. Null if there is none, undefined if it couldn't be loaded. */
 type Standing = Decimal | null | undefined;
 
 const isBelow = (amount: unknown, limit: unknown, share = 1) =>
   (toNumberOrNull(amount) ?? Infinity) < share * (toNumberOrNull(limit) ?? 0);
 
 /**
- * What to ask about an amount below a quarter of one that stands, named such as "current price": it is likelier a
- * slipped decimal point than meant. Any is asked about while nobody knows what stands.
+ * Warns if an amount is less than a quarter of the price it is compared with, because the decimal point is probably
+ * wrong. Also warns if that price couldn't be loaded. `name` describes it, such as "current price".
  */
 export function slipText(amount: unknown, name: string, standing: Standing, currency?: string | null) {
   if (toNumberOrNull(amount) === null || standing === null) return false;
   const written = formatCurrency(standing, currency);
   if (!written)
-    return `The ${name} couldn't be read, so nothing tells whether this is a slip. Check the decimal point.`;
+    return `The ${name} couldn't be loaded, so there's nothing to compare this with. Check the decimal point.`;
   return (
     isBelow(amount, standing, 1 / 4) &&
     `The ${name} is ${written}, more than four times as much. Check the decimal point.`
@@ -28,8 +28,8 @@ export function slipText(amount: unknown, name: string, standing: Standing, curr
 }
 
 /**
- * Asks before a price is set that looks like a slip beside one that stands, or that is below a `min` which doesn't hold
- * it. The caller places `dialog` once.
+ * Asks before setting a price that is probably a typo, or that is below a `min` that isn't enforced. The caller must
+ * render `dialog`.
  */
 export function useLowPriceConfirm(name: string, currency?: string | null, min?: unknown) {
   const [question, setQuestion] = useState<{ price: unknown; reason: string; send: () => void } | null>(null);
@@ -37,7 +37,7 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
   const presses = useRef(0);
   const isShown = useIsShown();
 
-  /** A function reads what stands; it isn't asked without a price. */
+  /** `standing` can be a function that loads the price to compare with. It is only called if there is a new price. */
   async function confirm(
     price: unknown,
     standing: Standing | (() => Promise<Standing>),
@@ -51,18 +51,18 @@ export function useLowPriceConfirm(name: string, currency?: string | null, min?:
       const press = ++presses.current;
       setReading(true);
       held = await standing().catch(() => undefined);
-      // Two presses are one.
+      // Only the latest click counts.
       if (press !== presses.current) return;
       setReading(false);
     }
     const reason =
       slipText(price, name, held, currency) ||
       (isBelow(price, min) &&
-        `The min is ${formatCurrency(min, currency)}. It holds for the strategy, not for a fixed price.`);
-    // Another workspace is another account at Amazon, and a page that was left can't ask.
+        `The min is ${formatCurrency(min, currency)}. It applies to the strategy, not to a fixed price.`);
+    // Another workspace has another Amazon account, and a page that the user has left can't ask.
     if (!isCurrent() || (reason && !isShown()))
       toast.error(
-        `The price of ${formatCurrency(price, currency)} wasn't set: you left before it was checked.`,
+        `The price of ${formatCurrency(price, currency)} wasn't set, because you left before it was checked.`,
       );
     else if (reason) setQuestion({ price, reason, send });
     else send();

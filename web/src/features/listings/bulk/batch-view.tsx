@@ -42,7 +42,7 @@ interface BatchWords {
   counts: string;
   needsAdmin: string;
   rule: string;
-  /** Only what applies is drawn: no idle button, no rule for those who can't send, no second alert. */
+  /** Whether to hide everything that doesn't apply, such as disabled buttons. */
   isBrief: boolean;
 }
 

@@ -17,7 +17,7 @@ test.each([
   ["sleek", "Batch sent: 1 accepted, 0 need attention, 2 failed or not sent."],
   ["aura", "Submitted: 1 accepted and processing, 0 need attention, 2 failed or not sent."],
 ] as const)(
-  "%s: a corrected file is checked, sent once, and its stopped rows only on request",
+  "%s: a corrected file is checked and sent once, and failed rows are only retried on request",
   async (layout, summary) => {
     const page = await openPage("/listings/bulk", { layout });
     await upload(page, "20", "free", "22");
@@ -42,7 +42,7 @@ test.each([
   },
 );
 
-test("a run with lost answers warns, and names them", async () => {
+test("warns about rows whose outcome is unknown", async () => {
   const page = await openPage("/listings/bulk");
   await upload(page, "20", "21");
   page.control.flip({ amazon: ["accepted", "unknown"] });

@@ -44,7 +44,7 @@ function showBatchRunSummary({ id, counts }: ListingBatch, title: string): void 
 
 export type BulkUpload = ReturnType<typeof useBulkUpload>;
 
-/** The upload that is open, a new one, and the two ways of sending rows. */
+/** Opens uploads, checks new ones, and sends or retries their rows. */
 export function useBulkUpload() {
   const [{ batch: openId }, change] = useAddressState({ batch: null }, ADDRESS);
   const [templateId, setTemplateId] = useState<string | null>(null);

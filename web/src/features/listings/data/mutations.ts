@@ -25,7 +25,7 @@ type AmazonOptions<Input, Answer> = Pick<Definition<Input, Answer>, "stores"> & 
   onlyAsks?(input: Input): boolean;
 };
 
-/** What Amazon may take over. Other pages show it then, too. */
+/** A write that can change something on Amazon. Other pages show that too, so their data is also refetched. */
 const toAmazon = <Input, Answer>(
   send: (input: Input) => Promise<Answer>,
   { stores, onlyAsks }: AmazonOptions<Input, Answer> = {},
@@ -35,7 +35,7 @@ const toAmazon = <Input, Answer>(
   refreshes: (input: Input) => (onlyAsks?.(input) ? OWN : after.price),
 });
 
-/** Amazon's answer to an offer also tells whether one may sell the product at all. */
+/** Amazon's answer to an offer also says whether the seller may sell the product, so this refetches that too. */
 function asOffer<Input, Answer>(
   send: (input: Input) => Promise<Answer>,
   options?: AmazonOptions<Input, Answer>,
@@ -56,7 +56,7 @@ const saveTemplate = ({ id, ...edit }: Edit<SkuTemplateFields> & { id?: string }
     update: listingsApi.updateTemplate,
   })(edit);
 
-/** Each is sent once, and all but the search refresh everything of the listings afterwards. */
+/** All of these except the search refetch the listings data afterward. */
 export const listingsMutations = {
   offer: asOffer(listingsApi.offer, { onlyAsks: ({ mode }) => mode === "validate" }),
   saveDraft: write(listingsApi.saveDraft),
@@ -90,11 +90,11 @@ export const listingsMutations = {
 
 interface PageOptions<Input, Answer>
   extends Pick<WriteOptions<Input, Answer>, "says" | "onSuccess" | "key" | "waitsForRefresh"> {
-  /** The toast of a failure that brings no words. */
+  /** The toast for an error without a message. */
   fallback?: string;
 }
 
-/** One of `listingsMutations`, with what the page says about it. */
+/** Runs one of `listingsMutations`, and shows its result as a toast. */
 export const useListingsMutation = <Input, Answer>(
   definition: Definition<Input, Answer>,
   { fallback, ...options }: PageOptions<NoInfer<Input>, NoInfer<Answer>> = {},
@@ -110,7 +110,7 @@ type Failing = Pick<Write, "error" | "reset">;
 
 export const firstFailure = (...writes: Failing[]) => writes.find(({ error }) => error)?.error;
 
-/** For when one of a block's writes starts. Sleek keeps each write's failure until that one is tried again. */
+/** Clears the errors of related writes when one of them starts. Sleek keeps an error until that write runs again. */
 export const clearFailures = byLayout<(...writes: Failing[]) => void>(
   () => {},
   (...writes) => {

@@ -5,9 +5,9 @@ export const DEMO_WORKSPACE_NOTICE =
   "Amazon actions need your own seller account: a Demo Workspace has sample data only";
 
 const listingPermissions = (role: string | null | undefined) => ({
-  /** May prepare and validate, which changes nothing at Amazon. */
+  /** Can save drafts and validate offers, which doesn't change anything on Amazon. */
   canDraft: hasRole(role, "analyst"),
-  /** May change something at Amazon, and manage SKU formats. */
+  /** Can change listings on Amazon and manage SKU formats. */
   canSubmit: hasRole(role, "admin"),
 });
 

@@ -21,7 +21,7 @@ export const useSkuTemplates = () =>
 export const useListingBatches = () =>
   useQuery({ queryKey: listingsKeys.batches, queryFn: listingsApi.batches });
 
-/** The read of one record; it waits for as long as nothing names one. */
+/** Creates the query for a single record. It is disabled while the name is null. */
 const recordQuery =
   <Answer>(
     keyOf: (name: string) => readonly unknown[],
@@ -52,7 +52,7 @@ export const useStoredBuyBox = (asin: string | null) => useQuery(buyBox(asin));
 export const useProductType = (name: string | null) => useQuery(productType(name));
 export const useSkuCheck = (sku: string | null) => useQuery(skuCheck(sku));
 
-/** What a new offer's price is held against. A used copy often costs a fifth of a new one, so it has none. */
+/** Loads the price to compare a new offer with. Returns null for used products, which often cost much less. */
 export async function readBuyBoxPrice(asin: string | null, condition: unknown): Promise<Decimal | null> {
   const compared = condition === "new_new" && normalizeAsin(asin);
   if (!compared) return null;

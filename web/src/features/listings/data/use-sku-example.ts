@@ -6,10 +6,10 @@ import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { tellFailure, withdrawFailures } from "#ui/status/failure-toasts.ts";
 
-/** Sleek asks anew each time and shows the last example meanwhile; aura remembers the example of each request. */
+/** Sleek always fetches a new example, and shows the last one until it arrives. Aura caches each example. */
 const ASKING = byLayout({ waitMs: 400, isOneOff: true }, { waitMs: 350, isOneOff: false });
 
-/** The service's example for a SKU format, once the request has rested. Nothing is asked for null. */
+/** Fetches an example for a SKU format once the user stops typing. If the request is null, nothing is fetched. */
 export function useSkuExample(request: SkuPreviewQuery | null) {
   const { waitMs, isOneOff } = ASKING;
   const rested: SkuPreviewQuery | null = JSON.parse(useDebouncedValue(JSON.stringify(request), waitMs));

@@ -1,4 +1,4 @@
-/** What both tabs share: a page of rows, of which one is shown beside them. */
+/** Shared by both tabs: a page of rows, with the details of the selected row next to it. */
 
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ReactNode, useCallback, useMemo, useState } from "react";
@@ -35,11 +35,11 @@ interface ChosenRows<Row> extends RowsOptions<Row> {
   rows: Row[];
   shown: Row | undefined;
   loading: boolean;
-  /** There is neither a row nor a chosen one to show. */
+  /** Whether there are neither rows nor a selected row to show. */
   isEmpty: boolean;
 }
 
-/** A chosen row that isn't on the page is read alone, by `useRow`. */
+/** If the selected row isn't on this page, `useRow` fetches it separately. */
 export function useChosenRows<Row extends { id: string }>(
   options: RowsOptions<Row>,
   useRow: (id: string | null) => UseQueryResult<Row>,
@@ -56,7 +56,8 @@ export function useChosenRows<Row extends { id: string }>(
   const onThisPage = rows.find(({ id }) => id === chosenId);
   const alone = useRow(list.answer && !onThisPage ? chosenId : null);
 
-  // A row that a write has moved off the page stays while it is read alone, and with it what its details hold.
+  // After a write, the selected row may no longer be on this page. Keep showing it while it is fetched separately,
+  // so that text typed in its details isn't lost.
   const [last, setLast] = useState<Row>();
   const shown =
     onThisPage ?? (alone.isFetching && last?.id === chosenId ? last : alone.isError ? undefined : alone.data);
@@ -72,7 +73,7 @@ export interface TableLook<Row> {
 }
 
 interface RowsViewProps<Row> {
-  /** Names the table's preferences and the panel's width. */
+  /** The key for saving the table's preferences and the panel's width. */
   id: string;
   noun: string;
   table: TableLook<Row>;
@@ -82,7 +83,7 @@ interface RowsViewProps<Row> {
   caption?: ReactNode;
 }
 
-/** Open details tell the issues and offer the actions too, so these columns give way when room is short. */
+/** Open details also show the issues and the actions, so a narrow table can hide these columns. */
 const besideDetails = <Row,>(columns: DataTableColumn<Row>[]) =>
   columns.map(
     (column): DataTableColumn<Row> =>
@@ -101,7 +102,7 @@ export function RowsWithDetail<Row extends { id: string }>({
   caption,
 }: RowsViewProps<Row>) {
   const { rows, shown, list, chosenId } = state;
-  /** What is typed in the details goes with them. */
+  /** Asks first if text typed in the details would be lost. */
   const onChoose = async (id: string | null) =>
     id !== chosenId && (await mayClose(state.details)) && state.onChoose(id);
   const { offset = 0 } = list.shown;
@@ -165,7 +166,7 @@ export function RowsWithDetail<Row extends { id: string }>({
   );
 }
 
-/** The text by which a row is chosen. The row's own handler takes the click. */
+/** The button that selects a row. It passes the click on to the row. */
 export const RowName = ({ children, title }: { children: ReactNode; title?: string }) => (
   <button
     type="button"

@@ -19,14 +19,14 @@ async function press(page: OpenPage, name: string, place = panel()) {
   await page.settled();
 }
 
-/** Opens one that isn't on the first page. */
+/** Opens a listing that isn't on the first page. */
 async function openListing(page: OpenPage) {
   const [listing] = (await page.ask<ListingList>("GET /listings?status=buyable&offset=60")).items;
   await page.go(`/listings?listing=${listing!.id}`);
   return listing!;
 }
 
-test("a first import fills the list, and a search goes back to its first page", async () => {
+test("the first import fills the list, and a search goes back to the first page", async () => {
   const page = await openPage("/listings", { workspace: "quiet" });
   page.main.getByText("No listings stored yet");
   await press(page, "Import my listings", page.main);
@@ -41,7 +41,7 @@ test("a first import fills the list, and a search goes back to its first page", 
 });
 
 test.each(["sleek", "aura"] as const)(
-  "%s: a price is validated, and a lost answer isn't called a refusal",
+  "%s: a price can be validated, and a lost answer isn't shown as a rejection",
   async (layout) => {
     const page = await openPage("/listings", { layout });
     const { id, price } = await openListing(page);
@@ -63,7 +63,7 @@ test.each(["sleek", "aura"] as const)(
   },
 );
 
-test("a price with a slipped decimal point is asked about before it goes to Amazon", async () => {
+test("asks before sending Amazon a price that is far too low", async () => {
   const page = await openPage("/listings");
   const { price } = await openListing(page);
   const slipped = (Number(price) / 10).toFixed(2);
@@ -92,7 +92,7 @@ test("a price with a slipped decimal point is asked about before it goes to Amaz
   expect(page.sent("POST /listings/items/*")).toHaveLength(3);
 });
 
-test("a new price goes out with the limits that a colleague has changed since", async () => {
+test("sends a new price with the limits that a colleague has changed since", async () => {
   const page = await openPage("/listings");
   const { id, price } = await openListing(page);
   const limits = { min_price: "1.23", max_price: "987.65" };
@@ -102,7 +102,7 @@ test("a new price goes out with the limits that a colleague has changed since", 
   expect(page.sent("POST /listings/items/*")).toMatchObject([{ body: { price: "45.67", ...limits } }]);
 });
 
-test("whoever changes a price that the repricer sets is told that it may not stay", async () => {
+test("says that the repricer may change the price again", async () => {
   const page = await openPage("/listings");
   const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?limit=500&channel=amazon");
   const { sku } = items.find(({ enabled, mode }) => enabled && mode === "automatic")!;
@@ -117,7 +117,7 @@ test("whoever changes a price that the repricer sets is told that it may not sta
   expect(told()).not.toBeNull();
 });
 
-test("whoever changes a temporary price under Listings is told that theirs stays after it, as it does", async () => {
+test("a price that is set during a temporary price stays after it, and the page says so", async () => {
   const page = await openPage("/listings");
   const { items } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?limit=500&channel=amazon");
   const { sku, settings_id, current_price } = items.find(
@@ -125,7 +125,7 @@ test("whoever changes a temporary price under Listings is told that theirs stays
   )!;
   const listed = async () => (await page.ask<ListingList>(`GET /listings?q=${sku}`)).items[0]!;
   const { id, min_price, max_price } = await listed();
-  const told = () => panel().queryByText(/^The repricer holds a temporary price until Mar 12, 2026/);
+  const told = () => panel().queryByText(/^The repricer has set a temporary price until Mar 12, 2026/);
   await page.go(`/listings?listing=${id}`);
   expect(told()).toBeNull();
   await page.ask("PUT /repricer/automation", { enabled: true });
@@ -142,7 +142,7 @@ test("whoever changes a temporary price under Listings is told that theirs stays
   expect((await listed()).price).toBe(price);
 });
 
-test("a price that Amazon has taken isn't sent again with a later limit, and a refused one stays typed", async () => {
+test("an accepted price isn't sent again with a later limit, and a rejected one stays in its field", async () => {
   const page = await openPage("/listings");
   const { id } = await openListing(page);
   const type = (label: RegExp, value: string) =>
@@ -158,7 +158,7 @@ test("a price that Amazon has taken isn't sent again with a later limit, and a r
   expect(prices).toEqual(["40.29", "40.29", "41.29"]);
 });
 
-test("a removal that Amazon refuses leaves the panel open, an accepted one closes it", async () => {
+test("the panel stays open if Amazon rejects a deletion, and closes if Amazon accepts it", async () => {
   const page = await openPage("/listings");
   const { sku } = await openListing(page);
   fireEvent.change(panel().getByLabelText(`Type ${sku} to confirm`), { target: { value: sku } });
@@ -169,7 +169,7 @@ test("a removal that Amazon refuses leaves the panel open, an accepted one close
   expect([page.address(), isPanelOpen()]).toEqual(["/listings", false]);
 });
 
-test("an open listing doesn't become another one of the workspace that is switched to", async () => {
+test("switching to another workspace closes the open listing", async () => {
   const page = await openPage("/listings");
   await openListing(page);
   act(() => chooseWorkspace(WORKSPACES.demo.id));
@@ -178,7 +178,7 @@ test("an open listing doesn't become another one of the workspace that is switch
   expect(isPanelOpen()).toBe(false);
 });
 
-test("links choose tab, SKU and submission; a draft is deleted after asking", async () => {
+test("links open a tab, a SKU and a submission, and deleting a draft asks first", async () => {
   const page = await openPage("/listings");
   const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions?status=draft")).items;
   await page.go(`/listings?tab=submissions&sku=${draft!.sku}&submission=${draft!.id}`);
@@ -190,7 +190,7 @@ test("links choose tab, SKU and submission; a draft is deleted after asking", as
   expect(page.address()).toBe("/listings?tab=submissions");
 });
 
-test("a saved draft with a slipped decimal point is asked about before it is submitted", async () => {
+test("asks before submitting a draft with a price that is far too low", async () => {
   const page = await openPage("/listings");
   const asin = "B0SB000001";
   const { price } = await page.ask<BuyBoxRecord>(`POST /listings/buy-box/${asin}/fetch`);
@@ -210,7 +210,7 @@ test("a saved draft with a slipped decimal point is asked about before it is sub
   expect(page.sent("POST */submit")).toHaveLength(1);
 });
 
-test("a draft's deletion whose answer was lost can be pressed again", async () => {
+test("a draft can be deleted again if the first answer was lost", async () => {
   const page = await openPage("/listings");
   const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions?status=draft")).items;
   await page.go(`/listings?tab=submissions&sku=${draft!.sku}&submission=${draft!.id}`);
@@ -223,7 +223,7 @@ test("a draft's deletion whose answer was lost can be pressed again", async () =
   expect(page.toasts().at(-1)).toBe(`Draft ${draft!.sku} deleted.`);
 });
 
-test("a page past the last one goes to the last", async () => {
+test("goes back to the last page if the current one no longer exists", async () => {
   const page = await openPage("/listings?tab=submissions");
   await press(page, "Next", page.main);
   const { sku } = (await page.ask<SubmissionList>("GET /listings/submissions")).items[0]!;

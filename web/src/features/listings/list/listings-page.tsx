@@ -53,7 +53,7 @@ export function ListingsPage() {
     fallback: "Import failed",
     onSuccess: tellImport,
   });
-  /** A price that is being typed goes with the details. */
+  /** Closing the details discards a typed price, so this asks first. */
   const details = useClosingPart((query) => !isSame(ADDRESS.read(query), view));
   const showTab = async (tab: string) => (await mayClose(details)) && change({ ...FIRST_VIEW, tab });
 

@@ -5,16 +5,16 @@ export type FieldName = keyof OfferDraft;
 
 export interface FormState {
   form: OfferDraft;
-  /** The fields whose errors show. */
+  /** The fields whose errors are shown. */
   revealed: readonly FieldName[] | "all";
-  /** The last complete ASIN: what was filled in was read for it. */
+  /** The last complete ASIN. Values that were filled in automatically belong to it. */
   asin: string | null;
   isTypeFilledIn: boolean;
 }
 
 export type FormEvent =
   | { type: "typed"; patch: Partial<OfferDraft> }
-  /** With what Amazon or the catalog says of this ASIN. */
+  /** Fills in what Amazon or the catalog has for this ASIN. */
   | { type: "filled"; patch: Partial<OfferDraft>; asin: string }
   | { type: "resumed"; form: OfferDraft }
   | { type: "revealed"; fields?: readonly FieldName[] };

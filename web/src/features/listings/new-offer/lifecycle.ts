@@ -13,7 +13,7 @@ interface OfferAnswer {
 
 interface Lifecycle {
   busy: OfferMode | null;
-  /** The submission that the next step builds on, while the form is about its product. */
+  /** The submission that the next step updates, unless the ASIN has changed. */
   draftId: string | null;
   asin: string | null;
   /** The submission whose outcome is unknown. Only a check clears it. */
@@ -79,7 +79,7 @@ export function nextStep(state: Lifecycle, step: Step): Lifecycle {
     }
     case "failed": {
       const { error } = step;
-      // Somebody has deleted the draft, so the next step makes a new one.
+      // Someone has deleted the draft, so the next step creates a new one.
       if (isNotStored(error)) return { ...state, error, draftId: null, ownSku: null };
       const id = failedSubmissionId(error);
       if (!id) return { ...state, error };

@@ -29,7 +29,7 @@ async function openOffer(opening?: Opening, query = "") {
   return page;
 }
 
-test("the lead's cost and supplier stay in sight while others are typed, until they are used", async () => {
+test("shows the lead's cost and supplier until they are used", async () => {
   const page = await openOffer({
     workspace: "europe",
     async before({ ask }) {
@@ -83,7 +83,7 @@ test.each(LAYOUTS)(
   },
 );
 
-test("a form with errors shows them all, leads to the first and sends nothing", async () => {
+test("a form with errors shows them all, focuses the first field and sends nothing", async () => {
   const page = await openPage("/listings/new");
   await press(page, "Validate with Amazon");
   page.main.getByText(/^Fix the highlighted fields first: Enter a valid ASIN.*Enter a price/);
@@ -92,7 +92,7 @@ test("a form with errors shows them all, leads to the first and sends nothing", 
 });
 
 test.each(LAYOUTS)(
-  "%s: a new offer far below the Buy Box is asked about, a used one isn't",
+  "%s: asks before submitting a new offer far below the Buy Box, but not a used one",
   async (layout) => {
     const page = await openOffer({ layout });
     const { price } = await page.ask<BuyBoxRecord>(`GET /listings/buy-box/${ASIN}`);
@@ -108,20 +108,20 @@ test.each(LAYOUTS)(
   },
 );
 
-test.each(LAYOUTS)("%s: a price that can't be held against the Buy Box is asked about", async (layout) => {
+test.each(LAYOUTS)("%s: asks before submitting a price if the Buy Box can't be loaded", async (layout) => {
   const page = await openOffer({
     layout,
     before: ({ control }) => control.fault({ path: "/listings/buy-box/*", status: 503 }),
   });
   await press(page, "Submit to Amazon");
-  within(screen.getByRole("dialog")).getByText(/^The Buy Box price couldn't be read/);
+  within(screen.getByRole("dialog")).getByText(/^The Buy Box price couldn't be loaded/);
   expect(page.sent("POST /listings/offers")).toEqual([]);
   await page.press("Set $24.99");
   expect(await offersSent(page)).toHaveLength(1);
 });
 
 test.each(["status", "error"])(
-  "an outcome that is unknown by %s stays so until it is checked",
+  "an unknown outcome, reported as %s, stays unknown until it is checked",
   async (told) => {
     const page = await openOffer();
     page.control.flip({
@@ -143,7 +143,7 @@ test.each(["status", "error"])(
   },
 );
 
-test("a submit whose answer was lost is answered when it is pressed again, and sent to Amazon once", async () => {
+test("submitting again after a lost answer shows the result without sending the offer twice", async () => {
   const page = await openOffer();
   const answer = page.hold("POST /listings/offers");
   await press(page, "Submit to Amazon");
@@ -154,7 +154,7 @@ test("a submit whose answer was lost is answered when it is pressed again, and s
 });
 
 test.each(["refused", "lost"])(
-  "another product typed over one whose offer was %s leaves that one's submission",
+  "typing another ASIN after an offer was %s keeps the first submission",
   async (how) => {
     const page = await openOffer();
     if (how === "refused") page.control.flip({ amazon: ["throttled", "accepted"] });
@@ -173,7 +173,7 @@ test.each(["refused", "lost"])(
 );
 
 test.each(["Save changes", "Validate with Amazon", "Submit to Amazon"])(
-  "in place of a draft that a colleague has deleted, the second press makes a new one (%s)",
+  "after a colleague has deleted the draft, the second click creates a new one (%s)",
   async (name) => {
     const page = await openOffer();
     await press(page, "Save draft");
@@ -188,7 +188,7 @@ test.each(["Save changes", "Validate with Amazon", "Submit to Amazon"])(
   },
 );
 
-test("failing reads at Amazon go out once by themselves, and tell once", async () => {
+test("failed automatic lookups are sent once and show one toast", async () => {
   const page = await openPage(`/listings/new?asin=${ASIN}`, {
     workspace: "quiet",
     before: ({ control }) => control.flip({ amazon: "throttled" }),
@@ -206,7 +206,7 @@ test("failing reads at Amazon go out once by themselves, and tell once", async (
   ]);
 });
 
-test.each(LAYOUTS)("%s: what was read for one ASIN never serves another", async (layout) => {
+test.each(LAYOUTS)("%s: values from one ASIN are never used for another", async (layout) => {
   const page = await openPage(`/listings/new?asin=${ASIN}`, { layout });
   const other = (await page.ask<ListingList>("GET /listings?status=buyable")).items.find(
     ({ asin }) => asin !== ASIN,
@@ -228,7 +228,7 @@ test.each(LAYOUTS)("%s: what was read for one ASIN never serves another", async 
   expect(field(page, "Price").value).toBe("12");
 });
 
-test("a viewer asks Amazon nothing, and a demo workspace only saves drafts", async () => {
+test("a viewer sends nothing to Amazon, and a demo workspace only saves drafts", async () => {
   const viewer = await openOffer({ role: "viewer" });
   expect(viewer.sent("POST /listings/*")).toEqual([]);
   expect(button(viewer, "Save draft")).toBeNull();
@@ -240,7 +240,7 @@ test("a viewer asks Amazon nothing, and a demo workspace only saves drafts", asy
   demo.main.getByText("Draft saved");
 });
 
-test("what Amazon says about an offer is read anew where products show whether they may be sold", async () => {
+test("after an offer is validated, other pages refetch whether products may be sold", async () => {
   const page = await openPage("/inventory");
   const reads = () => page.sent("GET /ungating/inventory").length;
   const before = reads();
@@ -253,10 +253,10 @@ test("what Amazon says about an offer is read anew where products show whether t
 
 test.each<[string, string, (page: OpenPage) => unknown, number]>([
   ["workspace", "24.99", () => act(async () => chooseWorkspace(WORKSPACES.quiet.id)), 0],
-  ["page with a slip", "1.49", (page) => page.go("/listings"), 0],
+  ["page with a low price", "1.49", (page) => page.go("/listings"), 0],
   ["page", "24.99", (page) => page.go("/listings"), 1],
 ])(
-  "who leaves the %s while an offer's price is checked sends it there or is told",
+  "leaving the %s while the price is checked either sends the offer or says that it wasn't sent",
   async (_, price, leave, sent) => {
     const page = await openPage("/listings/new?asin=B0SB000001");
     await page.user.type(page.main.getByRole("textbox", { name: "Price" }), price);
@@ -265,6 +265,6 @@ test.each<[string, string, (page: OpenPage) => unknown, number]>([
     await leave(page);
     await reading.release();
     expect(page.sent("POST /listings/offers")).toHaveLength(sent);
-    await screen.findByText(sent ? /^Amazon accepted/ : /wasn't set: you left/);
+    await screen.findByText(sent ? /^Amazon accepted/ : /wasn't set, because you left/);
   },
 );

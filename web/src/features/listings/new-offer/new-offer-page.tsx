@@ -31,7 +31,7 @@ export function NewOfferPage() {
   const query = useSearchParams();
   const asin = query.get("asin") ?? "";
   const returnPath = safeReturnPath(query.get("return"));
-  // The address's ASIN serves the first form only.
+  // Only the first form uses the ASIN from the URL.
   const [round, setRound] = useState(0);
   return (
     <ListingsPageFrame
@@ -93,7 +93,7 @@ interface StageProps extends Omit<NewOfferProps, "asin"> {
   returning: ReactNode;
 }
 
-/** An accepted offer leaves the form standing, without its buttons. */
+/** After an offer is accepted, the form stays, but without its buttons. */
 function SleekStage({ flow, returnPath, returning }: StageProps) {
   const accepted = isOfferAccepted(flow.result) && flow.result.sub;
   const back = accepted && returnPath && (
@@ -109,7 +109,7 @@ function SleekStage({ flow, returnPath, returning }: StageProps) {
   );
 }
 
-/** An accepted offer takes the form's place. */
+/** After an offer is accepted, the result replaces the form. */
 function AuraStage({ flow, returnPath, returning, onAnother }: StageProps) {
   const navigate = useAppNavigate();
   if (isOfferAccepted(flow.result)) {

@@ -20,9 +20,9 @@ import type { OfferMode } from "./lifecycle.ts";
 import type { OfferFlow } from "./use-offer-draft.ts";
 
 interface AnswerProps {
-  /** As the step answered it. */
+  /** The submission as returned by the step. */
   answered: ListingSubmission;
-  /** As a later check found it. */
+  /** The submission as of the latest check. */
   sub: ListingSubmission;
   checkButton: ReactNode;
   checkError: unknown;
@@ -161,7 +161,7 @@ const LostAnswer = ({ sub }: AnswerProps) => (
   </Callout>
 );
 
-/** What came of the last step. `after` follows an accepted offer. */
+/** Shows the result of the last step. `after` is shown below an accepted offer. */
 export function OfferAnswerView({
   flow: { result, error, checkStatus },
   after,

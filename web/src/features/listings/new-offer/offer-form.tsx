@@ -14,11 +14,11 @@ import type { OfferFlow } from "./use-offer-draft.ts";
 interface OfferFormProps {
   flow: OfferFlow;
   actions: ReactNode;
-  /** Amazon's answer, for when there is one. */
+  /** Amazon's answer, shown once there is one. */
   children: ReactNode;
 }
 
-/** The answer comes in below the form, which may be far from where the person looks. */
+/** Scrolls to Amazon's answer, which appears below the form. */
 const bringIntoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" });
 
 export function OfferForm({ flow, actions, children }: OfferFormProps) {
@@ -56,7 +56,7 @@ export function OfferForm({ flow, actions, children }: OfferFormProps) {
         )}
       </div>
       <StickyColumn className="@max-5xl/main:contents">
-        {/* Beside the form it has no box, and so takes no room at the window's foot. */}
+        {/* In a wide window, this element has no box, so it takes up no space at the bottom. */}
         <div
           ref={floatingFootBar}
           className={mergeClasses("sticky z-10 @5xl/main:contents", !actions && "hidden")}

@@ -33,7 +33,7 @@ export type OfferFlow = ReturnType<typeof useOfferDraft>;
 
 const say = (message: Message | null) => message && tellOutcome("new-offer", ...message);
 
-/** One offer on its way to Amazon: what is typed, and the steps, of which each is one request. */
+/** The form for a new offer, and the steps for saving, validating and submitting it. Each step sends one request. */
 export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const [{ form, revealed }, edit] = useReducer(nextForm, asin, startForm);
   const [state, advance] = useReducer(nextStep, NEW_OFFER);
@@ -57,7 +57,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   const dirty = differsFrom(state.saved);
   useUnsavedChanges(dirty, "Offer draft");
 
-  // Sent again, a step that was under way could make a second offer.
+  // Don't restore the form if a step was running. Sending it again could create a second offer.
   useCutOffWork(
     () => `new offer ${asin}`,
     () => (state.busy ? undefined : { form, state }),
@@ -67,7 +67,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     },
   );
 
-  // Holds from the press until the step's end is drawn, so that no press acts on the state from before it.
+  // Stays true until the result of a step is rendered, so that another click can't use outdated state.
   const isBusy = useRef(false);
   useEffect(() => {
     isBusy.current = state.busy !== null;
@@ -125,17 +125,17 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     draftId,
     form,
     places,
-    /** Once it is complete. */
+    /** Null until the ASIN is complete. */
     asin: normalizeAsin(form.asin),
     set: (patch: Partial<OfferDraft>) => edit({ type: "typed", patch }),
-    /** Takes what was read for an ASIN, if that is still the form's. It goes again when another takes its place. */
+    /** Fills in values for an ASIN, if the form still has it. They are cleared when the ASIN changes. */
     fill: (asin: string, patch: Partial<OfferDraft>) => edit({ type: "filled", asin, patch }),
     shown,
     reveal: (fields: FieldName[]) => edit({ type: "revealed", fields }),
     dirty,
     validationStale: differsFrom(state.validated),
     run,
-    /** Of `run`, for a price that looks like a slip. */
+    /** The question that `run` asks if the price is probably a typo. */
     question: lowPrice.dialog,
     check,
     checkStatus,

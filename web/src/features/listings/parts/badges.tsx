@@ -16,7 +16,7 @@ export const NotReported = ({ why = "Not reported" }: { why?: string }) => (
   <UnknownValue why={why} className="font-normal" />
 );
 
-/** A SKU, a pattern or another text in which every character counts. */
+/** Text in which every character matters, such as a SKU or a pattern. */
 export const Code = ({ className, ...attributes }: ComponentProps<"code">) => (
   <code className={mergeClasses("wrap-anywhere font-mono text-[0.92em]", className)} {...attributes} />
 );
@@ -42,7 +42,7 @@ export function AmazonStatusBadge({ value, preview = false }: { value: string | 
   return <ListingToneBadge tone="neutral" {...known} label={preview ? `${value} (preview)` : value} />;
 }
 
-/** Words and badges on one line, which wraps. */
+/** Text and badges in a row that wraps. */
 export const BadgeRow = ({ className, ...attributes }: ComponentProps<"div">) => (
   <div className={mergeClasses("flex flex-wrap items-baseline gap-x-3 gap-y-1", className)} {...attributes} />
 );

@@ -12,7 +12,7 @@ interface ChoiceFieldProps {
   label: string;
   hint?: ReactNode;
   optional?: boolean;
-  /** The label of a first choice that stands for none. */
+  /** The label of an additional first option, for no choice. */
   none?: string;
   choices: readonly Choice[];
   value: string | null;
@@ -20,7 +20,7 @@ interface ChoiceFieldProps {
   className?: string;
 }
 
-/** A select whose value the page keeps itself. */
+/** A select that isn't part of a form. */
 export function ChoiceField({ none, choices, value, onChange, ...frame }: ChoiceFieldProps) {
   const id = useId();
   return (

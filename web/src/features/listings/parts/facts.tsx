@@ -11,7 +11,7 @@ import { listingSourceLabel, timestampAge } from "./words.ts";
 export type Fact = readonly [label: string, value: ReactNode, detail?: ReactNode];
 
 interface FactsProps {
-  /** False stands for a row that doesn't apply. */
+  /** False for rows that don't apply. */
   rows: readonly (Fact | false)[];
   empty?: ReactNode;
   className?: string;
@@ -38,7 +38,7 @@ export const ListingFactsList = ({ rows, empty = <NotReported />, className }: F
 const LINE = "relative text-ink-3 text-label";
 
 export function ListingProvenanceLine({ p }: { p: ListingProvenance | null | undefined }) {
-  // The service tells how old it was when it answered; from there it ages.
+  // The service sends the age at the time of its response. A timestamp lets the displayed age keep increasing.
   const at = useMemo(
     () => (typeof p?.age_seconds === "number" ? Date.now() - p.age_seconds * 1000 : p?.observed_at),
     [p],

@@ -21,7 +21,7 @@ export function AmazonIssueList({
 }) {
   if (issues.length === 0) return <p className="text-ink-3">{empty}</p>;
   const { errors, warnings, info } = issueCounts(issues);
-  const gravestFirst = Object.keys(ISSUE_SEVERITIES).flatMap((severity) =>
+  const mostSevereFirst = Object.keys(ISSUE_SEVERITIES).flatMap((severity) =>
     issues.filter((issue) => severityOf(issue) === severity),
   );
   return (
@@ -32,7 +32,7 @@ export function AmazonIssueList({
         </p>
       )}
       <ul aria-label={LOOK.label} className="grid gap-2">
-        {gravestFirst.map((issue) => (
+        {mostSevereFirst.map((issue) => (
           <Issue key={issues.indexOf(issue)} issue={issue} />
         ))}
       </ul>

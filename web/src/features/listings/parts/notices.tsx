@@ -23,7 +23,7 @@ const ROLE_NOTICES = {
   analyst: "Your role can view listings only. An analyst, admin or owner can create and check them.",
 };
 
-/** Why a control is missing for this role. */
+/** Explains why a control is missing for the user's role. */
 export const ListingRoleNotice = ({
   need = "analyst",
   children,

@@ -66,7 +66,7 @@ export const AMAZON_ANSWER_STATUSES = [
 
 export const isAccepted = ({ amazon_status }: ListingSubmission) => amazon_status === "ACCEPTED";
 
-/** The gravest first. */
+/** Most severe first. */
 export const ISSUE_SEVERITIES = {
   ERROR: look("Error", "negative"),
   WARNING: look("Warning", "warning"),

@@ -3,7 +3,7 @@ import { tellOutcome } from "#ui/status/failure-toasts.ts";
 import { isAccepted } from "./statuses.ts";
 import { ANSWER_LOST } from "./words.ts";
 
-/** The toast for a request that went to Amazon. One whose answer was lost is neither accepted nor refused. */
+/** Shows the result of a request to Amazon as a toast. If Amazon's answer was lost, the result is unknown. */
 export function tellSent(
   answer: ListingSubmission,
   accepted: string,

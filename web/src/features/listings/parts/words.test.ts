@@ -12,7 +12,7 @@ test.each([
   [47 * 3600, "47 h ago"],
   [48 * 3600, "2 d ago"],
   [null, "unknown age"],
-])("%s seconds are %s", (seconds, text) => {
+])("%s seconds are shown as %s", (seconds, text) => {
   expect(ageText(seconds)).toBe(text);
 });
 
@@ -21,7 +21,7 @@ test.each([
   ["amazon:constructor", "Amazon"],
   ["Amazon", "Amazon"],
   [null, ""],
-])("the actor %s is %j", (actor, label) => {
+])("the actor %s is shown as %j", (actor, label) => {
   expect(actorLabel(actor)).toBe(label);
 });
 
@@ -31,6 +31,6 @@ test.each([
   [403, "Not yours", /^Not yours$/],
   [403, undefined, /^Your role can't do this/],
   [422, [{ loc: ["body", "price"], msg: "Too low" }], /^price: Too low$/],
-])("a %i with %j is worded for people", (status, detail, text) => {
+])("explains the error %i with %j", (status, detail, text) => {
   expect(listingErrorMessage(toApiError(status, { detail }))).toMatch(text);
 });

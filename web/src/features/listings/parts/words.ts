@@ -9,13 +9,13 @@ export const humanizeCode = (code: string) => capitalize(codeWords(code));
 
 export const humanizeCodes = (codes: readonly string[]) => codes.map(humanizeCode).join(", ");
 
-/** A code that has no label: sleek shows it as it came. */
+/** Formats a code that has no label. Sleek shows it unchanged. */
 export const codeText = byLayout((code: string) => code, humanizeCode);
 
 export const moneyText = (amount: Amount, currency?: string | null) =>
   formatCurrency(amount, currency) ?? "Unknown";
 
-/** Null for an amount that isn't set. */
+/** Returns null if the amount isn't set. */
 export const optionalMoney = (amount: Amount, currency?: string | null) =>
   amount || amount === 0 ? moneyText(amount, currency) : null;
 
@@ -25,7 +25,7 @@ interface Limits {
   currency?: string | null;
 }
 
-/** Null where neither limit is set. */
+/** Returns null if neither limit is set. */
 export const limitsText = ({ min_price, max_price, currency }: Limits, between = " / ") =>
   optionalMoney(min_price) || optionalMoney(max_price)
     ? moneyText(min_price, currency) + between + moneyText(max_price, currency)
@@ -59,7 +59,7 @@ const SOURCE_LABELS = new Map([
 export const listingSourceLabel = (source: string | null | undefined) =>
   source ? (SOURCE_LABELS.get(source) ?? codeText(source).replaceAll("_", " ")) : "Unknown source";
 
-/** What is said wherever a request went out and Amazon's answer was lost. */
+/** Shown wherever a request was sent but Amazon's answer was lost. */
 export const ANSWER_LOST = "Amazon's answer never arrived. Check the outcome before sending again.";
 
 export const prepText = (category: string | null, types: readonly string[]) =>

@@ -5,9 +5,9 @@ interface EditorWords {
   title?: (name: string | undefined) => string;
   pattern: { label: string; hint: string; placeholder?: string };
   newPattern: string;
-  /** The first format of a workspace starts as its default. */
+  /** Whether a workspace's first format is the default. */
   firstIsDefault: boolean;
-  /** An unusable pattern is marked at its field and can't be saved; otherwise the service judges it. */
+  /** Whether the form rejects an invalid pattern itself. Otherwise, the service does. */
   judgesPattern: boolean;
   tokens: string;
   example: string;

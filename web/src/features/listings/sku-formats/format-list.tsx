@@ -40,7 +40,7 @@ interface ActionsProps {
   onEdit: ListProps["onEdit"];
   onMakeDefault: (format: SkuTemplate) => void;
   isBusy: boolean;
-  /** What deletes it. */
+  /** The buttons for deleting the format. */
   children: ReactNode;
 }
 

@@ -27,9 +27,9 @@ const schema = z.object({
 const DefaultField = byLayout(CheckboxField<SkuTemplateFields>, SwitchField<SkuTemplateFields>);
 
 interface EditorProps {
-  /** Null for a new one. */
+  /** Null for a new format. */
   template: SkuTemplate | null;
-  /** The workspace has no format yet. */
+  /** Whether the workspace has no formats yet. */
   isFirst: boolean;
   onDone: () => void;
 }

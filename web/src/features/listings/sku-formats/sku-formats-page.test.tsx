@@ -5,7 +5,7 @@ import { openPage } from "#testing/open-page.tsx";
 
 const ADDRESS = "/settings/sku-formats";
 
-test("a token goes in at the cursor, and the format is saved with its example", async () => {
+test("inserts a token at the cursor, shows an example and saves the format", async () => {
   const page = await openPage(ADDRESS);
   await page.user.click(page.main.getByText("New format"));
   await page.user.type(page.main.getByLabelText("Name"), " Short ");
@@ -21,7 +21,7 @@ test("a token goes in at the cursor, and the format is saved with its example", 
   expect(page.main.queryByLabelText("Format")).toBeNull();
 });
 
-test("aura starts a first format as the default, and doesn't save an unusable one", async () => {
+test("in aura, the first format is the default, and an invalid one can't be saved", async () => {
   const page = await openPage(ADDRESS, { layout: "aura", workspace: "quiet" });
   await page.user.click(page.main.getByText("New format"));
   page.main.getByRole("switch", { checked: true });
@@ -33,7 +33,7 @@ test("aura starts a first format as the default, and doesn't save an unusable on
   expect(page.sent("POST /listings/*")).toEqual([]);
 });
 
-test("making a format the default keeps what a colleague changed in it", async () => {
+test("making a format the default keeps a colleague's changes", async () => {
   const page = await openPage(ADDRESS);
   const { id } = (await page.ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
   const changed = { name: "Renamed", pattern: "R-{SEQ}" };
@@ -46,7 +46,7 @@ test("making a format the default keeps what a colleague changed in it", async (
   ]);
 });
 
-test("what was typed into a format that a colleague deletes stays in its editor", async () => {
+test("edits to a format that a colleague has deleted stay in the editor", async () => {
   const page = await openPage(ADDRESS);
   const { id } = (await page.ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
   await page.user.click(page.main.getAllByText("Edit")[1]!);

@@ -49,7 +49,7 @@ const PAGE = byLayout<{
 export function SkuFormatsPage() {
   const { canSubmit } = useListingPermissions();
   const { data: formats, error, refetch } = useSkuTemplates();
-  /** A new one has no template. */
+  /** `template` is null for a new format. */
   const [editing, setEditing] = useState<{ template: SkuTemplate | null } | null>(null);
   const { template = null } = editing ?? {};
   const stored = formats?.find(({ id }) => id === template?.id);

@@ -11,7 +11,7 @@ export const SKU_TEMPLATE_TOKENS = [
   { token: "{RANDOM4}", help: "4 random letters/digits ({RANDOM2}–{RANDOM8})" },
 ];
 
-/** Puts the token in place of the selection, and tells where the cursor then stands. */
+/** Replaces the selection with a token, and returns the new cursor position. */
 export function insertToken(pattern: string, token: string, from = pattern.length, to = from) {
   return {
     pattern: (pattern.slice(0, from) + token + pattern.slice(to)).slice(0, PATTERN_LENGTH),

@@ -53,7 +53,7 @@ test("asks before setting a fixed price below the min of a profit target", async
   const min = computed_limits?.min_price;
   await page.user.type(page.main.getByLabelText("Price"), `${(Number(min) - 0.01).toFixed(2)}{Enter}`);
   await page.settled();
-  screen.getByText(`The min is $${min}. It holds for the strategy, not for a fixed price.`);
+  screen.getByText(`The min is $${min}. It applies to the strategy, not to a fixed price.`);
   expect(page.sent("POST */manual-price")).toEqual([]);
 });
 
@@ -254,8 +254,8 @@ test("keeps typed settings when the user looks at another tab", async () => {
 });
 
 test.each([
-  ["goes out after the limits that were just saved", false],
-  ["isn't sent if they couldn't be saved, and says so", true],
+  ["is sent after the limits that are being saved", false],
+  ["isn't sent if the limits couldn't be saved, and the page says so", true],
 ])("a price %s", async (_, fails) => {
   const { page } = await openListing("Settings");
   await page.user.clear(page.main.getByLabelText("Min price"));

@@ -167,7 +167,7 @@ test("a time skipped by a clock change becomes the actual run time when the fiel
   expect(field.value).toBe("2027-03-14T03:30");
 });
 
-test("one workflow is turned on while another is turned off", async () => {
+test("one workflow can be turned on while another is being turned off", async () => {
   const page = await openPage("/repricer/workflows");
   const stored = () => page.ask<Workflow[]>("GET /repricer/workflows");
   const [on, , off] = (await stored()) as [Workflow, Workflow, Workflow];

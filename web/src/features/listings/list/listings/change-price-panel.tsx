@@ -76,7 +76,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
     max_price: max || null,
   });
   const { changePrice } = listingsMutations;
-  // All three are sent, and the repricer may have changed the price since this listing was read.
+  // All three prices are always sent, so refetch those that weren't edited. The repricer may have changed them.
   const send = (input: Parameters<typeof changePrice.send>[0]) =>
     sendWhole(
       listing.id,
@@ -105,7 +105,7 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
   const run = (validate_only: boolean) =>
     change.run(
       { id: listing.id, ...bodyOf(values), validate_only },
-      // What Amazon has taken is sent no more: the listing goes on from there.
+      // Forget the values that Amazon has accepted, so that they aren't sent again. Later edits stay.
       {
         onSuccess(answer) {
           if (!validate_only && isAccepted(answer)) setTyped((now) => editsOf(now, typed));
@@ -147,15 +147,15 @@ export function ChangePricePanel({ listing }: { listing: Listing }) {
       </div>
       {listing.repriced && (
         <p className="text-ink-2 text-label">
-          The repricer sets this listing's price and may change yours within minutes. To hold a price, fix it
-          in the repricer.
+          The repricer sets this listing's price and may change yours within minutes. To keep a price, set it
+          as a fixed price in the repricer.
         </p>
       )}
       {listing.temporary_until && (
         <p className="text-ink-2 text-label">
-          The repricer holds a temporary price until {formatDateTime(listing.temporary_until)}. A price that
-          you set here stays after that: the one from before doesn't come back. To change only the temporary
-          price, fix another in the repricer.
+          The repricer has set a temporary price until {formatDateTime(listing.temporary_until)}. If you set a
+          price here, it stays after that, and the earlier price doesn't return. To change only the temporary
+          price, set another fixed price in the repricer.
         </p>
       )}
       <ButtonRow>

@@ -83,7 +83,7 @@ const Details = ({ listing, rows, children }: PartProps & { rows: (Fact | false)
   </DetailSection>
 );
 
-/** The rows that both layouts have. */
+/** The rows that both layouts show. */
 const factsOf = (listing: Listing) =>
   ({
     condition: ["Condition", listing.condition_type && conditionLabel(listing.condition_type)],

@@ -31,7 +31,7 @@ const NO_FILTERS: Filters = { status: null, fulfillment: null, search: "" };
 const LISTING_STATUS_FILTERS = ["buyable", "discoverable", "inactive", "unknown"] as const;
 const FULFILLMENTS = ([null, "FBA", "FBM"] as const).map((value) => ({ value, label: value ?? "All" }));
 
-/** A listing that needs attention has one of the other statuses too, so it isn't added to "All". */
+/** Listings that need attention also have one of the other statuses, so "All" doesn't count them again. */
 function statusChoices(counts: ListingList["counts"] = {}) {
   const all = sumOf(LISTING_STATUS_FILTERS, (status) => counts[status] ?? Number.NaN);
   return [

@@ -41,7 +41,7 @@ export const SyncLine = ({ listing }: OfListing) => (
   <ListingSourceLine source={listing.source} operation={listing.synced_operation} at={listing.synced_at} />
 );
 
-/** The SKU joins the ASIN where the table is too narrow for its column. */
+/** Shows the SKU next to the ASIN if the table is too narrow for a SKU column. */
 const Names = ({ asin, sku }: { asin: string; sku: string }) => (
   <Note className="flex gap-1">
     {asin}
@@ -66,10 +66,10 @@ const condition = (why?: string): Column => ({
   cell: ({ condition_type }) => (condition_type ? conditionLabel(condition_type) : <NotReported why={why} />),
 });
 
-/** The last column is the first to go. */
+/** A narrow table hides the last column first. */
 const WHILE_ROOMY = "@max-[66rem]/table:hidden";
 
-/** The columns from the price on. */
+/** The price column and all columns after it. */
 const figures = (words: { noPrice: string; between: string; source: string }): Column[] => [
   {
     id: "price",

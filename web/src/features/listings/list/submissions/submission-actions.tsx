@@ -19,7 +19,7 @@ interface ActionsLook {
   submitDraft: string;
   submitAgain: string;
   confirm: ButtonVariant;
-  /** One running step disables all buttons, and not only its own. */
+  /** Whether a running step disables all buttons instead of just its own. */
   oneAtATime: boolean;
 }
 
@@ -45,7 +45,7 @@ const ACTIONS = byLayout<ActionsLook>(
 
 interface ActionsProps {
   submission: ListingSubmission;
-  /** In a list no button stands out. */
+  /** Whether the actions are in a table row, where no button is highlighted. */
   inRow?: boolean;
   onDeleted?: () => void;
 }

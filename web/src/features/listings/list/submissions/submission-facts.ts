@@ -35,7 +35,7 @@ function fieldText(name: string, value: unknown, currency?: string | null): stri
   return name === "price_observed_at" ? formatDateTime(text) : text;
 }
 
-/** What a request held, in its own order. */
+/** The fields of a request, in their original order. */
 export const submissionRequestRows = (
   { payload, currency }: ListingSubmission,
   usualCurrency?: string | null,

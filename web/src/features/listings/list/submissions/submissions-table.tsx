@@ -31,7 +31,7 @@ const UPDATED: Column = {
   cell: ({ updated_at }) => <RelativeTime at={updated_at} fallback="Unknown" />,
 };
 
-function gravestIssues(submission: ListingSubmission) {
+function mostSevereIssues(submission: ListingSubmission) {
   const { errors, warnings } = issueCounts(issuesOrPreview(submission));
   if (errors > 0) return <StatusText tone="fail">{countOf(errors, "error")}</StatusText>;
   return warnings > 0 ? <StatusText tone="warn">{countOf(warnings, "warning")}</StatusText> : NONE;
@@ -67,7 +67,7 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
             <NotReported why="Not sent to Amazon" />
           ),
       },
-      { ...ISSUES, cell: gravestIssues },
+      { ...ISSUES, cell: mostSevereIssues },
       UPDATED,
       {
         id: "actions",

@@ -32,7 +32,7 @@ const TELL = byLayout<Record<"checked" | "validated" | "submitted", (answer: Lis
   },
 );
 
-/** The four writes of a submission. Its row and its details share them, so that neither sends what the other has. */
+/** The four actions on a submission. Its row and its details share their state, so that nothing is sent twice. */
 export function useSubmissionSteps({ id, sku }: ListingSubmission) {
   const { checkStatus, validateDraft, submitDraft, deleteDraft } = listingsMutations;
   const key = (step: string) => ["listings", step, id];

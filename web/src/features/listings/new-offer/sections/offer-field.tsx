@@ -13,7 +13,7 @@ export interface SectionProps {
   flow: OfferFlow;
 }
 
-/** Sleek keeps blanks and shows an error when its field is left; aura lets no blank in and waits for a step. */
+/** Sleek keeps spaces and shows errors when a field loses focus. Aura removes spaces and shows errors on submit. */
 const TYPING = byLayout({ trims: false, revealsOnLeave: true }, { trims: true, revealsOnLeave: false });
 
 interface OfferFieldProps
@@ -23,7 +23,7 @@ interface OfferFieldProps
   label: string;
   hint?: ReactNode;
   optional?: boolean;
-  /** It holds words, whose blanks stay. */
+  /** Whether the field can contain several words, so that spaces are kept. */
   words?: boolean;
   clean?: (text: string) => string;
 }

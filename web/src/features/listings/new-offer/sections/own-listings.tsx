@@ -36,7 +36,7 @@ const OWN = byLayout(
   },
 );
 
-/** Warns of the seller's listings on the ASIN of a new offer. */
+/** Warns if the seller already has listings for the ASIN. */
 export function OwnListings({ listings }: { listings: readonly Listing[] }) {
   if (listings.length === 0) return null;
   return (

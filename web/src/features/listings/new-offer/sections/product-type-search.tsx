@@ -32,7 +32,7 @@ const SEARCH = byLayout<{
 interface SearchProps {
   /** The product's stored title. */
   title: string | null;
-  /** Why nothing can be searched. */
+  /** Why the search is disabled. */
   blockedBy: string | undefined;
   searching: boolean;
   suggestions: ProductTypeSuggestions["items"] | undefined;

@@ -19,7 +19,7 @@ const formatsLink = (words: string) => <TextLink href={SKU_FORMATS_PATH}>{words}
 interface PreviewWords {
   noFormats: ReactNode;
   lead: (format: SkuTemplate | undefined) => string;
-  /** Said in place of an example while the ASIN is incomplete; without it, one is made of sample values. */
+  /** Shown instead of an example until the ASIN is complete. If undefined, the example uses sample values. */
   noAsin?: string;
   working: string;
   taken: string;

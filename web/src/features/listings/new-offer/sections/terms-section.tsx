@@ -169,7 +169,7 @@ export function OfferTermsSection({ flow }: SectionProps) {
           label="Unit cost"
           hint={
             mayBeReturned ? (
-              "Of a returned unit, enter 0: its cost counted with its first sale."
+              "For a returned unit, enter 0. Its cost was counted when it first sold."
             ) : leadCost ? (
               <InLead
                 value={formatCurrency(leadCost, currency) ?? leadCost}

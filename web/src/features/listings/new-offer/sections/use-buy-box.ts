@@ -14,11 +14,11 @@ import { useOncePerAsin } from "./use-once-per-asin.ts";
 
 interface Reading {
   record: BuyBoxRecord;
-  /** From Amazon for this offer, and not out of the store. */
+  /** Whether it was just fetched from Amazon, instead of stored earlier. */
   fetched: boolean;
 }
 
-/** The Buy Box to show for an ASIN, given the one that this form fetched, and whether the service has none. */
+/** Returns the Buy Box to show for an ASIN, and whether the service has none. `fetched` comes from this form. */
 type Source = (
   asin: string | null,
   fetched: BuyBoxRecord | undefined,
@@ -68,7 +68,7 @@ const WORDS = byLayout(
 
 export type BuyBox = ReturnType<typeof useBuyBox>;
 
-/** The Buy Box of the form's ASIN, and how its price gets into the form. */
+/** The Buy Box for the form's ASIN, and the actions that copy its price to the form. */
 export function useBuyBox({ asin, form, fill }: OfferFlow) {
   const [fetchedFor, setFetchedFor] = useState<Record<string, BuyBoxRecord>>({});
   const [taken, setTaken] = useState<Reading | null>(null);
@@ -101,7 +101,7 @@ export function useBuyBox({ asin, form, fill }: OfferFlow) {
     record: reading?.record,
     running: asin !== null && fetching.running.includes(asin),
     error: fetching.input === asin ? fetching.error : null,
-    /** Where the form's price came from, while that is a Buy Box. */
+    /** Says where the form's price came from, if it is a Buy Box price. */
     priceNote: taken && form.price_source !== "manual" ? WORDS.note(taken) : null,
     takePrice: () => take(reading),
     fetch: () => asin && fetching.run(asin, { onSuccess: takeFetched }),

@@ -19,7 +19,7 @@ const LOOKUP = byLayout<{ fillsType: boolean; done: (record: CatalogRecord) => s
 
 export type CatalogLookup = ReturnType<typeof useCatalogLookup>;
 
-/** What is stored about the form's ASIN, and the lookup at Amazon. */
+/** The stored data about the form's ASIN, and the lookup on Amazon. */
 export function useCatalogLookup({ asin, form, fill }: OfferFlow) {
   const stored = useCatalogItem(asin);
   const lookup = useListingsMutation(listingsMutations.lookupCatalog, { fallback: "Lookup failed" });

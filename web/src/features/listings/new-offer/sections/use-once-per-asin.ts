@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useListingPermissions } from "../../data/permissions.ts";
 
 /**
- * Reads something at Amazon for the ASIN that is `due`. A failure refreshes the stored read, which makes the ASIN
- * due again: so none is sent twice.
+ * Fetches something from Amazon for the ASIN in `due`, but only once. Otherwise, a failed request would repeat forever,
+ * because the ASIN is due again after it.
  */
 export function useOncePerAsin(due: string | null, send: (asin: string) => void): void {
   const { canDraft } = useListingPermissions();
