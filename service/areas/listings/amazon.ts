@@ -1,4 +1,4 @@
-/** What Amazon makes of a request, and what it does when it accepts one. */
+/** Simulates how Amazon checks a request, and what changes when Amazon accepts it. */
 import type {
   ListingIssue,
   ListingSubmission,
@@ -27,8 +27,8 @@ export type Wish =
 
 export type Submission = Omit<ListingSubmission, keyof Wish> & Wish;
 
-/** An offer may cost so many times the product's usual price. */
-const DEAREST = 5;
+/** Amazon rejects offers that cost more than this many times the product's usual price. */
+const MOST_TIMES_USUAL = 5;
 
 const cents = (amount: string | null) => (amount === null ? null : centsOf(amount));
 const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
@@ -37,7 +37,7 @@ const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
   max: cents(max_price),
 });
 
-/** The issues that Amazon finds. What it says about the right to sell is stored, unless its answer is lost. */
+/** Returns the issues that Amazon finds. Also stores whether the seller may sell the product, unless `isLost`. */
 export function judge(
   workspace: Workspace,
   { kind, payload, asin, sku }: Submission,
@@ -51,7 +51,7 @@ export function judge(
     kind === "create_offer" ? cents(payload.map_price) : (accountOf(workspace).sku(sku)?.offer?.map ?? null);
   const issues = [
     (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
-    price > centsOf(product.basePrice) * DEAREST && ISSUES.overpriced,
+    price > centsOf(product.basePrice) * MOST_TIMES_USUAL && ISSUES.overpriced,
     price < (map ?? price) && ISSUES.belowMap,
   ];
   if (kind === "create_offer") {
@@ -83,7 +83,7 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
       map: cents(payload.map_price),
       quantity: quantity ?? undefined,
     });
-    // Units for Amazon get their cost with their shipment.
+    // FBA units get their cost with their shipment.
     if (channel === "FBM" && cost && quantity) {
       const extra = usualExtra(workspace, sku);
       const [id] = account.addLots([
@@ -117,7 +117,7 @@ export function carryOut(sender: Sender, { kind, payload, sku }: Submission, iss
     const prices = pricesOf(payload);
     const { price, min, max } = own.offer ?? prices;
     account.setPrices(own, prices);
-    // A price that stands as it was is only sent along with a new limit. Alone, it is there to stay.
+    // Changing only the limits doesn't count as setting the price. Sending the same price and limits again does.
     const isSentAlong = price === prices.price && !(min === prices.min && max === prices.max);
     if (!isSentAlong) takeOver(workspace, sku, prices.price);
   } else {

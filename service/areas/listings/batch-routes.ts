@@ -42,7 +42,7 @@ export const batchRoutes = [
         mostRows: MOST_ROWS,
       });
       const missing = (["asin", "price"] as const).filter((column) => !headings[column]);
-      if (missing.length > 0) refuse(422, `The header row lacks the column ${missing.join(" and ")}.`);
+      if (missing.length > 0) refuse(422, `The header row is missing the column ${missing.join(" and ")}.`);
       const batch = {
         id: randomUUID(),
         filename,

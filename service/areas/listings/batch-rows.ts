@@ -1,4 +1,4 @@
-/** Reads the rows of an uploaded file into offers. Nothing here asks Amazon. */
+/** Converts the rows of an uploaded file to offers, without contacting Amazon. */
 
 import { Decimal } from "decimal.js";
 import type { OfferPayload } from "#core/api/records/listings.ts";
@@ -29,17 +29,17 @@ import { formatFor, formatsOf, lackedBy, previewSku } from "./sku-formats.ts";
 import { skuConflict, takenSkus } from "./submissions.ts";
 
 export interface BatchRow {
-  /** Its line in the file. */
+  /** The line in the file. */
   row: number;
-  /** As far as it could be read. */
+  /** The parts of the offer that could be read. */
   offer: OfferPayload;
-  /** The name of the format that makes its SKU. */
+  /** The name of the format that creates the SKU. */
   template: string | null;
-  /** The row names that format itself. */
+  /** Whether the row itself specifies the format. */
   namesTemplate?: boolean;
   errors: string[];
   warnings: string[];
-  /** Its product is offered already, or was until it was deleted. */
+  /** Whether the seller already lists the product, or has deleted a listing of it. */
   relists?: boolean;
   submission: string | null;
 }
@@ -71,7 +71,7 @@ type Cells = Partial<Record<BatchColumn, string>>;
 
 const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, "");
 
-/** What is no amount stays, and is refused by the offer's rules. */
+/** Text that isn't an amount stays unchanged, so that the offer's validation rejects it. */
 const amountOf = (cell = "") => (/^(\d*\.)?\d+$/.test(cell) ? new Decimal(cell).toFixed(2) : cell);
 
 const codeOf = (cell = "") =>
@@ -85,13 +85,14 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
   const condition = OFFER_CONDITIONS.find(({ value, label }) =>
     [value, label].map(letters).includes(letters(named || "new")),
   );
-  // Other tables call a marketplace the channel, or write there that a SKU has no listing.
+  // In files from other tools, `channel` can also be a marketplace, or say that a SKU has no listing.
   const fulfillment = cells.fulfillment || cells.channel?.match(/^FB[AM]$/i)?.[0] || "FBA";
   const channel = codeOf(fulfillment);
   const prep_category = codeOf(cells.prep_category);
   const prep_types = [...new Set((cells.prep_types ?? "").split(/[;|]/).map(codeOf).filter(Boolean))];
 
-  if (/^B0EXAMPLE\d$/i.test(cells.asin ?? "")) errors.push("asin: This row is the template's example.");
+  if (/^B0EXAMPLE\d$/i.test(cells.asin ?? ""))
+    errors.push("asin: This row is the example from the template.");
   if (!condition) errors.push(`condition: “${named}” isn't one of Amazon's conditions.`);
   if (channel !== "FBA" && channel !== "FBM")
     errors.push(`fulfillment: “${fulfillment}” is neither FBA nor FBM.`);
@@ -125,8 +126,8 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
 const NO_PRICES = { price: null, min_price: null, max_price: null, map_price: null };
 
 /**
- * Equal for rows that are equal in every column. New goods at another price are the same, while a used copy may differ
- * by that alone. Null for a row with a SKU, which can't be offered twice.
+ * Returns a key that is the same for identical rows. It ignores the prices of new products, but used copies with
+ * different prices are different offers. Returns null for a row with a SKU, which can't be offered twice anyway.
  */
 export const contentOf = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "namesTemplate">) =>
   offer.sku
@@ -138,11 +139,11 @@ export const contentOf = ({ offer, namesTemplate }: Pick<BatchRow, "offer" | "na
       });
 
 export const sentBefore = (sku: string) =>
-  `sku: This row was already sent from a file, as ${sku}. A price is changed under Listings, and a second offer needs a SKU of its own.`;
+  `sku: This row was already sent from a file, as ${sku}. To change its price, go to Listings. A second offer needs its own SKU.`;
 
 const isSingle = ({ arrivals }: Sku) => arrivals.every(({ units }) => units === 1);
 
-/** `sent` has the SKUs of the rows that other files have sent, by their content. */
+/** `sent` maps the content of rows that were sent from other files to their SKUs. */
 export function checkRows(
   workspace: Workspace,
   records: readonly TableRecord<BatchColumn>[],
@@ -193,16 +194,16 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (twinSku) errors.push(sentBefore(twinSku));
-    // Each used copy is an offer of its own, unless they are sold by the piece.
+    // Used copies that are sold one at a time are separate offers.
     else if (same?.channel === "FBM" && !(condition !== "new_new" && offer.quantity === 1 && isSingle(same)))
       errors.push(
-        `sku: You offer this already, as ${same.sku}. An upload changes no offer, and a second one needs a SKU of its own.`,
+        `sku: You already offer this as ${same.sku}. An upload can't change an offer, and a second one needs its own SKU.`,
       );
     else if (errors.length === 0) {
       const example = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       const lacking = lackedBy(format, offer);
       if (example.error)
-        errors.push(`template: The format makes no usable SKU for this row. ${example.error}`);
+        errors.push(`template: This format can't create a valid SKU for this row. ${example.error}`);
       else if (lacking.length > 0)
         warnings.push(`No ${lacking.join(" and no ")} in this row, so its SKU will be like ${example.sku}.`);
     }
@@ -230,7 +231,7 @@ export function checkRows(
     }
     const known = account.sku(ownSku);
     if (offer.cost && errors.length === 0 && known && account.unitsAtHome(known) > 0)
-      warnings.push("Units at home keep their buy cost.");
+      warnings.push("Units you bought earlier and haven't listed keep their buy cost.");
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 

@@ -17,7 +17,7 @@ interface Batch
   rows: BatchRow[];
 }
 
-/** The newest first. The seeded one is the upload that the seeded submissions came from. */
+/** Newest first. The seeded upload contains the seeded submissions. */
 export const batchesOf = stateOf("listings.batches", (workspace: Workspace): Batch[] => {
   const sent = [...submissionsOf(workspace).values()]
     .filter((it) => it.kind === "create_offer")
@@ -86,12 +86,12 @@ function rowRecord(
   };
 }
 
-/** The rows that somebody has to look at come first, the fewer of a kind before the many that would hide them. */
+/** Moves rows that need attention to the top. Smaller groups come first, so that larger ones don't hide them. */
 function inOrder(rows: readonly BatchRow[], submissions: ReadonlyMap<string, Submission>): BatchRow[] {
   const groups = Object.groupBy(rows, ({ errors, submission, relists }) => {
     const status = submissions.get(submission ?? "")?.status;
     if (errors.length > 0) return "refused";
-    // What failed or wasn't sent takes one press for all.
+    // Rows that failed or weren't sent stay in place, because one click retries them all.
     if (status === "needs_attention" || status === "unknown") return "open";
     return relists ? "again" : "new";
   });
@@ -125,7 +125,7 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   };
 }
 
-/** The SKUs of the offers that files have made and that weren't deleted since, by their row's content. */
+/** Maps the content of rows that were sent to their SKUs, except for offers that have been deleted since. */
 export function sentRows(workspace: Workspace, except?: Batch): Map<string, string> {
   const submissions = submissionsOf(workspace);
   const rows = batchesOf(workspace).flatMap((batch) => (batch === except ? [] : batch.rows));
@@ -139,11 +139,11 @@ export function sentRows(workspace: Workspace, except?: Batch): Map<string, stri
   );
 }
 
-/** Sends in order the valid rows that never were, or again those that failed. Amazon's first "not now" ends it. */
+/** Sends new valid rows, or retries failed ones, in order. Stops if Amazon throttles a request or denies access. */
 export function runBatch(sender: Sender, batch: Batch, which: "new" | "failed"): void {
   const { workspace, now } = sender;
   const submissions = submissionsOf(workspace);
-  // Another file may have been sent since this one was read.
+  // Another file may have been sent since this one was uploaded.
   const sent = sentRows(workspace, batch);
   const due = batch.rows.filter((row) => {
     const tried = submissions.get(row.submission ?? "");

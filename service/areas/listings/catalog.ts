@@ -1,4 +1,4 @@
-/** What has been read at Amazon about products and their types, and when. */
+/** The data about products and product types that was fetched from Amazon, and when. */
 import type {
   BuyBoxRecord,
   CatalogRecord,
@@ -41,7 +41,7 @@ const productAt = ({ world }: Workspace, asin: string) =>
 export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord | null {
   const read = readsOf(workspace).buyBoxes.get(asin);
   if (!read) return null;
-  const note = read.price === null ? "Nobody offered it in New condition." : null;
+  const note = read.price === null ? "There was no offer in New condition." : null;
   return {
     price: read.price?.toFixed(2) ?? null,
     currency: workspace.marketplace.currency,
@@ -49,7 +49,7 @@ export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord |
   };
 }
 
-/** What buyers are asked here for one's own new units. */
+/** The prices of the account's own new units in the workspace's marketplace. */
 function ownPrices(workspace: Workspace, asin: string): number[] {
   const account = accountOf(workspace);
   return account
@@ -60,7 +60,7 @@ function ownPrices(workspace: Workspace, asin: string): number[] {
     .flatMap((sku) => account.shownPrice(sku, account.today) / 100 || []);
 }
 
-/** What the Buy Box asks at the marketplace on which the workspace sells. */
+/** The Buy Box price in the workspace's marketplace. */
 export function localBuyBoxPrice(workspace: Workspace, product: Product): number | null {
   const others = workspace.world.price(product);
   const prices = [
@@ -76,7 +76,7 @@ export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
   return storedBuyBox(workspace, asin);
 }
 
-/** An import brings the facts of the products that the seller lists. */
+/** An import also stores the catalog data of the products that the seller lists. */
 export function storedCatalog(workspace: Workspace, asin: string): CatalogRecord | null {
   const lookedUp = readsOf(workspace).catalog.get(asin);
   const at =

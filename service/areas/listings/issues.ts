@@ -22,7 +22,7 @@ const issue = (
 
 const OF_PRICE = { attribute_names: ["purchasable_offer"], categories: ["INVALID_PRICE"] };
 
-/** All that Amazon ever reports. */
+/** All issues that the simulated Amazon can report. */
 export const ISSUES = {
   unknownAsin: issue("ERROR", "8560", "No product in the catalog has this ASIN.", {
     attribute_names: ["merchant_suggested_asin"],
@@ -39,14 +39,14 @@ export const ISSUES = {
   }),
   outsideLimits: issue("ERROR", "18155", "The price is outside the minimum and maximum of this offer.", {
     ...OF_PRICE,
-    hint: "Change the price, or move the limit.",
+    hint: "Change the price or the limit.",
   }),
   overpriced: issue("ERROR", "18146", "The price is far above recent prices for this product.", {
     ...OF_PRICE,
     hint: "Compare it with the Buy Box price.",
   }),
-  refused: issue("ERROR", "5461", "This request can't be carried out for your account at present.", {
-    hint: "Look at your account's health in Seller Central.",
+  refused: issue("ERROR", "5461", "This request can't be processed for your account right now.", {
+    hint: "Check your account health in Seller Central.",
   }),
   suppressed: issue("ERROR", "100095", "The product's safety documents are missing or have expired.", {
     categories: ["MISSING_ATTRIBUTE"],
@@ -57,7 +57,7 @@ export const ISSUES = {
   belowMap: issue(
     "WARNING",
     "18310",
-    "The price is below the minimum advertised price, so it shows only in the cart.",
+    "The price is below the minimum advertised price, so buyers only see it in the cart.",
     OF_PRICE,
   ),
   otherType: issue(
@@ -81,7 +81,7 @@ export const ISSUES = {
   }),
 };
 
-/** What Amazon says to an offer of a product that the account may not sell. */
+/** Returns Amazon's issues with an offer if the account may not sell the product. */
 export function gateIssues({ state }: Pick<EligibilityItem, "state">): ListingIssue[] {
   if (state === "approval_required") return [ISSUES.restricted];
   return state === "not_eligible" ? [ISSUES.closed] : [];

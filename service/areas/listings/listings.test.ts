@@ -62,7 +62,7 @@ test("a draft reserves its SKU, keeps it when changed, and is sent once", async 
   expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "inactive" }]);
 });
 
-test("a draft's SKU names the cost that is typed after it was saved, and else stays", async () => {
+test("a draft's SKU changes with a cost that it contains, and otherwise stays the same", async () => {
   const { id: template_id } = (await ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
   const draft = await ask<ListingSubmission>("POST /listings/drafts", { ...OFFER, template_id });
   const skuWith = async (fields: object) =>
@@ -79,15 +79,15 @@ test("a draft's SKU names the cost that is typed after it was saved, and else st
   expect(await skuWith({ cost: "8.00", price: "25" })).toBe(sku);
 });
 
-test("a purchase under another SKU makes no second offer of what tonight's file names", async () => {
+test("an upload doesn't create a second offer if a purchase has another SKU for the product", async () => {
   await submit({ fulfillment: "FBM", quantity: 8 });
   const lots = new File([`sku,asin,units,unit_cost\nSET-102,${OFFER.asin},10,12`], "home.csv");
   await ask("POST /finance/cost-lots/import", lots);
   const [row] = (await upload("asin,price,fulfillment,quantity", `${OFFER.asin},25,FBM,5`)).rows;
-  expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
+  expect(row?.errors).toEqual([expect.stringMatching(/^sku: You already offer this/)]);
 });
 
-test("an offer that Amazon refused can be sent again, from its form or as a new one", async () => {
+test("an offer that Amazon rejected can be sent again, from its form or as a new one", async () => {
   control.flip({ amazon: ["refused", "refused", "accepted"] });
   const [drawn, typed] = [await submit(), await submit({ sku: "OWN-1" })];
   expect([drawn.status, typed.status]).toEqual(["needs_attention", "needs_attention"]);
@@ -96,7 +96,7 @@ test("an offer that Amazon refused can be sent again, from its form or as a new 
   expect(await submit({ draft_id: drawn.id })).toMatchObject({ sku: drawn.sku, status: "processing" });
 });
 
-test("a SKU stays with its product and its marketplace", async () => {
+test("a SKU can't be used for another product or marketplace", async () => {
   const account = accountOf(workspace());
   const [first, second] = account.skus.filter((sku) => isListed(sku) && sku.product && !sku.story);
   const abroad = account.skus.find(({ story }) => story === "abroad")!;
@@ -117,7 +117,7 @@ test("a SKU stays with its product and its marketplace", async () => {
   ]);
 });
 
-test("the cost of units that the seller has is a buy cost, and its MAP warns by the price", async () => {
+test("the cost entered with an FBM offer becomes a buy cost, and prices below its MAP get a warning", async () => {
   const terms = {
     sku: "OWN-1",
     fulfillment: "FBM",
@@ -148,9 +148,9 @@ test.each([
   ["{SUPPLIER}-{DATE:YYYYMM}-{COST:CENTS}-{SEQ:3}", /^ACME-\d{6}-1250-001$/],
   ["{COND}.{FC}.{COST}.{RANDOM2}", /^NEW\.FBA\.12\.50\.\w\w$/],
   ["{RANDOM9}", /^\{RANDOM9\} isn't a token/],
-  ["{ASIN} A", /only letters/],
+  ["{ASIN} A", /only contain letters/],
   ["{SEQ:41}", /41 characters/],
-])("the format %s", async (pattern, expected) => {
+])("shows an example or an error for the format %s", async (pattern, expected) => {
   const { sku, error } = await ask<SkuPreview>(
     `GET /listings/sku-templates/preview?${new URLSearchParams({ pattern })}`,
   );
@@ -160,7 +160,7 @@ test.each([
 test.each([
   ["applied", { status: "completed", amazon_status: "ACCEPTED" }, 1],
   ["dropped", { status: "failed", amazon_status: null }, 0],
-])("a check finds out that a request whose answer was lost was %s", async (fate, found, listings) => {
+])("a check shows that a request whose answer was lost was %s", async (fate, found, listings) => {
   control.flip({ amazon: "unknown", "listings.lost": fate });
   const sent = await submit();
   expect(sent).toMatchObject({ status: "unknown", amazon_status: null });
@@ -169,7 +169,7 @@ test.each([
   expect(await listed(sent.sku)).toHaveLength(listings);
 });
 
-test("what Amazon says to an offer about the right to sell shows everywhere, unless it was lost", async () => {
+test("Amazon's answer to an offer updates whether the product may be sold, unless the answer was lost", async () => {
   const { stored, atAmazon } = eligibilityOf(workspace());
   const outdated = (state: string) =>
     world().products.find(({ asin }) => atAmazon(asin).state === state && stored(asin).state !== state)!;
@@ -196,7 +196,7 @@ test("what Amazon says to an offer about the right to sell shows everywhere, unl
   expect(codes).toEqual([[], [ISSUES.restricted.code], [ISSUES.closed.code]]);
 });
 
-test("listing one's own SKU again leaves the right to sell it, and past answers, as they were", async () => {
+test("relisting a SKU doesn't change whether the product may be sold, or earlier answers about that", async () => {
   const { atAmazon, history } = eligibilityOf(workspace());
   const account = accountOf(workspace());
   const own = account.skus.find(
@@ -215,13 +215,13 @@ test("listing one's own SKU again leaves the right to sell it, and past answers,
   expect(history(asin).slice(1)).toEqual(before);
 });
 
-test("a format's number goes past any amount of taken SKUs", () => {
+test("a format skips the numbers of all SKUs that are taken", () => {
   const taken = new Set(Array.from({ length: 1100 }, (_, i) => `S${i + 1}`));
   const format = { id: "", name: "", pattern: "S{SEQ}", is_default: true, next_seq: 1 };
   expect(drawSku(format, SAMPLE_VALUES, taken, 0)).toBe("S1101");
 });
 
-test("a throttled offer names its submission, which has failed", async () => {
+test("the error for a throttled offer has the id of its failed submission", async () => {
   control.flip({ amazon: "throttled" });
   const { status, body } = await call("POST /listings/offers", { ...OFFER, mode: "submit" });
   const [latest] = (await ask<SubmissionList>("GET /listings/submissions")).items;
@@ -229,7 +229,7 @@ test("a throttled offer names its submission, which has failed", async () => {
   expect(latest).toMatchObject({ status: "failed", error: { code: "throttled" } });
 });
 
-test("a price is the account's once it is sent, and an import finds a deleted listing gone", async () => {
+test("a price applies once it is sent, and an import detects a deleted listing", async () => {
   const { id, sku, asin, price } = (await ask<ListingList>("GET /listings?status=buyable")).items[0]!;
   const change = { price: (Number(price) + 1).toFixed(2) };
   await ask(`POST /listings/items/${id}/price`, { ...change, validate_only: true }, { as: "analyst" });
@@ -253,7 +253,7 @@ test("a price is the account's once it is sent, and an import finds a deleted li
   expect((await listed(sku))[0]?.removed_at).not.toBeNull();
 });
 
-test("one's own offer can hold the Buy Box that is fetched, also in euros", async () => {
+test("the fetched Buy Box can be the seller's own offer, also in euros", async () => {
   const within = { in: "europe" } as const;
   const { items } = await ask<ListingList>("GET /listings?status=buyable", undefined, within);
   const { id, asin } = items.find(
@@ -265,21 +265,21 @@ test("one's own offer can hold the Buy Box that is fetched, also in euros", asyn
   });
 });
 
-test("a demo workspace reads at Amazon and sends nothing", async () => {
+test("a demo workspace can read from Amazon, but not send anything", async () => {
   await ask(`POST /listings/catalog/${OFFER.asin}/lookup`, undefined, { in: "demo" });
   expect((await call("POST /listings/offers", { ...OFFER, mode: "submit" }, { in: "demo" })).status).toBe(
     403,
   );
 });
 
-test("an upload takes limits and cost under the names that spreadsheets give them", async () => {
+test("an upload recognizes the usual column names for limits and cost", async () => {
   const { asin } = OFFER;
   const { rows } = await upload("ASIN,Price,Buy cost,Min,Max", `${asin},25,,30,20`, `${asin},25,14,20,30`);
   expect(rows[0]!.errors.join()).toMatch(/min/);
   expect(rows[1]!.warnings.join()).toMatch(/A sale at the min loses \$\d/);
 });
 
-test("an upload takes the ISBN of a book as a spreadsheet leaves it", async () => {
+test("an upload restores a leading zero that a spreadsheet has removed from an ISBN", async () => {
   const { rows } = await upload("asin,price,condition", "306406152,9,Used - Good", "30640615,9,Used - Good");
   expect(rows.map(({ asin, errors }) => [asin, errors.length])).toEqual([
     ["30640615", 1],
@@ -287,7 +287,7 @@ test("an upload takes the ISBN of a book as a spreadsheet leaves it", async () =
   ]);
 });
 
-test("an upload names each mistake at its row, and those rows first", async () => {
+test("an upload shows each error at its row, and rows with errors first", async () => {
   const { asin } = OFFER;
   const { rows, counts } = await upload(
     "asin,price,sku,condition,fulfillment,quantity,template,condition_note",
@@ -308,20 +308,20 @@ test("an upload names each mistake at its row, and those rows first", async () =
   expect(counts).toMatchObject({ valid: 1, invalid: 4 });
 });
 
-test("the template's examples aren't sent with the offers below them", async () => {
+test("the example rows of the template aren't sent", async () => {
   const { rows, valid_count } = await upload(`${LISTINGS_BULK_TEMPLATE_CSV}${OFFER.asin},,,new,20`);
   expect(valid_count).toBe(1);
   expect(rows.map(({ errors }) => errors.length)).toEqual([1, 1, 0]);
 });
 
-test("a slipped price in a file is told beside its cost", async () => {
+test("warns about a price in a file that is below its cost", async () => {
   const { rows } = await upload("asin,price,cost", `${OFFER.asin},4.53,17.00`);
   expect(rows).toMatchObject([
     { errors: [], warnings: [expect.stringMatching(/^A sale at the price loses \$1\d\.\d\d\.$/)] },
   ]);
 });
 
-test("units at home keep their buy cost in an upload, which says so, and the log names who has bought the others", async () => {
+test("units bought earlier keep their buy cost in an upload, and the audit log shows who added the others", async () => {
   const terms = { fulfillment: "FBM", quantity: 3, cost: "9.50" };
   await submit({ ...terms, sku: "OWN-1" });
   const account = accountOf(workspace());
@@ -330,7 +330,9 @@ test("units at home keep their buy cost in an upload, which says so, and the log
     "asin,price,sku,fulfillment,quantity,cost",
     ...["OWN-1,FBM,8,11", "OWN-1-B,FBM,8,11"].map((it) => `${OFFER.asin},20,${it}`),
   );
-  const told = rows.map(({ warnings }) => warnings.includes("Units at home keep their buy cost."));
+  const told = rows.map(({ warnings }) =>
+    warnings.includes("Units you bought earlier and haven't listed keep their buy cost."),
+  );
   expect(told).toEqual([true, false]);
 
   await ask(`POST /listings/batches/${id}/submit`);
@@ -344,7 +346,7 @@ test("units at home keep their buy cost in an upload, which says so, and the log
   ]);
 });
 
-test("a row without the supplier or cost that its SKU is made of says what SKU it will get", async () => {
+test("warns which SKU a row will get if its supplier or cost is missing", async () => {
   const { rows } = await upload(
     "asin,price,template,supplier,cost",
     ...["Wholesale,,", "Wholesale,Acme,", "Wholesale,Acme,9", "Standard,,"].map(
@@ -383,7 +385,7 @@ test("a throttled row stops the run, and a retry sends only the rest", async () 
   );
 });
 
-test("the inventory calls a listing suppressed exactly where its issues do", async () => {
+test("the inventory shows the same listings as suppressed as their issues do", async () => {
   for (const sku of accountOf(workspace()).skus) sku.available = 0;
   const { items } = await ask<ListingList>("GET /listings?limit=500");
   const suppressed = items.filter(({ issues }) =>
@@ -395,7 +397,7 @@ test("the inventory calls a listing suppressed exactly where its issues do", asy
   expect(told.map(({ seller_sku }) => seller_sku).sort()).toEqual(suppressed.map(({ sku }) => sku).sort());
 });
 
-test("of the rows sent, those that Amazon refused or left open stand above the many it took", async () => {
+test("after a run, rows that Amazon rejected or didn't answer come before the accepted ones", async () => {
   const own = ["one", "two"].map((sku) => `${OFFER.asin},20,${sku}`);
   const { id } = await upload("asin,price,sku", ...own, `${OFFER.asin},20,three`, `${OFFER.asin},9999,four`);
   control.flip({ amazon: ["accepted", "accepted", "unknown", "accepted"] });
@@ -403,7 +405,7 @@ test("of the rows sent, those that Amazon refused or left open stand above the m
   expect(rows.map(({ sku }) => sku)).toEqual(["three", "four", "one", "two"]);
 });
 
-test("a corrected file sends only what no file has sent", async () => {
+test("a corrected file only sends rows that no other file has sent", async () => {
   const { asin } = OFFER;
   const submitted = ({ id }: ListingBatch) => ask<ListingBatch>(`POST /listings/batches/${id}/submit`);
   const rows = [`${asin},20,,8,`, `${asin},20,,9,`, `${asin},20,OWN-1,,`];
@@ -411,7 +413,7 @@ test("a corrected file sends only what no file has sent", async () => {
   const waiting = await upload(header, ...rows);
   const [, first] = (await submitted(await upload(header, ...rows, `${asin},free,,,`))).rows;
   const before = skuCount();
-  const refusal = `sku: This row was already sent from a file, as ${first!.sku}. A price is changed under Listings, and a second offer needs a SKU of its own.`;
+  const refusal = `sku: This row was already sent from a file, as ${first!.sku}. To change its price, go to Listings. A second offer needs its own SKU.`;
 
   const cheaper = rows.map((row) => row.replace(",20,", ",19,"));
   const others = [`${asin},20,,10,`, `${asin},20,,8,Acme`, `${asin},20,OWN-2,,`];
@@ -430,7 +432,7 @@ test("a corrected file sends only what no file has sent", async () => {
   expect((await upload(header, rows[0]!)).rows[0]!.errors).toEqual([]);
 });
 
-test("a file that lists again what was deleted says so at its row", async () => {
+test("warns if a row relists a deleted offer", async () => {
   const sent = await check(await submit());
   const [offer] = await listed(sent.sku);
   await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: offer!.sku });
@@ -441,7 +443,7 @@ test("a file that lists again what was deleted says so at its row", async () => 
   });
 });
 
-test("the stock's export brings a deleted offer back, without the limits that it doesn't name", async () => {
+test("an inventory export can relist a deleted offer, without the limits that it doesn't contain", async () => {
   const terms = { sku: "OWN-1", fulfillment: "FBM", quantity: 3 };
   await submit({ ...terms, price: "30", min_price: "20", max_price: "40" });
   const stock = await ask<string>("GET /inventory/export.csv");
@@ -454,7 +456,7 @@ test("the stock's export brings a deleted offer back, without the limits that it
   expect(await listed(terms.sku)).toMatchObject([{ ...terms, price: "30.00", min_price: null }]);
 });
 
-test("a channel that is no way of sending refuses no row", async () => {
+test("a channel other than FBA or FBM doesn't cause an error", async () => {
   const { rows } = await upload("asin,price,channel", `${OFFER.asin},25,UNLISTED`, `${OFFER.asin},25,Amazon`);
   expect(rows.map(({ errors, fulfillment }) => [errors, fulfillment])).toEqual([
     [[], "FBA"],
@@ -462,7 +464,7 @@ test("a channel that is no way of sending refuses no row", async () => {
   ]);
 });
 
-test("a purchase at another cost makes another SKU, and says so above the rows sent before", async () => {
+test("a row with another cost creates another SKU, with a warning, and comes before rows already sent", async () => {
   const fileAt = (last: number) => [5, 6, 7, last].map((cost) => `${OFFER.asin},30,${cost}`);
   const { id } = await upload("asin,price,cost", ...fileAt(8));
   await ask(`POST /listings/batches/${id}/submit`);
@@ -470,7 +472,7 @@ test("a purchase at another cost makes another SKU, and says so above the rows s
   expect([first?.row, first?.warnings[0]]).toEqual([5, expect.stringMatching(/creates another SKU/)]);
 });
 
-test("a used SKU that comes back by a file without conditions stays used, and unread columns are told", async () => {
+test("a used SKU that is relisted from a file without conditions stays used, and unread columns are reported", async () => {
   const { sku } = await check(await submit({ sku: "USED-1", condition: "used_good" }));
   const [offer] = await listed(sku);
   await ask(`POST /listings/items/${offer!.id}/delete`, { confirm_sku: sku });
@@ -483,17 +485,17 @@ test.each([
   ["used_like_new", 5],
   ["used_like_new", 1],
 ])(
-  "tonight's file of FBM quantities makes no second offers of what is on sale as %s, with %i left",
+  "uploading FBM quantities again doesn't create a second offer for a product that is %s, with %i left",
   async (condition, left) => {
     const stock = (quantity: number) =>
       upload("asin,price,fulfillment,quantity,condition", `${OFFER.asin},25,FBM,${quantity},${condition}`);
     await ask(`POST /listings/batches/${(await stock(8)).id}/submit`);
     const [row] = (await stock(left)).rows;
-    expect(row?.errors).toEqual([expect.stringMatching(/^sku: You offer this already/)]);
+    expect(row?.errors).toEqual([expect.stringMatching(/^sku: You already offer this/)]);
   },
 );
 
-test("another used copy is an offer of its own", async () => {
+test("another used copy gets its own offer", async () => {
   const copy = (price: number) =>
     upload("asin,price,fulfillment,quantity,condition", `${OFFER.asin},${price},FBM,1,used_good`);
   await ask(`POST /listings/batches/${(await copy(9)).id}/submit`);
@@ -501,7 +503,7 @@ test("another used copy is an offer of its own", async () => {
   expect(row).toMatchObject({ errors: [], warnings: [expect.stringMatching(/creates another SKU/)] });
 });
 
-test("what is offered as FBM abroad can still be uploaded at home", async () => {
+test("a product offered as FBM abroad can still be uploaded for the home marketplace", async () => {
   const within = { in: "europe" } as const;
   const { marketplace } = workspace("europe");
   const abroad = accountOf(workspace("europe")).skus.find(
@@ -512,7 +514,7 @@ test("what is offered as FBM abroad can still be uploaded at home", async () => 
   expect(rows[0]).toMatchObject({ errors: [] });
 });
 
-test("the rest of a stopped upload can be sent from a corrected file, and then no longer from the old one", async () => {
+test("the rest of a stopped upload can be sent from a corrected file, but then not from the old one", async () => {
   const [first, second, third] = world()
     .products.filter(({ asin }) => accountOf(workspace()).skusOf(asin).length === 0)
     .filter(({ asin }) => verdictOf(workspace(), asin, workspace().clock.now()) === "open");
@@ -540,7 +542,7 @@ test("the rest of a stopped upload can be sent from a corrected file, and then n
   expect(skuCount()).toBe(before + 1);
 });
 
-test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {
+test("an upload of 300 rows shows all 20 errors and only sends the other rows", async () => {
   const mistakes = ["free", '"1,25,000"'];
   const rows = Array.from({ length: 300 }, (_, i) => `${OFFER.asin},${i % 15 ? 20 : mistakes[i % 2]}`);
   const batch = await upload("asin,price", ...rows);

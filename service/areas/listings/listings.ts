@@ -18,13 +18,13 @@ import type { ListedSku, Sku } from "#service/shop/sku.ts";
 import { errorCount, ISSUES } from "./issues.ts";
 import { productTypeOf } from "./product-types.ts";
 
-/** What is known of a listing beyond the account's record. */
+/** Data about a listing that isn't stored with the account. */
 interface Notes {
-  /** The offer that was sent from here. */
+  /** The offer as it was sent from Zanquill. */
   sent?: OfferPayload;
   issues?: ListingIssue[];
   sentAt?: number;
-  /** Not read back from Amazon yet: a change, or an offer of which nobody knows whether Amazon has it. */
+  /** What Amazon hasn't confirmed yet: a change to the listing, or the offer itself if Amazon's answer was lost. */
   awaits?: "offer" | "change";
   checkedAt?: number;
 }
@@ -38,7 +38,7 @@ const hasOffer = (sku: Sku): sku is ListedSku => sku.offer !== null;
 
 const offersOf = (workspace: Workspace) => accountOf(workspace).skus.filter(hasOffer);
 
-/** The workspaces that have used listings before. */
+/** Whether the workspace starts with a history of listings. */
 export const hasPast = ({ sample }: Workspace) =>
   sample === "live" || sample === "europe" || sample === "demo";
 
@@ -55,13 +55,13 @@ export function noteListing(workspace: Workspace, sku: string, changes: Notes): 
   notes.set(sku, { ...notes.get(sku), ...changes });
 }
 
-/** The FBA prep that was chosen with the offer, be it only the types. */
+/** The FBA prep that was chosen with the offer, even if only its types were chosen. */
 export function prepOf(workspace: Workspace, sku: string): { category: string; types: string[] } | null {
   const { prep_category: category, prep_types: types = [] } = storedOf(workspace).notes.get(sku)?.sent ?? {};
   return category || types.length > 0 ? { category: category ?? "UNKNOWN", types } : null;
 }
 
-/** What a unit cost, as the offer says that was sent from here. */
+/** The unit cost that was entered with the offer. */
 export const offeredCost = (workspace: Workspace, sku: string) =>
   storedOf(workspace).notes.get(sku)?.sent?.cost ?? null;
 
@@ -69,7 +69,7 @@ export const sourceOf = ({ mode }: Workspace) => (mode === "demo" ? "demo" : "am
 
 function seededIssues({ sku, available, product }: Sku): ListingIssue[] {
   const lot = hash(`issues ${sku}`) % 100;
-  // A suppressed listing sells nothing, so only those without stock are.
+  // A suppressed listing can't sell anything, so only listings without stock are suppressed.
   const isSuppressed = available === 0 && lot < 15;
   return [
     isSuppressed && ISSUES.suppressed,
@@ -92,17 +92,17 @@ const AMAZON_STATUSES = {
   unknown: [],
 };
 
-/** A SKU with what lists filter by; `listingRecord` makes the whole record of it. */
+/** A SKU with the fields that lists filter by. `listingRecord` creates the full record. */
 export interface ListingEntry {
   sku: ListedSku;
   notes: Notes;
   status: ListingStatus;
   issues: ListingIssue[];
-  /** When Amazon was last asked about the offer as it was sent; 0 for never. */
+  /** When the offer was last read from Amazon after it was sent, or 0 if never. */
   readAt: number;
 }
 
-/** The price may have changed since the offer was sent, by the repricer too. */
+/** Recalculates the MAP warning, because the price may have changed since the offer was sent. */
 function issuesOf(sku: ListedSku, notes: Notes): ListingIssue[] {
   const { price, map, removed } = sku.offer;
   if (removed !== null) return [];
@@ -123,7 +123,7 @@ function entryOf(sku: ListedSku, stored: Stored): ListingEntry {
   };
 }
 
-/** Those that Amazon doesn't sell for now. */
+/** The SKUs whose listings Amazon has suppressed. */
 export function suppressedSkus(workspace: Workspace): Set<string> {
   const stored = storedOf(workspace);
   const isSuppressed = ({ enforcement_actions: actions }: ListingIssue) =>
@@ -133,7 +133,7 @@ export function suppressedSkus(workspace: Workspace): Set<string> {
   );
 }
 
-/** The stored listings, the newest first. */
+/** The stored listings, newest first. */
 export function listingsOf(workspace: Workspace): ListingEntry[] {
   const stored = storedOf(workspace);
   return offersOf(workspace)
@@ -142,7 +142,7 @@ export function listingsOf(workspace: Workspace): ListingEntry[] {
     .sort((a, b) => b.sku.offer.listed - a.sku.offer.listed || b.sku.index - a.sku.index);
 }
 
-/** With those that were sent and not checked yet: they are what a second offer would double. */
+/** Includes offers that were sent but not checked yet, so that the user doesn't create them again. */
 export const listingsOn = (workspace: Workspace, asin: string) =>
   accountOf(workspace)
     .skusOf(asin)
@@ -209,9 +209,9 @@ export function lastImportOf(workspace: Workspace): ListingImport | null {
 }
 
 const importMode = switchOf("listings.import", ["complete", "stops"]);
-const STOPPED = "Amazon throttled the import before its end. Import again to read the rest.";
+const STOPPED = "Amazon throttled the import before it was complete. Import again to get the rest.";
 
-/** Reads all of Amazon's listings. Only an import that gets to the end can tell which are gone. */
+/** Imports all listings from Amazon. Only a complete import can detect deleted listings. */
 export function importListings(workspace: Workspace, now: number): ListingImport {
   const stored = storedOf(workspace);
   const isComplete = importMode(workspace) === "complete";

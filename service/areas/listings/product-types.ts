@@ -6,7 +6,7 @@ import type { World } from "#service/world/world.ts";
 
 export const GENERIC_TYPE = "PRODUCT";
 
-/** Each subcategory of the world is a product type. */
+/** Each subcategory in the simulated market is a product type. */
 export const productTypeOf = ({ subcategory }: { subcategory: string }) =>
   subcategory
     .toUpperCase()
@@ -18,7 +18,7 @@ const DISPLAY_NAMES = new Map([
   ...SHELVES.map((shelf) => [productTypeOf(shelf), shelf.subcategory] as const),
 ]);
 
-/** The types of the products that hold any of the words. A rare word weighs more. */
+/** Suggests the types of products that match any of the words. Rare words count more. */
 export function suggestTypes(world: World, text: string): ProductTypeSuggestions {
   const weights = new Map<string, number>();
   for (const word of text.match(/\p{L}{3,}/gu)?.slice(0, 12) ?? []) {

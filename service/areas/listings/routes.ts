@@ -67,7 +67,7 @@ const countsOf = <Item>(
 const hasStatus = ({ status, issues }: ListingEntry, filter: string) =>
   filter === "needs_attention" ? errorCount(issues) > 0 : status === filter;
 
-/** The audit log names a submission by its SKU. */
+/** Adds a submission's SKU to the audit log entry. */
 function noted({ note }: Context, submission: Submission): Submission {
   note({ target: submission.sku, details: { asin: submission.asin, status: submission.status } });
   return submission;
@@ -80,7 +80,7 @@ const importJob = job("listings.import", 3 * SECOND, ({ workspace, now }) =>
 const storedListingRoutes = [
   get("/listings", "listings.see", ({ workspace, query }): ListingList => {
     const { status, fulfillment, q, ...page } = query(listingsQuery);
-    // Some listings wait for a seeded submission, so these come first.
+    // Create the seeded submissions first, because they change the status of some listings.
     submissionsOf(workspace);
     const ofChannel = listingsOf(workspace).filter(({ sku }) => !fulfillment || sku.channel === fulfillment);
     const matching = searched(ofChannel, q, ({ sku }) => [sku.sku, sku.asin, sku.title]);

@@ -21,7 +21,7 @@ const THROTTLED = {
   message: "Amazon is busy. Try again in a moment.",
 };
 
-/** The offers and price changes behind the account's newest listings, and some that never became one. */
+/** The offers and price changes that led to the account's newest listings, plus some offers that weren't accepted. */
 export function seedSubmissions(workspace: Workspace): Submission[] {
   if (!hasPast(workspace)) return [];
   const { world, clock } = workspace;
@@ -136,7 +136,7 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
         issues: gateIssues(atAmazon(product.asin)),
       }),
     );
-  // An upload that Amazon throttled at its first row.
+  // An upload that stopped because Amazon throttled its first row.
   const stopped = sellable.slice(4, 9).map(
     (product, i): Submission => ({
       ...wished(product, 26 * HOUR),

@@ -34,7 +34,7 @@ export const findFormat = (workspace: Workspace, id: string) =>
     "This SKU format doesn't exist.",
   );
 
-/** The format with this id, else the default one, else the built-in one. */
+/** Returns the format with this id. Without an id, returns the default format, or else the built-in one. */
 export const formatFor = (workspace: Workspace, id: string | null): SkuFormat =>
   (id ? findFormat(workspace, id) : formatsOf(workspace).find((format) => format.is_default)) ?? {
     id: "",
@@ -55,11 +55,11 @@ export const SAMPLE_VALUES: SkuValues = {
 interface Draw {
   seq: number;
   today: Day;
-  /** Decides the random characters: one seed always draws the same. */
+  /** The seed for random characters. The same seed always gives the same characters. */
   seed: string;
 }
 
-/** Undefined for what isn't a token. */
+/** Returns undefined if the text isn't a token. */
 function tokenText(token: string, values: SkuValues, { seq, today, seed }: Draw): string | undefined {
   const [, name, form] = /^([A-Z]+):?(.*)$/.exec(token) ?? [];
   const cost = centsOf(values.cost ?? 0);
@@ -87,9 +87,10 @@ function tokenText(token: string, values: SkuValues, { seq, today, seed }: Draw)
 }
 
 export function skuProblem(sku: string): string | null {
-  if (sku.length > SKU_LENGTH) return `It has ${sku.length} characters; a SKU has at most ${SKU_LENGTH}.`;
-  if (/[^\w.-]/.test(sku)) return "A SKU holds only letters, digits, '-', '_' and '.'.";
-  return SKU_PATTERN.test(sku) ? null : "A SKU starts and ends with a letter or digit.";
+  if (sku.length > SKU_LENGTH)
+    return `It has ${sku.length} characters, but a SKU can have up to ${SKU_LENGTH}.`;
+  if (/[^\w.-]/.test(sku)) return "A SKU can only contain letters, digits, '-', '_' and '.'.";
+  return SKU_PATTERN.test(sku) ? null : "A SKU must start and end with a letter or digit.";
 }
 
 function expand(pattern: string, values: SkuValues, draw: Draw): { sku: string; error: string | null } {
@@ -102,7 +103,7 @@ function expand(pattern: string, values: SkuValues, draw: Draw): { sku: string; 
   return { sku, error: unknown ? `${unknown} isn't a token.` : skuProblem(sku) };
 }
 
-/** Uses up no number. */
+/** Creates an example without using up a number. */
 export function previewSku(
   { pattern, next_seq }: Pick<SkuFormat, "pattern" | "next_seq">,
   values: SkuValues,
@@ -112,17 +113,17 @@ export function previewSku(
   return error ? { ok: false, sku: null, length: null, error } : { ok: true, sku, length: sku.length, error };
 }
 
-/** What the format puts into SKUs and the offer doesn't name. */
+/** Returns the fields that the format uses but the offer doesn't have. */
 export const lackedBy = ({ pattern }: Pick<SkuFormat, "pattern">, values: SkuValues) =>
   (["supplier", "cost"] as const).filter(
     (name) => !values[name] && pattern.includes(`{${name.toUpperCase()}`),
   );
 
-/** Whether the format makes the same of both offers, whatever number or day it adds. */
+/** Whether the format creates the same SKU for both offers, apart from its number and date. */
 export const makesSame = ({ pattern }: Pick<SkuFormat, "pattern">, one: SkuValues, other: SkuValues) =>
   previewSku({ pattern, next_seq: 1 }, one, 0).sku === previewSku({ pattern, next_seq: 1 }, other, 0).sku;
 
-/** Makes a SKU that isn't taken, and raises the format's number past it. */
+/** Creates a SKU that isn't taken, and increases the format's next number. */
 export function drawSku(
   format: SkuFormat,
   values: SkuValues,
@@ -137,12 +138,12 @@ export function drawSku(
       today,
       seed: `${today} ${taken.size} ${tries}`,
     });
-    if (error) refuse(422, `The SKU format makes no usable SKU for this offer. ${error}`);
+    if (error) refuse(422, `The SKU format can't create a valid SKU for this offer. ${error}`);
     if (taken.has(sku)) continue;
     format.next_seq = seq + 1;
     return sku;
   }
-  refuse(409, "The SKU format makes only SKUs that are taken. Add {SEQ} or {RANDOM4} to it, or type a SKU.");
+  refuse(409, "Every SKU this format can create is taken. Add {SEQ} or {RANDOM4} to it, or enter a SKU.");
 }
 
 export const formatRecord = (format: SkuFormat, today: Day): SkuTemplate => ({
@@ -150,7 +151,7 @@ export const formatRecord = (format: SkuFormat, today: Day): SkuTemplate => ({
   example: previewSku(format, SAMPLE_VALUES, today).sku,
 });
 
-/** Adds the format, or changes the one with its id. There is at most one default. */
+/** Adds a format, or updates the one with this id. Only one format can be the default. */
 export function saveFormat(
   workspace: Workspace,
   id: string,
@@ -162,7 +163,7 @@ export function saveFormat(
   const { error } = previewSku({ pattern: fields.pattern, next_seq: 1 }, SAMPLE_VALUES, today);
   if (error) refuse(422, error);
   if (others.some(({ name }) => name.toLowerCase() === fields.name.toLowerCase()))
-    refuse(409, `A SKU format is already named ${fields.name}.`);
+    refuse(409, `There is already a SKU format named ${fields.name}.`);
   if (fields.is_default) for (const other of others) other.is_default = false;
   if (others.length === all.length) all.push({ id, ...fields, next_seq: 1 });
   return formatRecord(Object.assign(findFormat(workspace, id), fields), today);

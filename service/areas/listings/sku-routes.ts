@@ -36,7 +36,7 @@ export const skuRoutes = [
   get("/listings/sku-templates/preview", "listings.preview_template", ({ workspace, query }): SkuPreview => {
     const { pattern, template_id, asin, condition, fulfillment, cost, supplier } = query(previewQuery);
     const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
-    // The example of a real product shows what it would get; only without one do samples stand in.
+    // For a real product, the example only uses the values that were entered. Otherwise, it uses sample values.
     const known = asin
       ? { asin, cost, supplier }
       : { ...SAMPLE_VALUES, ...(cost && { cost }), ...(supplier && { supplier }) };

@@ -1,7 +1,7 @@
 import { iso } from "#service/kernel/clock.ts";
 import type { Submission, Wish } from "./amazon.ts";
 
-/** A submission before Amazon has seen it. */
+/** The fields of a submission that hasn't been sent to Amazon. */
 export const UNSENT = {
   status: "draft",
   amazon_status: null,
@@ -34,6 +34,6 @@ export function newSubmission(
   };
 }
 
-/** Amazon has it, or may have: it is never sent again. */
+/** Whether Amazon has the submission, or may have it. If so, it is never sent again. */
 export const isWithAmazon = ({ status }: Submission) =>
   status === "processing" || status === "completed" || status === "unknown";

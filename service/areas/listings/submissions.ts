@@ -1,4 +1,4 @@
-/** Every request about a listing, from its draft to Amazon's last word. */
+/** All requests about listings, from the draft to Amazon's final answer. */
 
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
@@ -26,7 +26,7 @@ export const submissionsOf = stateOf(
   (workspace: Workspace) => new Map(seedSubmissions(workspace).map((it) => [it.id, it])),
 );
 
-/** Of the submissions whose answer was lost, those that Amazon never carried out. */
+/** The submissions whose answer was lost and that Amazon didn't apply. */
 const droppedOf = stateOf("listings.dropped", (_: Workspace) => new Set<string>());
 const lostRequest = switchOf("listings.lost", ["applied", "dropped"]);
 const lostAs = switchOf("listings.lost_as", ["status", "error"]);
@@ -39,20 +39,20 @@ export const findSubmission = (workspace: Workspace, id: string) =>
 const offersSent = (workspace: Workspace) =>
   [...submissionsOf(workspace).values()].filter((it) => it.kind === "create_offer");
 
-/** What may become a listing as it is. What Amazon has refused or an upload left unsent gives its SKU free. */
+/** Offers with these statuses reserve their SKU. If Amazon rejects an offer, its SKU is free again. */
 const RESERVING = ["draft", "unknown"];
 
-/** The SKUs that are listed, or reserved by an offer on its way there. */
+/** The SKUs that are listed or reserved. */
 export function takenSkus(workspace: Workspace): Set<string> {
   const reserving = offersSent(workspace).filter(({ status }) => RESERVING.includes(status));
   return new Set([...accountOf(workspace).skus.filter(isListed), ...reserving].map(({ sku }) => sku));
 }
 
-/** What a format never draws: the SKUs that the business has known, and those of all offers. */
+/** All SKUs that the account or an offer has ever used. SKU formats don't create them again. */
 export const knownSkus = (workspace: Workspace) =>
   new Set([...accountOf(workspace).skus, ...offersSent(workspace)].map(({ sku }) => sku));
 
-/** Why a typed SKU can't be given to this product. */
+/** Returns why a typed SKU can't be used for this product, or null if it can. */
 export function skuConflict(
   workspace: Workspace,
   sku: string,
@@ -105,7 +105,7 @@ export const addOffer = (
     ),
   );
 
-/** The latest offer that a SKU was made with. */
+/** The latest offer that was sent to Amazon with this SKU. */
 export const latestOffer = (workspace: Workspace, sku: string) =>
   offersSent(workspace).findLast((it) => it.sku === sku && isWithAmazon(it))?.payload;
 
@@ -131,7 +131,7 @@ export function offerOf(submission: Submission) {
   return submission;
 }
 
-/** The SKU stays reserved, unless another is typed or the format would make another one. */
+/** Keeps the reserved SKU, unless the user typed another one or the format would create a different one. */
 export function reviseOffer(
   workspace: Workspace,
   submission: Submission,
@@ -156,7 +156,7 @@ export function reviseOffer(
   });
 }
 
-/** Amazon's answer, and the issues it finds. What it turns away unread names the submission. */
+/** Returns Amazon's answer and the issues it finds. If the request itself fails, the error has the submission's id. */
 function present(workspace: Workspace, submission: Submission) {
   try {
     const outcome = askAmazon(workspace);
@@ -194,16 +194,16 @@ function demandSku(workspace: Workspace, { sku, asin }: Submission): void {
   const existing = accountOf(workspace).sku(sku);
   const reason =
     existing && isListed(existing)
-      ? `${sku} has become one of your SKUs meanwhile.`
+      ? `${sku} has since become one of your SKUs.`
       : ownerConflict(workspace, sku, asin);
   if (reason) refuse(409, { code: "sku_taken", reason });
 }
 
-/** Amazon has the offer, or may have, and it wasn't deleted since. */
+/** Whether Amazon has the offer, or may have it, and it hasn't been deleted since. */
 export const isOffered = (workspace: Workspace, submission: Submission) =>
   isWithAmazon(submission) && !accountOf(workspace).sku(submission.sku)?.offer?.removed;
 
-/** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
+/** Sends a submission, unless Amazon has it or may have it. Errors are saved with the submission and then thrown. */
 export function send(sender: Sender, submission: Submission): Submission {
   const { workspace, now } = sender;
   if (isWithAmazon(submission)) return submission;
@@ -213,7 +213,10 @@ export function send(sender: Sender, submission: Submission): Submission {
   );
   try {
     if (!submission.sku)
-      refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
+      refuse(409, {
+        code: "no_sku",
+        reason: "No SKU could be created for this row. Retry it from its upload.",
+      });
     if (submission.kind === "create_offer") demandSku(workspace, submission);
     record(sender, submission, present(workspace, submission));
   } catch (error) {
@@ -247,7 +250,7 @@ function record(
   submission.issues = issues;
 }
 
-/** The answer to one request sent by itself. */
+/** Sends a single submission. The switch `listings.lost_as` decides whether a lost answer is reported as an error. */
 export function sendOne(sender: Sender, submission: Submission): Submission {
   const isNew = !isWithAmazon(submission);
   if (send(sender, submission).status === "unknown" && isNew && lostAs(sender.workspace) === "error")
@@ -259,7 +262,7 @@ export function sendOne(sender: Sender, submission: Submission): Submission {
   return submission;
 }
 
-/** Reads at Amazon what became of it. */
+/** Asks Amazon for the outcome of a submission. */
 export function check(workspace: Workspace, submission: Submission, now: number): Submission {
   const { id, sku, asin, kind } = submission;
   if (!submission.submitted_at) refuse(409, "This hasn't been sent to Amazon yet.");
@@ -271,7 +274,7 @@ export function check(workspace: Workspace, submission: Submission, now: number)
   if (!(isDropped && kind === "create_offer"))
     noteListing(workspace, sku, { awaits: undefined, checkedAt: now });
   if (isDropped) {
-    fail(submission, "not_applied", "Amazon has no trace of this request.");
+    fail(submission, "not_applied", "Amazon has no record of this request.");
     return submission;
   }
   const entry = listingsOn(workspace, asin ?? "").find((it) => it.sku.sku === sku);
