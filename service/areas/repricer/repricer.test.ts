@@ -1125,7 +1125,7 @@ test("a weekly run stays at the same local time when the clocks change", () => {
   );
 });
 
-test("a strategy can't be deleted if it is the default or a workflow uses it; otherwise, its listings lose it", async () => {
+test("the default strategy and those that workflows use can't be deleted, and listings lose a deleted one", async () => {
   const [usual, other] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
   const workflows = await ask<Workflow[]>("GET /repricer/workflows");
   const { id, name, ...body } = workflows.find(({ actions }) => actions[0]?.type === "assign_strategy")!;

@@ -59,7 +59,7 @@ test("asks before setting a fixed price below the min of a profit target", async
 
 test.each([
   ["off", /submit the old price too/, /^Fixed price set. Submit it/],
-  ["on", /sends it within five minutes/, /^Fixed price set. It goes out/],
+  ["on", /sends it within five minutes/, /^Fixed price set. It will be sent/],
 ])("with automatic repricing %s, the page says how a fixed price is sent", async (state, before, fixed) => {
   const { page } = await openListing("Settings", {
     before: ({ ask }) => ask("PUT /repricer/automation", { enabled: state === "on" }),

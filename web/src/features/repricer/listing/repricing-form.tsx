@@ -135,7 +135,7 @@ function FixPrice({ detail: { settings, automation } }: { detail: RepricerListin
       repricerApi.manualPrice(settings.id, { price, until: localInputToUtc(until) }),
     waitsForRefresh: true,
     says: isSent
-      ? "Fixed price set. It goes out within five minutes."
+      ? "Fixed price set. It will be sent within five minutes."
       : "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
