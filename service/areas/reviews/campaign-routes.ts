@@ -33,7 +33,7 @@ function answerOf(
   };
 }
 
-/** A route that changes one campaign and answers it. */
+/** Creates a route handler that changes a campaign and returns it. */
 const changing =
   (change: (campaign: Campaign, reviews: Reviews, context: Context) => void) =>
   (context: Context & { params: { id: string } }) => {
@@ -95,7 +95,7 @@ export const campaignRoutes = [
     { right, audit: "review_campaign.update" },
     changing((campaign, reviews, { workspace, body }) => {
       Object.assign(campaign.settings, body(campaignFields.partial()));
-      // The new rules hold from the last run on, not for the time before.
+      // The new rules apply from the last run on, not to the time before it.
       campaign.onSince &&= Math.max(campaign.onSince, campaign.ranAt ?? 0);
       schedule(workspace, reviews, campaign);
     }),

@@ -1,4 +1,4 @@
-/** Whom a campaign reaches: the preview and the runs go by the same rules. */
+/** The rules for which orders a campaign covers. The preview and the real runs share them. */
 import { z } from "zod";
 import type { ReviewCampaignSettings, ReviewOption } from "#core/api/records/reviews.ts";
 import { DAY } from "#service/kernel/clock.ts";
@@ -46,11 +46,7 @@ export const CAMPAIGN_OPTIONS = {
     lacking("delivery_date", "Delivery date", "Amazon doesn't tell sellers when an FBA order was delivered."),
   ],
   exclusions: [
-    offered(
-      "exclude_refunded",
-      "Refunded or returned orders",
-      "As far as the refund is posted by the send day.",
-    ),
+    offered("exclude_refunded", "Refunded or returned orders", "If the refund is posted by the send day."),
     offered("exclude_promotions", "Orders with a promotion", "Coupons, deals and other discounts."),
     offered("exclude_fbm", "Merchant-fulfilled (FBM) orders"),
     offered("exclude_cancelled", "Cancelled orders"),
@@ -89,7 +85,7 @@ export function rulesOf(campaign: ReviewCampaignSettings) {
   return {
     dueAt,
     covers: (order: Order) => campaign.scope === "all" || isIncluded(order),
-    /** Why the campaign, turned on at `since`, leaves an order out. */
+    /** Returns why the campaign skips an order, or null if it doesn't. `since` is when the campaign was turned on. */
     skips(order: Order, since: number): keyof typeof SKIP_TEXTS | null {
       if (order.cancelled && campaign.exclude_cancelled) return "cancelled";
       if (order.channel === "FBM" && campaign.exclude_fbm) return "fbm";

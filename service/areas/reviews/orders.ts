@@ -1,4 +1,4 @@
-/** The account's orders, as far as they matter for reviews. */
+/** The account's orders, for review requests. */
 import type { ReviewOrder, ReviewWindowState } from "#core/api/records/reviews.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
@@ -7,7 +7,7 @@ import { accountOf } from "#service/shop/account.ts";
 import { calendarOf } from "#service/shop/days.ts";
 import type { Order } from "#service/shop/orders.ts";
 
-/** Days after the order. */
+/** In days after the order. */
 export const WINDOW = { opens: 5, closes: 30, lastChance: 45, stored: 60 };
 
 const cached = derivedOf((_: Workspace) => ({ version: -1, orders: [] as Order[] }));

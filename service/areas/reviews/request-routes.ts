@@ -32,7 +32,7 @@ function matching(
   return searched(orders, q, (order) => [order.id, ...Object.values(productsOf(order)).flat()]);
 }
 
-/** Why an order can't be asked now. */
+/** Returns why a review can't be requested for an order right now, or null if it can. */
 function obstacle({ campaigns, requests, blocks }: Reviews, order: Order, now: number): string | null {
   const { status } = windowOf(order.at, now);
   const request = requests.get(order.id);
@@ -95,7 +95,7 @@ function send(context: OrderContext): ReviewActionResult {
   }
 
   const known = reviews.requests.get(order.id);
-  // Asking too soon must not cost the order its place in a campaign.
+  // Requesting a review too early must not remove the order from its campaign.
   if (known?.state === "scheduled" && isTooEarly(order, now))
     return {
       request: answerOf(reviews, known, order, now),
@@ -117,18 +117,18 @@ function recheck(context: OrderContext): ReviewActionResult {
   const { workspace, now, params } = context;
   const reviews = reviewsOf(workspace);
   const request = found(reviews.requests.get(params.id), "This order has no request.");
-  if (request.state !== "unknown") refuse(409, "This request's outcome is known by now.");
+  if (request.state !== "unknown") refuse(409, "The outcome of this request is already known.");
 
   let [outcome, reason] = ["its outcome is still unknown", "Amazon didn't answer. Re-check it later."];
   request.at = now;
   if (amazonOutcome(workspace) === "accepted") {
     [outcome, reason] = hadArrived(request)
-      ? ["sent", "Amazon no longer offers the request, so it had received it."]
-      : ["failed", "Amazon still offers the request, so it never received it. You can try again."];
+      ? ["sent", "Amazon no longer offers this request, so it did receive it."]
+      : ["failed", "Amazon still offers this request, so it never received it. You can try again."];
     Object.assign(request, { state: outcome, reason });
     holdIfBlocked(reviews, request.id);
   }
-  // Its row may have left a filtered list.
+  // Names the order, because its row may no longer be in the filtered list.
   const message = `Order ${request.id}: ${outcome}. ${reason}`;
   return { request: answerOf(reviews, request, orderOf(context), now), message };
 }

@@ -1,4 +1,4 @@
-/** The one request that an order can have, and what Amazon makes of it. */
+/** An order's review request, and Amazon's simulated response to it. Each order can only have one. */
 import type { ReviewRequestState } from "#core/api/records/reviews.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
@@ -6,12 +6,12 @@ import type { Order } from "#service/shop/orders.ts";
 import { windowOf } from "./orders.ts";
 
 export interface Request {
-  /** The order's. */
+  /** The order's id. */
   id: string;
-  /** Null for one made by hand. */
+  /** Null for manual requests. */
   campaign: string | null;
   state: ReviewRequestState;
-  /** When it is due, or when it came into its state. */
+  /** When it's due if it's scheduled, or else when it got its current state. */
   at: number;
   reason: string | null;
   code: string | null;
@@ -36,13 +36,13 @@ export function endAs(request: Request, state: Outcome, at: number): Request {
   return Object.assign(request, { state, at }, OUTCOMES[state]);
 }
 
-/** Amazon has it, or may have it: such an order is never asked again. */
+/** Whether Amazon has received the request or may have. Such a request is never sent again. */
 export const hasGoneOut = (request: Request | undefined) =>
   request?.state === "sending" || request?.state === "sent" || request?.state === "unknown";
 
 const luck = (of: string) => hash(`review ${of}`) % 100;
 
-/** Amazon counts its window from the delivery, which for one order in eight comes days late. */
+/** Amazon's window starts at the delivery. In this simulation, one order in eight is delivered days late. */
 function windowAtAmazon(order: Order, at: number) {
   const chance = hash(`delivery ${order.id}`);
   const lateDays = chance % 8 === 0 ? 2 + (Math.floor(chance / 8) % 13) : 0;
@@ -54,7 +54,10 @@ export const isTooEarly = (order: Order, at: number) => windowAtAmazon(order, at
 export const isOffered = (order: Order | undefined, at: number) =>
   !!order && !order.cancelled && windowAtAmazon(order, at) === "likely_open" && luck(order.id) < 95;
 
-/** Of a campaign's tries a few fail, and the next one follows at once. A few answers get lost, which ends them. */
+/**
+ * Simulates sending a campaign's request. A few attempts fail and are retried immediately. A few get no response, and
+ * those aren't retried.
+ */
 export function usualOutcome(order: Order | undefined, at: number): Outcome {
   if (!order || !isOffered(order, at)) return "ineligible";
   for (const attempt of [1, 2, 3]) {
@@ -64,7 +67,7 @@ export function usualOutcome(order: Order | undefined, at: number): Outcome {
   return "failed";
 }
 
-/** Whether a request whose answer got lost did reach Amazon. */
+/** Whether Amazon received a request that got no response. */
 export const hadArrived = ({ id }: Request) => hash(`arrival ${id}`) % 2 === 0;
 
 export function countsOf(requests: Iterable<Request>): Partial<Record<ReviewRequestState, number>> {

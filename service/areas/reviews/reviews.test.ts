@@ -17,7 +17,7 @@ const { ask, call, control, workspace } = testService();
 const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns");
 const requests = (query: string) => ask<ReviewRequestList>(`GET /reviews/requests?${query}`);
 
-/** An order that nobody has asked and that Amazon would take. */
+/** Requests a review for an order that has no request yet and that Amazon offers one for. */
 async function sendOne(): Promise<ReviewActionResult["request"]> {
   const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true&limit=500");
   for (const { amazon_order_id: id, can_request, request_state } of items) {
@@ -32,20 +32,23 @@ test.each([
   ["accepted", "sent"],
   ["unknown", "unknown"],
   ["in_progress", "sending"],
-])("what Amazon may have (%s) is sent neither by hand nor by a campaign again", async (amazon, state) => {
-  control.flip({ amazon });
-  const request = await sendOne();
-  expect(request).toMatchObject({ state, retry_allowed: false, can_recheck: state === "unknown" });
-  control.flip({ amazon: "accepted" });
-  expect((await call(`POST /reviews/orders/${request.amazon_order_id}/request`)).status).toBe(409);
-  expect((await call(`POST /reviews/requests/${request.id}/retry`)).status).toBe(409);
+])(
+  "a request that Amazon may have received (%s) isn't sent again, manually or by a campaign",
+  async (amazon, state) => {
+    control.flip({ amazon });
+    const request = await sendOne();
+    expect(request).toMatchObject({ state, retry_allowed: false, can_recheck: state === "unknown" });
+    control.flip({ amazon: "accepted" });
+    expect((await call(`POST /reviews/orders/${request.amazon_order_id}/request`)).status).toBe(409);
+    expect((await call(`POST /reviews/requests/${request.id}/retry`)).status).toBe(409);
 
-  await ask(`POST /reviews/campaigns/${(await campaigns())[1]!.id}/activate`);
-  control.advance(DAY);
-  expect((await requests(`q=${request.id}`)).items).toMatchObject([{ origin: "manual" }]);
-});
+    await ask(`POST /reviews/campaigns/${(await campaigns())[1]!.id}/activate`);
+    control.advance(DAY);
+    expect((await requests(`q=${request.id}`)).items).toMatchObject([{ origin: "manual" }]);
+  },
+);
 
-test("a campaign does what its preview said, and sends nothing once it is paused", async () => {
+test("a campaign matches its preview, and sends nothing after it's paused", async () => {
   const [, campaign] = await campaigns();
   const own = `campaign_id=${campaign!.id}`;
   const preview = await ask<ReviewCampaignPreview>("POST /reviews/campaigns/preview", campaign);
@@ -60,7 +63,7 @@ test("a campaign does what its preview said, and sends nothing once it is paused
     ineligible = 0,
     scheduled,
   } = (await requests(`${own}&state=sent`)).counts;
-  // Some were delivered late.
+  // Some orders were delivered late.
   expect(sent + failed + unknown + ineligible).toBeGreaterThan(0.9 * preview.send_now);
   expect(scheduled).toBeGreaterThan(0);
 
@@ -71,7 +74,7 @@ test("a campaign does what its preview said, and sends nothing once it is paused
 });
 
 test.each([{ name: "Renamed" }, { delay_days: 7 }])(
-  "a change to %o keeps what its campaign had planned",
+  "changing %o keeps the campaign's scheduled requests",
   async (change) => {
     const [{ id }] = (await campaigns()) as [ReviewCampaign];
     control.advance(DAY);
@@ -88,7 +91,7 @@ test.each([{ name: "Renamed" }, { delay_days: 7 }])(
   },
 );
 
-test("a refunded buyer is only asked again where the campaign allows it", async () => {
+test("a failed request for a refunded order can only be retried if the campaign allows it", async () => {
   const [{ id: campaign }] = (await campaigns()) as [ReviewCampaign];
   const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true&limit=500");
   const { amazon_order_id: id } = items.find(({ refunded, request_state }) => refunded && !request_state)!;
@@ -103,7 +106,7 @@ test("a refunded buyer is only asked again where the campaign allows it", async 
   ]);
 });
 
-test("an order asked by hand before Amazon offers it stays scheduled", async () => {
+test("a manual request that is too early for Amazon keeps the order scheduled", async () => {
   await ask(`POST /reviews/campaigns/${(await campaigns())[1]!.id}/activate`);
   const { items } = await requests("state=scheduled&limit=500");
   const now = control.service.clock.now();
@@ -112,7 +115,7 @@ test("an order asked by hand before Amazon offers it stays scheduled", async () 
   expect((await requests(`q=${late.id}`)).items).toEqual([late]);
 });
 
-test("a blocked order stays unsent, and one that went out is named", async () => {
+test("doesn't send requests for blocked orders, and names those whose request was already sent", async () => {
   const [planned] = (await requests("state=scheduled")).items;
   const [sent] = (await requests("state=sent")).items;
   const order_ids = [planned!.amazon_order_id, sent!.amazon_order_id];
@@ -129,7 +132,7 @@ test("a blocked order stays unsent, and one that went out is named", async () =>
   });
 });
 
-test("an order that is unblocked after its send day goes with the next run", async () => {
+test("an order that is unblocked after its send day is included in the next run", async () => {
   const id = (await requests("state=scheduled")).items[0]!.id;
   await ask("POST /reviews/blocklist", { order_ids: [id], note: null });
   control.advance(12 * DAY);
@@ -151,7 +154,7 @@ test("campaigns send nothing while Amazon is disconnected, and say so", async ()
   expect(after!.last_run_note).toMatch(/^Nothing is sent/);
 });
 
-test("today's synced orders stand first in the list, too early to be asked", async () => {
+test("today's synced orders come first in the list, and are too early for a request", async () => {
   control.advance(12 * HOUR);
   await ask("POST /business/sync", { days: 7 });
   const [latest] = await ask<{ amazon_order_id: string }[]>("GET /orders?limit=1");
@@ -163,7 +166,7 @@ test("today's synced orders stand first in the list, too early to be asked", asy
   });
 });
 
-test("once Amazon refuses the role, a campaign sends nothing until it is turned on again", async () => {
+test("once Amazon refuses the role, a campaign sends nothing until it's turned on again", async () => {
   control.flip({ amazon: ["permission_missing", "accepted"] });
   await expect(sendOne()).rejects.toThrow("role_missing");
   const [stopped] = await campaigns();
@@ -183,7 +186,7 @@ test("once Amazon refuses the role, a campaign sends nothing until it is turned 
   expect(await refusal()).toBeNull();
 });
 
-test("an order that was delivered late waits for Amazon's window, and is sent then", async () => {
+test("a request for an order that was delivered late waits for Amazon's window", async () => {
   const waiting = (await requests("state=scheduled&limit=500")).items.filter(({ reason }) => reason);
   expect(waiting.length).toBeGreaterThan(0);
   control.advance(12 * DAY);
@@ -191,7 +194,7 @@ test("an order that was delivered late waits for Amazon's window, and is sent th
   expect(waiting.some(({ id }) => sent.has(id))).toBe(true);
 });
 
-test("what needs a look comes first, and a re-check names the order and what became of it", async () => {
+test("requests that need a look come first, and a re-check names the order and the outcome", async () => {
   control.flip({ amazon: "unknown" });
   const { id } = await sendOne();
   control.flip({ amazon: "accepted" });
@@ -202,12 +205,12 @@ test("what needs a look comes first, and a re-check names the order and what bec
   expect(message).toContain(`Order ${id}: ${request.state}.`);
 });
 
-test("what Amazon couldn't take is tried again by its campaign, but nothing whose answer got lost", async () => {
+test("campaigns retry failed requests, but not those without a response", async () => {
   const { sent = 0, failed = 0, unknown = 0 } = (await requests("")).counts;
   expect([sent > 400, failed, unknown > 0]).toEqual([true, 0, true]);
 });
 
-test("a campaign sends the same whether or not anybody opens the page for a season", async () => {
+test("a campaign sends the same requests even if nobody opens the page for months", async () => {
   const sentAfter = async (visits: number) => {
     await campaigns();
     for (let i = 0; i < visits; i++) {

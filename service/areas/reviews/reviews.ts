@@ -12,37 +12,37 @@ import { rulesOf, SKIP_TEXTS } from "./campaign-rules.ts";
 import { storedOrders, WINDOW } from "./orders.ts";
 import { endAs, hasGoneOut, isTooEarly, type Request, usualOutcome } from "./requests.ts";
 
-/** Campaigns run this often, and Amazon answers within a minute. */
+/** How often campaigns run. Amazon responds within a minute. */
 const TURN = 15 * MINUTE;
 const CHECK_AGAIN = 2 * DAY;
 const NOT_YET =
-  "Amazon doesn't offer the request yet: the order was delivered late. It is checked every 2 days.";
+  "Amazon doesn't offer the request yet, because the order was delivered late. Zanquill checks again every 2 days.";
 
-const HAS_LEFT = "The member who turned it on has left the workspace. Turn it on again to go on sending.";
+const HAS_LEFT = "The member who turned it on has left the workspace. Turn it on again to continue sending.";
 
 export interface Campaign {
   id: string;
   settings: ReviewCampaignSettings;
-  /** Null while it is off. */
+  /** Null while the campaign is off. */
   onSince: number | null;
   pausedAt: number | null;
   ranAt: number | null;
-  /** Why it may send no more, until somebody turns it on again. */
+  /** Why the campaign can't send anything until someone turns it on again. */
   stoppedFor?: string;
 }
 
 export interface Reviews {
   campaigns: Campaign[];
-  /** Both by order id. */
+  /** Requests and blocks are both stored by order id. */
   requests: Map<string, Request>;
   blocks: Map<string, { id: string; note: string | null; at: number }>;
-  /** Amazon's words when it last refused the connection's role. */
+  /** Amazon's error message from when it last refused the connection's role. */
   roleRefusal: string | null;
 }
 
 const kept = stateOf("reviews.all", seed);
 
-/** A workspace's campaigns and requests, brought up to the clock. */
+/** Returns a workspace's campaigns and requests, after running everything that is due. */
 export function reviewsOf(workspace: Workspace): Reviews {
   const reviews = kept(workspace);
   const now = workspace.clock.now();
@@ -69,7 +69,10 @@ export function reviewsOf(workspace: Workspace): Reviews {
   return reviews;
 }
 
-/** A request goes out at its time, whoever looks and when. A day's turn finds all that fell due in that day. */
+/**
+ * Requests are sent at their due time, even if nobody opens the page. This daily run catches up on everything that was
+ * due that day.
+ */
 routine("reviews.send", { every: DAY, most: 400 }, reviewsOf);
 
 export const isSending = (campaign: Campaign): campaign is Campaign & { onSince: number } =>
@@ -78,17 +81,23 @@ export const isSending = (campaign: Campaign): campaign is Campaign & { onSince:
 const scheduledBy = ({ requests }: Reviews, { id }: Campaign) =>
   [...requests.values()].filter(({ campaign, state }) => campaign === id && state === "scheduled");
 
-/** Whether a campaign may take an order. One that was tried stays with whoever tried it. */
+/**
+ * Whether a campaign can request a review for an order. Once a request has been tried, no other campaign takes over the
+ * order.
+ */
 export const isFree = (request: Request | undefined) =>
   !request || request.state === "skipped" || request.state === "blocked";
 
-/** Plans the orders that a campaign covers and nobody has asked yet, its own plans anew. */
+/**
+ * Schedules requests for the orders that a campaign covers and that don't have one yet. It also reschedules the
+ * campaign's own waiting requests.
+ */
 export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campaign): void {
   if (!isSending(campaign)) return;
   const { id, onSince: since, ranAt, settings } = campaign;
   const rules = rulesOf(settings);
   const now = workspace.clock.now();
-  // An order that comes free late goes with the next run, not on the day it missed.
+  // If an order only becomes available after its send day, use the next run.
   const earliest = Math.max(since, ranAt === null ? 0 : ranAt + TURN);
   const planned = new Set(scheduledBy(reviews, campaign).map((request) => request.id));
   for (const id of planned) reviews.requests.delete(id);
@@ -97,7 +106,7 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
     const known = reviews.requests.get(order.id);
     if (!isFree(known)) continue;
     let skip = rules.skips(order, since);
-    // An earlier send day sends at once what would have gone out later.
+    // If the send day was moved to an earlier day, requests that are now overdue are sent immediately.
     if (skip === "send_day_passed" && planned.has(order.id)) skip = null;
     if (skip === "window_closed" || (skip && known)) continue;
     const request = { id: order.id, campaign: id, code: null };
@@ -138,7 +147,7 @@ function dropPlans(reviews: Reviews, campaign: Campaign, now: number, reason: st
     Object.assign(request, { state: "skipped", at: now, reason });
 }
 
-/** What it had planned stays unsent. */
+/** Turns a campaign off and skips its scheduled requests. */
 export function turnOff(reviews: Reviews, campaign: Campaign, now: number, reason: string): void {
   dropPlans(reviews, campaign, now, reason);
   if (campaign.onSince !== null)
@@ -150,21 +159,21 @@ function stop(reviews: Reviews, campaign: Campaign, now: number, why: string): v
   campaign.stoppedFor = why;
 }
 
-/** Without the role no campaign can send. */
+/** Stops all campaigns, because none of them can send anything without the role. */
 export function stopForRole(reviews: Reviews, now: number): void {
   for (const campaign of reviews.campaigns.filter(isSending))
     stop(
       reviews,
       campaign,
       now,
-      "Amazon refused the connection's role. Authorize it anew, then turn the campaign on again.",
+      "Your Amazon connection lacks the role for this. Authorize it again, then turn the campaign back on.",
     );
 }
 
 function seed(workspace: Workspace): Reviews {
   const reviews: Reviews = { campaigns: [], requests: new Map(), blocks: new Map(), roleRefusal: null };
   const orders = storedOrders(workspace);
-  // Whoever connects Amazon has turned no campaign on yet.
+  // A workspace that is still being set up has no campaigns yet.
   if (!workspace.sample || WORKSPACES[workspace.sample].mode === "setup" || orders.length === 0)
     return reviews;
 

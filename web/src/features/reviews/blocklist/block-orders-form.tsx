@@ -19,7 +19,7 @@ const schema = z.object({
 const EMPTY = { orderIds: "", note: "" };
 
 export function BlockOrdersForm({ block }: Pick<ReviewActions, "block">) {
-  // The write tells of its own failure.
+  // `block` already shows its own errors.
   const form = useForm({
     unsaved: false,
     schema,

@@ -70,7 +70,7 @@ const ACTIONS: DataTableColumn<ReviewCampaign> = {
   cell: () => <RowButtons />,
 };
 
-/** Shows what the service holds, so it moves only once the list has been read again. */
+/** Shows the service's state, so it only changes after the list is refetched. */
 function CampaignSwitch({
   campaign,
   overview,

@@ -140,7 +140,7 @@ function Group({
   );
 }
 
-/** A choice that isn't available shows off, while the form keeps its flag and sends it. */
+/** An unavailable option is shown as off, but the form still keeps and sends its value. */
 function ReviewExclusionRow({ form, option }: Pick<CampaignFieldsProps, "form"> & { option: ReviewOption }) {
   const flag = oneOf(REVIEW_EXCLUSION_KEYS, option.key);
   if (flag && option.available)

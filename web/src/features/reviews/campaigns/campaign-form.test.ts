@@ -20,11 +20,11 @@ test.each([
     { name: " ", delay_days: "", scope: "selected" as const, excludeAsins: "x" },
     ["Give the campaign a name.", DAY, "Add at least one SKU or ASIN, or cover all SKUs.", "Not ASINs: X."],
   ],
-])("the problems of %j", (changes, problems) => {
+])("finds the problems of %j", (changes, problems) => {
   expect(validateCampaignForm({ ...form, ...changes })).toEqual(problems);
 });
 
-test("lists are split, ASINs alone ignore the case, and included ones travel only when they count", () => {
+test("splits lists, only ignores case for ASINs, and leaves out included products if the campaign covers all", () => {
   const lists = { ...form, includeSkus: "a;A,,a  b", excludeAsins: "b0sb000001\nB0SB000001" };
   expect(toCampaignInput(lists)).toMatchObject({ include_skus: [], exclude_asins: ["B0SB000001"] });
   expect(campaignSummary(toCampaignInput({ ...lists, scope: "selected" }))).toEqual({
@@ -38,6 +38,6 @@ test.each([
   [30, 0, { fit: "inside" }],
   [31, 0, { fit: "after" }],
   [60, 20, { fit: "inside", send: 45, close: 45 }],
-])("send day %i with a delivery on day %i", (send, delivery, fit) => {
+])("places send day %i for a delivery on day %i", (send, delivery, fit) => {
   expect(reviewWindowFit(send, delivery)).toMatchObject(fit);
 });

@@ -1,4 +1,4 @@
-/** A campaign as it is typed, as it is sent, and in words. */
+/** A campaign's form values, their validation and conversion, and a summary of the campaign. */
 
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
 import { countOf, dotted, formatInteger } from "#shared/format.ts";

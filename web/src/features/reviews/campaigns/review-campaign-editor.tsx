@@ -26,11 +26,11 @@ import {
 } from "./campaign-form.ts";
 import { ReviewCampaignPreviewPanel } from "./review-campaign-preview.tsx";
 
-/** The problems of this form stand in one list, not at its fields. */
+/** Accepts all values, because this form lists its problems in one place instead of at the fields. */
 const ANY_VALUES = z.custom<ReviewCampaignForm>();
 
 interface ReviewCampaignEditorProps extends ReviewTabProps {
-  /** As it was listed when the editor opened; null for a new one. */
+  /** The campaign as it was when the editor opened. Null for a new campaign. */
   campaign: ReviewCampaign | null;
   onClose: () => void;
 }

@@ -30,7 +30,7 @@ function useReviewCampaignPreview(settings: ReviewCampaignSettings | null) {
   });
 }
 
-/** What a campaign would do with the stored orders. `settings` is null while the form has problems. */
+/** Shows what a campaign would do with the stored orders. `settings` is null while the form has problems. */
 export function ReviewCampaignPreviewPanel({ settings }: { settings: ReviewCampaignSettings | null }) {
   const { data, error } = useReviewCampaignPreview(settings);
   const synced = useAge(data?.as_of);

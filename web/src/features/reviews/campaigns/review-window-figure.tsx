@@ -5,12 +5,12 @@ import { percentOfLine, reviewWindowFit, reviewWindowText } from "./window-fit.t
 
 const REVIEW_WINDOW_TICKS = [0, 5, 10, 15, 20, 25, 30, 35, 40, 45];
 
-/** At a day, but no nearer to the ends than given, so that a label stays whole. */
+/** Positions something at a day. `least` and `most` keep labels from being cut off at the ends. */
 const at = (day: number, least = 0, most = 100) => ({
   left: `${clamp(percentOfLine(day), least, most)}%`,
 });
 
-/** The send day against Amazon's window, for a delivery time that can be played with. */
+/** Shows whether the send day is in Amazon's window, for a delivery time that the user can adjust. */
 export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
   const [deliveryDays, setDeliveryDays] = useState(3);
   const fit = reviewWindowFit(sendDay, deliveryDays);

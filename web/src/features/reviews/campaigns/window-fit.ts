@@ -3,10 +3,10 @@ import { REVIEW_WINDOW } from "../page/vocabulary.ts";
 
 const span = REVIEW_WINDOW.checkUntil;
 
-/** How far along the line of days a day stands, in percent. */
+/** Returns a day's position on the timeline, in percent. */
 export const percentOfLine = (day: number) => Math.round((day / span) * 1000) / 10;
 
-/** Where a send day falls against Amazon's window, if the delivery takes so many days. */
+/** Checks whether a send day is in Amazon's window if delivery takes this many days. */
 export function reviewWindowFit(sendDay: number, deliveryDays: number) {
   const limited = (day: number) => clamp(Math.round(day), 0, span);
   const delivery = limited(deliveryDays);

@@ -1,4 +1,4 @@
-/** What the Orders and the Requests tab draw alike. */
+/** Components shared by the Orders and Requests tabs. */
 
 import type { LucideIcon } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
@@ -48,7 +48,7 @@ interface PagedListProps {
   children: ReactNode;
 }
 
-/** The table with its pager, or why there is none. */
+/** Shows the table with its pager, or else a loading, error or empty state. */
 export function PagedList({ list, thing, label, empty, note, children }: PagedListProps) {
   const { page } = list.filters.values;
   if (list.loading) return <TableSkeleton rows={6} />;
@@ -74,7 +74,7 @@ export function PagedList({ list, thing, label, empty, note, children }: PagedLi
 
 interface SendButtonProps extends ComponentProps<typeof Button> {
   write: Pick<Write<string>, "run" | "running">;
-  /** The order or the request. */
+  /** The id of the order or request. */
   target: string;
   icon: LucideIcon;
 }
@@ -104,7 +104,7 @@ export function SendButton({
   );
 }
 
-/** Both lists begin with the order and its products, and end with what can be done. */
+/** Both lists start with the order and its products, and end with the action. */
 export const OrderListHeader = ({ children }: { children: ReactNode }) => (
   <TableHeader>
     <TableRow>
@@ -124,11 +124,11 @@ interface OrderCellsProps {
   id: string;
   detail: string;
   products: ReactNode;
-  /** What else folds. */
+  /** More content that folds under the order. */
   children?: ReactNode;
 }
 
-/** Where the table is narrow, the products fold under the order. */
+/** In a narrow table, the products are shown under the order. */
 export const OrderCells = ({ id, detail, products, children }: OrderCellsProps) => (
   <>
     <TableCell>

@@ -6,7 +6,7 @@ import { REVIEW_WINDOW, WINDOW_STATES } from "../page/vocabulary.ts";
 const { open, close, checkUntil } = REVIEW_WINDOW;
 const along = (days: number) => `${(100 * clamp(days, 0, checkUntil)) / checkUntil}%`;
 
-/** Where an order stands on the way through Amazon's window. */
+/** Shows how far an order is into Amazon's window. */
 export function ReviewWindowBar({ window }: Pick<ReviewOrder, "window">) {
   const state = WINDOW_STATES.get(window.status)?.label.toLowerCase() ?? "unknown";
   return (

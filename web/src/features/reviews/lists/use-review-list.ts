@@ -10,7 +10,7 @@ interface SharedFilters extends DateRange {
   q: string;
 }
 
-/** Orders and requests are searched, dated and paged alike. `own` is what a tab asks besides. */
+/** The search, date range and paging shared by orders and requests. `own` adds a tab's own filters to the query. */
 export function useReviewList<
   Filters extends SharedFilters,
   Query extends object,

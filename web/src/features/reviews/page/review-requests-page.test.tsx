@@ -8,7 +8,7 @@ const press = (page: OpenPage, name: string | RegExp) =>
 const enter = (label: string | RegExp, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
 
-test("a new campaign shows its problems after the first try, is previewed once typing pauses, and is turned on", async () => {
+test("a new campaign shows problems after the first attempt, updates its preview when typing pauses, and can be turned on", async () => {
   const page = await openPage("/reviews");
   await press(page, "New campaign");
   expect(screen.queryByText("Give the campaign a name.")).toBeNull();
@@ -30,7 +30,7 @@ test("a new campaign shows its problems after the first try, is previewed once t
   expect(page.toasts()).toEqual(["Campaign saved"]);
 });
 
-test("a new campaign is off until it is turned on, so one whose answer is lost writes to nobody", async () => {
+test("creates new campaigns turned off, so that a lost response can't send requests by accident", async () => {
   const page = await openPage("/reviews");
   await press(page, "New campaign");
   enter("Name", "Autumn");
@@ -58,7 +58,7 @@ test("saving an existing campaign never turns it on or off", async () => {
   expect(body).not.toHaveProperty("active");
 });
 
-test("an order whose answer got lost shows as asked, and can't be asked again", async () => {
+test("a request without a response shows as already requested, and can't be sent again", async () => {
   const page = await openPage("/reviews?tab=orders");
   await page.user.click(page.main.getByLabelText("Inside the window only"));
   await page.settled();
@@ -71,7 +71,7 @@ test("an order whose answer got lost shows as asked, and can't be asked again", 
   expect(page.sent("POST /reviews/orders/*")).toHaveLength(1);
 });
 
-test("the requests that need a look are a click away, and the chips keep their counts under a filter", async () => {
+test("opens the requests that need a look, and keeps the counts of all states while filtering", async () => {
   const page = await openPage("/reviews?x=1", {
     before: async ({ control, ask }) => {
       const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true");
@@ -94,7 +94,7 @@ test("the requests that need a look are a click away, and the chips keep their c
   expect(page.toasts()).toEqual(["Review request sent. Amazon emails the buyer its standard request."]);
 });
 
-test("orders are blocked only when every entry is an order id", async () => {
+test("only blocks orders if every entry is an order id", async () => {
   const page = await openPage("/reviews?tab=blocklist");
   enter("Order ids", "123-1234567-1234567, 12-3");
   await screen.findByText("Not order ids: 12-3. An Amazon order id looks like 123-1234567-1234567.");

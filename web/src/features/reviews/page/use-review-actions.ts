@@ -19,7 +19,7 @@ import { reviewErrorText } from "./vocabulary.ts";
 export interface ReviewActionOutcome {
   ok: boolean;
   message?: string;
-  /** Absent when the call failed. */
+  /** Undefined if the request failed. */
   state?: ReviewRequestState;
 }
 
@@ -28,7 +28,10 @@ interface NewCampaign {
   turnsOn: boolean;
 }
 
-/** Makes the campaign turned off and then turns it on: one whose answer is lost must not write to buyers. */
+/**
+ * Creates the campaign turned off, then turns it on. Otherwise, a campaign whose creation got no response could send
+ * requests to buyers without the user knowing.
+ */
 async function createCampaign({ settings, turnsOn }: NewCampaign) {
   const isCurrent = rememberSession();
   const { id } = await endpoints.createReviewCampaign({ ...settings, active: false });
@@ -50,7 +53,7 @@ const updateCampaign = ({ id, ...edit }: Edit<ReviewCampaignSettings> & { id: st
 
 export type ReviewActions = ReturnType<typeof useReviewActions>;
 
-/** What every tab is given. */
+/** The props of every tab. */
 export interface ReviewTabProps {
   overview: ReviewOverview;
   actions: ReviewActions;
@@ -63,7 +66,7 @@ const write = (fallback: string) => ({
   fails: (error: unknown) => reviewErrorText(error, fallback),
 });
 
-/** Every write of the page, and what became of each order or request since the page was opened. */
+/** All of the page's actions, and the latest result for each order or request. */
 export function useReviewActions() {
   const [lastResult, setLastResult] = useState<ReadonlyMap<string, ReviewActionOutcome>>(new Map());
   const note = (id: string, outcome: ReviewActionOutcome) =>
@@ -71,7 +74,7 @@ export function useReviewActions() {
 
   const forOne = {
     ...write(NOT_SENT),
-    // Its button stays off until the row says what may be done next.
+    // Keeps the button disabled until the refetched row shows what can be done next.
     waitsForRefresh: true,
     onError: (error: unknown, id: string) =>
       note(id, { ok: false, message: reviewErrorText(error, NOT_SENT) }),

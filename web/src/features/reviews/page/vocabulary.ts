@@ -2,7 +2,7 @@ import { isApiError, isRecord, textOf } from "#core/api/api-error.ts";
 import type { ReviewRequestState, ReviewWindowState } from "#core/api/records/reviews.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
-/** In days. Amazon counts `open` and `close` from the delivery, the rest count from the order. */
+/** In days. `open` and `close` start at the delivery, the others at the order. */
 export const REVIEW_WINDOW = {
   open: 5,
   close: 30,
@@ -75,7 +75,7 @@ export function reviewErrorText(error: unknown, fallback = "Something went wrong
   return (error instanceof Error && error.message) || fallback;
 }
 
-/** The entries of a pasted list, each once. */
+/** Splits a pasted list and removes duplicates. */
 export const splitReviewList = (text: string, upperCase = false): string[] => [
   ...new Set((upperCase ? text.toUpperCase() : text).split(/[\s,;]+/).filter(Boolean)),
 ];
