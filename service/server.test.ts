@@ -73,7 +73,7 @@ test("without room for the file no save is confirmed, until there is some", asyn
   const refused = await api("/lead-tags", TAG);
   expect([refused.status, await refused.json()]).toEqual([
     503,
-    { detail: "The disk is full or can't be written, so nothing can be saved." },
+    { detail: "The disk is full or can't be written to, so nothing can be saved." },
   ]);
   expect(say).toHaveBeenCalledOnce();
 

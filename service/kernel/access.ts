@@ -6,12 +6,12 @@ import type { Role, Workspace } from "./workspace.ts";
 
 const RIGHTS = {
   ...CAPABILITIES,
-  // Where the table has no row, the roles' own descriptions hold.
-  /** Reading, researching, and what is one's own alone. */
+  // Rights that the table on the settings page doesn't list.
+  /** Reading, research, and changes to personal things. */
   member: { min: "viewer" },
   /** Day-to-day changes: leads, watchlists, alerts, followed sellers. */
   work: { min: "analyst" },
-  /** What holds for the whole workspace, and other people's records. */
+  /** Changes to the whole workspace or to other people's records. */
   manage: { min: "admin" },
 } satisfies Record<string, { min: Role }>;
 
@@ -19,14 +19,15 @@ export type Right = keyof typeof RIGHTS;
 
 export const may = ({ role }: { role: Role }, right: Right) => hasRole(role, RIGHTS[right].min);
 
-/** 403 unless the member has the right. */
+/** Refuses with 403 unless the member has the right. */
 export function demand(member: { role: Role }, right: Right): void {
-  if (!may(member, right)) refuse(403, `This needs the ${RIGHTS[right].min} role in this workspace.`);
+  if (!may(member, right))
+    refuse(403, `You need the ${RIGHTS[right].min} role in this workspace to do this.`);
 }
 
 export const hasAmazon = ({ mode }: Workspace) => mode !== "setup";
 
-/** What the Amazon connection was last denied, such as "Pricing". */
+/** The Amazon roles that the connection turned out to lack, such as "Pricing". */
 export const missingRoles = stateOf("kernel.missing_roles", (_: Workspace) => new Set<string>());
 
 export const NO_AMAZON = {
@@ -40,8 +41,8 @@ const IS_DEMO = {
 };
 
 /**
- * What a workspace has to have or be. "real" is any but a demo workspace; "checked" is an Amazon account whose
- * connection has passed its check, so that there is something to read.
+ * What a workspace must have. "checked" is an Amazon account whose connection has passed its check, so there is data to
+ * read. "real" is any workspace except a demo.
  */
 export type Need = "amazon" | "checked" | "keepa" | "real";
 
@@ -51,11 +52,11 @@ function demandChecked(workspace: Workspace): void {
   need(workspace, "amazon");
   if (workspace.mode !== "connecting") return;
   const [role] = missingRoles(workspace);
-  const reason = role ? lackOf(role) : "The check of your Amazon connection hasn't finished yet.";
+  const reason = role ? lackOf(role) : "Your Amazon connection is still being checked.";
   refuse(424, { ...NO_AMAZON, reason });
 }
 
-/** Refuses unless the workspace meets all the needs. */
+/** Refuses unless the workspace meets all of the needs. */
 export function need(workspace: Workspace, ...needs: readonly Need[]): void {
   if (needs.includes("real") && workspace.mode === "demo") refuse(403, IS_DEMO);
   if (needs.includes("amazon") && !hasAmazon(workspace)) refuse(424, NO_AMAZON);

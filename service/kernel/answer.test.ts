@@ -12,7 +12,7 @@ const { ask, call, control, workspace } = testService();
 const TAG = { name: "New", color: null };
 const withKey = { headers: { "idempotency-key": "k1" } };
 
-test("workspaces are apart: their mode, their data, and who may enter", async () => {
+test("keeps workspaces separate: their mode, data and members", async () => {
   await ask("POST /lead-tags", TAG);
   for (const name of Object.keys(WORKSPACES) as SampleName[]) {
     const { headers, body } = await call<LeadTag[]>("GET /lead-tags", undefined, { in: name });
@@ -26,7 +26,7 @@ test.each([
   ["POST /lead-tags", TAG, "viewer", "analyst"],
   ["GET /audit-logs", undefined, "analyst", "admin"],
   ["PUT /settings/sourcing?scope=workspace", {}, "analyst", "admin"],
-] as const)("%s is refused below its right's role", async (request, body, below, least) => {
+] as const)("%s is refused if the member's role is too low", async (request, body, below, least) => {
   expect((await call(request, body, { as: below })).status).toBe(403);
   expect((await call(request, body, { as: least })).status).toBeLessThan(300);
 });
@@ -35,13 +35,13 @@ test.each([
   ["setup", "amazon", 424, { capability: "amazon_seller_account" }],
   ["quiet", "keepa", 424, { code: "keepa_unavailable" }],
   ["demo", "real", 403, { code: "demo_workspace" }],
-] as const)("the %s workspace lacks %s", (name, what, status, detail) => {
+] as const)("refuses the workspace “%s” if a route needs “%s”", (name, what, status, detail) => {
   const refusal = { status, detail: expect.objectContaining({ ...detail, reason: expect.any(String) }) };
   expect(() => need(workspace(name), what)).toThrow(expect.objectContaining(refusal));
   need(workspace("live"), what);
 });
 
-test("a repeated idempotency key gives the first answer again and does nothing, also after a restart", async () => {
+test("a repeated idempotency key returns the first response and changes nothing, even after a restart", async () => {
   const [first, second] = await Promise.all([1, 2].map(() => call("POST /lead-tags", TAG, withKey)));
   control.restart();
   const answers = [first!, second!, await call("POST /lead-tags", TAG, withKey)];
@@ -51,14 +51,14 @@ test("a repeated idempotency key gives the first answer again and does nothing, 
   expect((await call("POST /lead-tags", TAG, { ...withKey, as: "admin" })).status).toBe(409);
 });
 
-test("a write whose answer got lost was carried out, and its key finds the answer", async () => {
+test("returns the response of a write if it got lost the first time", async () => {
   control.fault({ path: "/lead-tags", method: "POST", status: 502, afterwards: true, times: 1 });
   expect((await call("POST /lead-tags", TAG, withKey)).status).toBe(502);
   const again = await call("POST /lead-tags", TAG, withKey);
   expect([again.status, again.headers.get("x-zq-replayed")]).toEqual([201, "true"]);
 });
 
-test("an answer outlasts a night of saves, one's own and many by colleagues", async () => {
+test("keeps a response through a night of other saves by the same person and a colleague", async () => {
   const [own, colleague] = [PEOPLE.owner, PEOPLE.analyst].map(({ email }) => ({
     workspace: workspace("live"),
     user: userByEmail(control.service, email)!,
@@ -75,7 +75,7 @@ test("an answer outlasts a night of saves, one's own and many by colleagues", as
   expect([again.headers.get("x-zq-replayed"), await again.text()]).toEqual(["true", first]);
 });
 
-test("people and workspaces come back from a restart as they were changed", async () => {
+test("keeps changes to people and workspaces after a restart", async () => {
   await ask("PATCH /me/profile", { display_name: "Jo" }, { as: "nameless" });
   await ask("POST /integrations/amazon_spapi/revoke");
   control.restart();
@@ -85,7 +85,7 @@ test("people and workspaces come back from a restart as they were changed", asyn
   });
 });
 
-test("a change with a field that the service doesn't know is refused, in place of losing it in silence", async () => {
+test("refuses a change with an unknown field instead of silently dropping the field", async () => {
   const tag = await ask<LeadTag>("POST /lead-tags", TAG);
   const { status, body } = await call(`PATCH /lead-tags/${tag.id}`, { name: "Other", note: "New here" });
   expect([status, body]).toMatchObject([422, { detail: [{ loc: ["body", "note"] }] }]);

@@ -16,10 +16,10 @@ import { store, uploaded } from "./uploads.ts";
 import type { User, Workspace } from "./workspace.ts";
 
 const API = "/api/v1";
-const CANT_SAVE = "The disk is full or can't be written, so nothing can be saved.";
+const CANT_SAVE = "The disk is full or can't be written to, so nothing can be saved.";
 const findRoute = createRouter(routes);
 
-/** Answers one request; nothing when it is to stay without an answer. */
+/** Answers a request. Returns nothing if a simulated fault drops the response. */
 export async function answer(control: Control, request: Request): Promise<Response | undefined> {
   const { service } = control;
   const { pathname } = new URL(request.url);
@@ -57,7 +57,7 @@ async function dispatch(service: Service, request: Request): Promise<Response> {
   return response;
 }
 
-/** Who names none goes on where they last worked: an invitation alone takes nobody elsewhere. */
+/** Without an ID, people continue in the workspace they last used. An invitation doesn't move them to another one. */
 function workspaceOf(service: Service, user: User, id: string | null): Workspace {
   const own = workspacesOf(service, user);
   return (
@@ -116,7 +116,7 @@ async function inWorkspace(
       need(workspace, ...route.needs);
       const value = await route.handler(context);
       const response = responseOf(value);
-      // The workspace may be what was deleted.
+      // The request may have deleted the workspace.
       if (route.audit && response.ok && service.workspaces.has(workspace.id)) {
         const record = response.status === 201 ? await response.clone().json() : value;
         recordEvent(context, route.audit, { target: targetOf(record, params), ...noted });
@@ -142,7 +142,7 @@ function queryRecord(search: URLSearchParams): Record<string, string | string[]>
   );
 }
 
-/** Refuses a field that the schema doesn't read, in place of losing it in silence. */
+/** Refuses fields that the schema doesn't read, instead of silently dropping them. */
 function parseChange<Schema extends z.ZodType>(schema: Schema, body: unknown): z.output<Schema> {
   if (!isRecord(body)) return parse(schema, body, "body");
   const read = new Set<string | symbol>();
@@ -164,6 +164,6 @@ function readJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    refuse(400, "The request's body isn't JSON.");
+    refuse(400, "The request body isn't JSON.");
   }
 }

@@ -4,20 +4,20 @@ import { iso } from "./clock.ts";
 import { stateOf } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
-/** Such as "lead.update": the thing, in the singular, and what was done to it. */
+/** The thing, in the singular, and what was done to it: "lead.update". */
 export type AuditAction = `${string}.${string}`;
 
 export type AuditNote = Partial<Pick<AuditLogEntry, "target" | "details">>;
 
 const MOST_EVENTS = 20_000;
 
-/** The actions that the routes have declared. */
+/** All actions that routes can record. */
 export const declaredActions = new Set<string>();
 
-/** What was done in a workspace, the oldest first. */
+/** Everything that was done in a workspace, oldest first. */
 export const auditEvents = stateOf("kernel.audit", (_: Workspace): AuditLogEntry[] => []);
 
-/** A route's event is recorded for it; this is for what happens without one. */
+/** Records an event. Routes do this automatically, so only call it for changes made outside a request. */
 export function recordEvent(
   { workspace, user, now }: { workspace: Workspace; user: User; now: number },
   action: AuditAction,
@@ -30,7 +30,7 @@ export function recordEvent(
 
 const NAMING_FIELDS = ["name", "label", "sku", "asin", "email", "title"];
 
-/** What a write was about when its handler doesn't say: the name in its answer, else the ids in its path. */
+/** The target of a write whose handler doesn't name one: the name in the response, or else the IDs in the path. */
 export function targetOf(answer: unknown, params: Record<string, string>): string | null {
   const fields: Record<string, unknown> = Object(answer);
   const name = NAMING_FIELDS.map((field) => fields[field]).find((it): it is string => typeof it === "string");

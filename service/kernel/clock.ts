@@ -1,15 +1,15 @@
-/** The service's time: it follows the system's until somebody sets it. */
+/** The service's clock. It follows the system clock until someone sets it. */
 export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number;
   iso(): string;
-  /** Stops the clock at a moment. */
+  /** Stops the clock at this time. */
   set(moment: number | string): void;
-  /** Moves the clock on, whether it stands or runs. */
+  /** Moves the clock forward, whether it's running or stopped. */
   advance(ms: number): void;
-  /** Stands at a moment while something is done that belongs there. */
+  /** Runs `work` with the clock stopped at `moment`. */
   during(moment: number, work: () => void): void;
-  /** Now, also while it stands at an earlier moment for that. */
+  /** The current time, even inside `during`. */
   present(): number;
 }
 
@@ -60,8 +60,9 @@ export const dayOf = (ms: number) => Math.floor(ms / DAY);
 
 export const isoOrNull = (ms: number | null | undefined) => (ms == null ? null : iso(ms));
 
-/** "Mar 5" and "Mar 2026", in UTC. */
+/** "Mar 5", in UTC. */
 export const DAY_NAME = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
+/** "Mar 2026", in UTC. */
 export const MONTH_NAME = new Intl.DateTimeFormat("en-US", {
   month: "short",
   year: "numeric",

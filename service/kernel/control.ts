@@ -21,23 +21,26 @@ const settings = z
   .partial()
   .strict();
 
-/** What each order to the running service takes. Tests call them in-process, others POST /__control/<name>. */
+/**
+ * The commands for a running service, with their arguments. Tests call them directly, and other processes use POST
+ * /__control/<name>.
+ */
 const orders = {
-  /** Makes matching requests slow, failing or silent. */
+  /** Makes matching requests slow, fail or go unanswered. */
   fault: faultSchema,
   clearFaults: z.unknown(),
-  /** Stops the clock at a moment. */
+  /** Stops the clock at this time. */
   setTime: z.union([z.string(), z.number()]),
-  /** Moves the clock on by milliseconds. */
+  /** Moves the clock forward by this many milliseconds. */
   advance: z.number(),
   configure: settings,
-  /** Puts switches to a position, or to one after the other: `{ amazon: ["accepted", "throttled"] }`. */
+  /** Sets switches to one position, or to several in turn: `{ amazon: ["accepted", "throttled"] }`. */
   flip: z.record(z.string(), z.union([z.string(), z.array(z.string()).min(1)])),
-  /** Sets every workspace's balance of Keepa tokens. */
+  /** Sets the Keepa token balance of every workspace. */
   setTokens: z.number().min(0),
-  /** Goes on from the written state alone, as a new process would; the time stays. */
+  /** Reloads the saved state, as a new process would. The clock keeps its time. */
   restart: z.unknown(),
-  /** Back to the seeded state. */
+  /** Returns to the original sample data. */
   reset: z.unknown(),
 };
 type Orders = typeof orders;
@@ -71,11 +74,11 @@ export function createControl(options: ServiceOptions, written?: Written): Contr
   };
 }
 
-/** POST /__control/<name> with the order's argument as JSON. */
+/** Runs the command of POST /__control/<name>. The body is its argument, as JSON. */
 export async function obey(control: Control, request: Request): Promise<Response> {
   const name = new URL(request.url).pathname.split("/")[2] ?? "";
   if (request.method !== "POST" || !Object.hasOwn(orders, name)) refuse(404, `No such order: ${name}`);
-  // Another site's page can't send this type without asking first, and it is never told yes.
+  // Keeps other websites out: their pages need a CORS preflight to send JSON, and the service never approves one.
   if (!request.headers.get("content-type")?.startsWith("application/json")) refuse(415, "Send JSON");
   const argument = await request.json();
   try {

@@ -15,7 +15,7 @@ const remind = task("test.remind", write);
 routine("test.hourly", { every: HOUR, most: 3 }, (own) => write(own, "hourly"));
 const count = job("test.count", 5 * SECOND, ({ workspace }, what: string) => diary(workspace).push(what));
 
-test("what fell due while nobody asked happens in its order, once; of a routine only the last turns", () => {
+test("catches up on due tasks once and in order, but only on a routine's last turns", () => {
   settle(workspace());
   const now = workspace().clock.now();
   remind(workspace(), now + 270 * MINUTE, "late");
@@ -34,7 +34,7 @@ test("what fell due while nobody asked happens in its order, once; of a routine 
   ]);
 });
 
-test("a job outlives a restart, and a second start under its key joins it", async () => {
+test("a job survives a restart, and starting it again with the same key returns the running job", async () => {
   const start = async () => {
     const [user] = workspace().users.values();
     const by = { workspace: workspace(), user: user!, now: workspace().clock.now() };
@@ -49,7 +49,7 @@ test("a job outlives a restart, and a second start under its key joins it", asyn
   expect(await start()).not.toBe(id);
 });
 
-test("a job fails by what it refuses, or by the switch", async () => {
+test("a job fails if its work refuses, or if the switch says so", async () => {
   const check = async (where: "live" | "setup") =>
     (await call("POST /integrations/amazon_spapi/check", undefined, { in: where })).status;
   expect([await check("live"), await check("setup")]).toEqual([200, 424]);
@@ -57,7 +57,7 @@ test("a job fails by what it refuses, or by the switch", async () => {
   expect(await check("live")).toBe(424);
 });
 
-test("Amazon's outcomes come in the order of the switch, and the last stays", () => {
+test("Amazon's outcomes follow the order set by the switch, and the last one stays", () => {
   const send = () => sendToAmazon(workspace(), "Pricing");
   expect(send()).toBe("accepted");
   control.flip({ amazon: ["unknown", "throttled", "refused"] });

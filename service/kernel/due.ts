@@ -2,8 +2,8 @@ import { stateOf } from "./state.ts";
 import type { Workspace } from "./workspace.ts";
 
 /**
- * Work that has fallen due is done as if it were the moment `at` for which it was planned: the clock, the account and
- * the world stand there. `now`, which may be months later, is only for leaving out what nobody would miss.
+ * Runs due work as if it were still `at`, the time it was planned for. The clock, the account and the world are as of
+ * then. `now` can be months later. Use it only to skip work that nobody would miss.
  */
 type Run<Data> = (workspace: Workspace, data: Data, at: number, now: number) => void;
 
@@ -16,7 +16,7 @@ export interface Due {
   data: unknown;
 }
 
-/** What is still to happen in a workspace, the earliest first. */
+/** Everything planned in a workspace, earliest first. */
 const agenda = stateOf("kernel.due", (_: Workspace): Due[] => []);
 
 function define(name: string, run: Run<never>): void {
@@ -30,7 +30,7 @@ function plan(workspace: Workspace, task: string, at: number, data: unknown): vo
 }
 
 /**
- * Something that happens later, once. What is planned is plain data, so it outlives a restart.
+ * Defines something that happens once, at a later time. Its data is saved, so it must be plain.
  * `const arrive = task("shipments.arrive", (workspace, id: string, at) => …)`, then `arrive(workspace, now + DAY, id)`.
  */
 export function task<Data = void>(name: string, run: Run<Data>) {
@@ -39,9 +39,9 @@ export function task<Data = void>(name: string, run: Run<Data>) {
 }
 
 /**
- * Something that happens in every workspace whenever the clock passes a multiple of `every`, whichever page is open.
- * Of the turns that were missed, the last `most` are made up for. With few, what was due on one day of a long absence
- * never happens; with many, costly ones hold up the start.
+ * Defines something that happens in every workspace each time the clock passes a multiple of `every`. After a long
+ * absence, only the last `most` turns are made up. If `most` is low, events due on a particular day may be skipped. If
+ * it's high, expensive routines slow down the start.
  */
 export function routine(
   name: string,
@@ -54,7 +54,7 @@ export function routine(
 
 const lastTurns = stateOf("kernel.routines", (_: Workspace) => new Map<string, number>());
 
-/** The earliest that is still to happen, with the routines' turns up to now. */
+/** Plans the turns of all routines up to now, and returns the earliest thing on the agenda. */
 function next(workspace: Workspace, now: number): Due | undefined {
   for (const [name, { every, most }] of routines) {
     const turn = Math.floor(now / every);
@@ -67,13 +67,13 @@ function next(workspace: Workspace, now: number): Due | undefined {
   return agenda(workspace)[0];
 }
 
-/** The moment up to which all has happened that was planned. */
+/** The time up to which everything planned has happened. */
 export function settledUntil(workspace: Workspace): number {
   const now = workspace.clock.now();
   return Math.min(now, next(workspace, now)?.at ?? now);
 }
 
-/** Does the earliest thing that has fallen due. False when there is none. */
+/** Runs the earliest thing that is due. Returns false if there is none. */
 export function settleOne(workspace: Workspace): boolean {
   const now = workspace.clock.now();
   const due = next(workspace, now);
@@ -83,7 +83,7 @@ export function settleOne(workspace: Workspace): boolean {
   return true;
 }
 
-/** Catches up with the clock: runs what has fallen due, oldest first, including what that brings about. */
+/** Runs everything that is due, earliest first, including work planned along the way. */
 export function settle(workspace: Workspace): void {
   while (settleOne(workspace));
 }

@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 
-/** A fault on demand. Without `status` and `silent` the path is only slow. */
+/** A simulated fault. Without `status` or `silent`, it only delays the response. */
 export const faultSchema = z.object({
-  /** The path below /api/v1 (or from the root); a "*" at its end stands for any rest. */
+  /** The path below /api/v1, or from the root. A "*" at the end matches anything. */
   path: z.string().startsWith("/"),
   method: z.string().optional(),
   delayMs: z.number().min(0).default(0),
@@ -12,9 +12,9 @@ export const faultSchema = z.object({
   headers: z.record(z.string(), z.string()).default({}),
   /** Never answers. */
   silent: z.boolean().default(false),
-  /** Carries the request out first and then loses its answer. */
+  /** Carries out the request first, as if only the response got lost. */
   afterwards: z.boolean().default(false),
-  /** How many requests it hits; all when left out. */
+  /** How many requests it affects. All of them by default. */
   times: z.number().int().positive().optional(),
 });
 type Fault = z.input<typeof faultSchema>;
@@ -40,7 +40,7 @@ export function createFaults() {
     clear: () => {
       faults = [];
     },
-    /** Gives the answer, spoilt when a fault is set for the request; nothing when there is to be none. */
+    /** Answers a request, or applies the fault set for it. Returns nothing if the fault drops the response. */
     async spoil(request: Request, answer: () => Promise<Response>): Promise<Response | undefined> {
       const fault = take(request.method, new URL(request.url).pathname);
       if (!fault) return answer();

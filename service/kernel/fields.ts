@@ -1,9 +1,9 @@
 import { z } from "zod";
 
-/** Yes or no, in a body or as a query's text; no unless sent. */
+/** A yes or no in a body or query. False if missing. */
 export const flag = z.union([z.boolean(), z.stringbool()]).default(false);
 
-/** A query value that may come once, several times or not at all. */
+/** A query parameter that can appear once, several times or not at all. */
 export const listOf = <Item extends z.ZodType>(item: Item) =>
   z.preprocess((value) => [value ?? []].flat(), z.array(item));
 
@@ -13,10 +13,10 @@ export const asin = z
   .toUpperCase()
   .regex(/^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits.");
 
-/** Of a cell in a file. A book's ASIN is its ISBN-10, whose first zero a spreadsheet drops. */
+/** Restores an ASIN from a spreadsheet. A book's ASIN is its ISBN-10, and spreadsheets drop the leading zero. */
 export const wholeAsin = (cell: string) => (/^\d{8}[\dX]$/i.test(cell) ? `0${cell}` : cell);
 
-/** A number, sent as one or as a text, kept as a decimal text. */
+/** A number, sent as a number or a string, and returned as a string. */
 export const decimal = z
   .union([z.string().trim(), z.number()], "Enter a number")
   .transform(String)
@@ -28,7 +28,7 @@ export const decimal = z
 /** A `decimal` that isn't negative. */
 export const amount = decimal.refine((text) => !(Number(text) < 0), "Enter a number ≥ 0");
 
-/** A day that somebody typed. A year of two digits arrives as 0028, which no sale, label or reminder can use. */
+/** A date that someone typed. Two-digit years arrive as 0028, so the year is checked too. */
 export const typedDate = z.iso
   .date({ error: "Enter a date as YYYY-MM-DD", abort: true })
   .refine((date) => date >= "2000" && date < "2100", "Check the year");

@@ -22,7 +22,7 @@ test.each([
         [HEADER, ["Notes"]].map((header) => ({ name: "P/L", header, rows: ROWS })),
       ),
   ],
-])("what is written as %s is read back as it was", async (_, write) => {
+])("reads back what it has written as %s", async (_, write) => {
   const { records } = await readRecords(await (await write()).blob(), { sku: {}, unit_cost: {} }, US);
   expect(records).toMatchObject([
     { line: 2, values: { sku: "=1+1", unit_cost: "-5.25" } },
@@ -30,7 +30,7 @@ test.each([
   ]);
 });
 
-test("a workbook with a second such sheet is refused, and text comes back without its guard", async () => {
+test("refuses a workbook with the same table on two sheets, and removes the apostrophe that protects text", async () => {
   const read = async (second: string[]) => {
     const sheets = [
       { name: "Jan", header: HEADER, rows: [["'=1+1", 5]] },
@@ -40,7 +40,7 @@ test("a workbook with a second such sheet is refused, and text comes back withou
     return readRecords(file, { sku: {}, unit_cost: {} }, US);
   };
   await expect(read(HEADER)).rejects.toMatchObject({
-    detail: expect.stringContaining("“Jan” and on “Feb”"),
+    detail: expect.stringContaining("“Jan” and “Feb”"),
   });
   expect((await read(["SKU", "Units"])).records).toMatchObject([{ values: { sku: "=1+1" } }]);
 });
@@ -54,7 +54,7 @@ const PURCHASES = {
   supplier: {},
 } as const;
 
-test("a workbook gives its numbers and days, and refuses a text or a share with two meanings", async () => {
+test("reads numbers and dates from a workbook, and refuses ambiguous text and percentages", async () => {
   const saved = new Blob([readFileSync(new URL("saved-by-a-spreadsheet.xlsx", import.meta.url))]);
   const { records } = await readRecords(saved, PURCHASES, US);
   expect(records).toMatchObject([
@@ -91,7 +91,7 @@ B;1.250.000;1.234.567,50 €;0,125;03.02.2026;`,
 =A-1,24,$8.50,8.333,02/25/26,"6"" Pfanne"
 B,"1,250,000","$1,234,567.50",0.125,2/3/2026,`,
   ],
-])("a table that a %s spreadsheet saved as text", async (_, where, text) => {
+])("reads a table that a %s spreadsheet saved as text", async (_, where, text) => {
   const { records } = await readRecords(new Blob([text]), PURCHASES, where);
   expect(records.map(({ values, refused }) => refused ?? Object.values(values))).toEqual([
     ["0012345", "1000", "1250.50", "0.5", "2026-10-01", "Käse & Söhne, GmbH"],
@@ -103,20 +103,20 @@ B,"1,250,000","$1,234,567.50",0.125,2/3/2026,`,
 });
 
 test.each([
-  ["tabs, with a mark in front", Buffer.from('\ufeffa\tb\r\n\r\n1,5\t8" Orée\r\n')],
-  ["semicolons, from Windows", Buffer.from('a;b\n\n1,5;8" Orée', "latin1")],
-  ["lines in quotes", Buffer.from('a,b\n\n"""1,5"",""8"""" Orée"""')],
-  ["all lines in quotes", Buffer.from('"a,b"\n\n"""1,5"",""8"""" Orée"""')],
-  ["UTF-16", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le")],
-  ["UTF-16 of a Mac", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le").swap16()],
-])("%s", async (_, bytes) => {
+  ["with tabs and a byte order mark", Buffer.from('\ufeffa\tb\r\n\r\n1,5\t8" Orée\r\n')],
+  ["with semicolons, from Windows", Buffer.from('a;b\n\n1,5;8" Orée', "latin1")],
+  ["with quoted lines", Buffer.from('a,b\n\n"""1,5"",""8"""" Orée"""')],
+  ["with all lines quoted, including the header", Buffer.from('"a,b"\n\n"""1,5"",""8"""" Orée"""')],
+  ["in UTF-16", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le")],
+  ["in UTF-16 from a Mac", Buffer.from('\ufeffa\tb\n\n1,5\t8" Orée', "utf16le").swap16()],
+])("reads a file %s", async (_, bytes) => {
   expect(await readRows(new Blob([bytes]), (heading) => heading === "a")).toEqual([
     { line: 1, cells: ["a", "b"] },
     { line: 3, cells: ["1,5", '8" Orée'] },
   ]);
 });
 
-test("a text with a comma and a quotation mark in front stands in a file of one column", async () => {
+test("reads a value with a comma and a leading quotation mark from a file with a single column", async () => {
   const { records } = await readRecords(new Blob(['a\n"""Oru, 8 ft"']), { a: {} }, US);
   expect(records[0]!.values).toEqual({ a: '"Oru, 8 ft' });
 });
@@ -126,7 +126,7 @@ test.each([
   ["a\n1\n2\n3", "up to 2 rows"],
   ['a\n"open', "Line 2"],
   ["PK\x03\x04broken", "workbook"],
-])("%j is refused with a sentence", async (text, words) => {
+])("refuses %j and says why", async (text, words) => {
   await expect(readRecords(new Blob([text]), { a: {} }, { ...US, mostRows: 2 })).rejects.toMatchObject({
     status: 422,
     detail: expect.stringContaining(words),
@@ -134,14 +134,14 @@ test.each([
 });
 
 test.each(["-$1,250.00", "($1,250.00)", "$(1,250.00)", "(1.250,00)", "-1.250,00 $"])(
-  "%s is below zero",
+  "reads %s as a negative amount",
   async (amount) => {
     const { records } = await readRecords(new Blob([`fee\n"${amount}"`]), { fee: { holds: "amount" } }, US);
     expect(records[0]!.values).toEqual({ fee: "-1250.00" });
   },
 );
 
-test("a file's mark counts for more than a broken letter", async () => {
+test("trusts a byte order mark even if a character is invalid", async () => {
   expect(await fileText(new Blob(["\ufeffOrée", new Uint8Array([0xe4])]))).toBe("Orée\ufffd");
 });
 
@@ -154,17 +154,17 @@ test.each([
   ["12/25/26", "2026-12-25", "12/25/26"],
   ["30.02.2026", "30.02.2026", "30.02.2026"],
   ["46054", "46054", "46054"],
-])("the day %s is %s in America and %s in Germany", (written, american, german) => {
+])("reads the date %s as %s in the US and %s in Germany", (written, american, german) => {
   expect(["US", "DE"].map((country) => dayIn(written, country))).toEqual([american, german]);
 });
 
-test("a file keeps its name", () => {
+test("sends special characters in a file name in both header formats", () => {
   expect(file('Café "1".csv', "", "text/csv").headers.get("content-disposition")).toBe(
     `attachment; filename="Caf_ _1_.csv"; filename*=UTF-8''Caf%C3%A9%20%221%22.csv`,
   );
 });
 
-test("an amount's sign is compared with the currency of its own row", async () => {
+test("compares an amount's currency sign with the currency of its own row", async () => {
   const file = new Blob(["sku,cost\nFR,€5\nUS,€5"]);
   const currency = ({ sku }: { sku?: string; cost?: string }) => (sku === "FR" ? "EUR" : "USD");
   const { records } = await readRecords(file, { sku: {}, cost: { holds: "amount" } }, { ...US, currency });

@@ -1,14 +1,14 @@
 import { type CsvValue, csvText } from "#core/api/csv.ts";
 import type { Workspace } from "./workspace.ts";
 
-/** Whose figures a file holds, as it stands in its name: "harbor-lane". */
+/** The workspace's name as part of a file name: "harbor-lane". */
 export const sellerInName = ({ name }: Workspace) =>
   name
     .toLowerCase()
     .match(/[\p{L}\p{N}]+/gu)
     ?.join("-") ?? "workspace";
 
-/** An answer that the caller saves as a file. */
+/** A response that the caller saves as a file. */
 export function file(name: string, content: string | Uint8Array<ArrayBuffer>, type: string): Response {
   const plain = name.replace(/[^\x20-\x7e]|["\\]/g, "_");
   const extended = encodeURIComponent(name).replace(/['()*]/g, (c) => `%${c.charCodeAt(0).toString(16)}`);
@@ -20,7 +20,7 @@ export function file(name: string, content: string | Uint8Array<ArrayBuffer>, ty
   });
 }
 
-/** The mark in front tells a spreadsheet that the text is UTF-8. */
+/** The byte order mark at the start tells spreadsheets that the text is UTF-8. */
 export function csv(
   name: string,
   header: readonly string[],
@@ -31,10 +31,10 @@ export function csv(
 
 export const percentCell = (value: string | number | null) => value && Number(value).toFixed(2);
 
-/** `format` is a spreadsheet's: "#,##0.00". A date is written as it is in UTC. */
+/** `format` is a spreadsheet format, such as "#,##0.00". Dates are written in UTC. */
 export type SheetCell = CsvValue | { value: number | Date; format?: string };
 
-/** Wide enough for its longest cell and the separators of an amount, within reason. */
+/** Fits the longest cell and its thousands separators, up to a limit. */
 const widthOf = (cells: readonly SheetCell[]) =>
   cells.reduce((width: number, cell) => {
     const { value, format = "" } = cell instanceof Object ? cell : { value: cell };
@@ -42,7 +42,7 @@ const widthOf = (cells: readonly SheetCell[]) =>
     return Math.min(Math.max(width, text.length + 4), 70);
   }, 0);
 
-/** A workbook. A number is a number there and a text never a formula, so give amounts as numbers. */
+/** Returns an Excel workbook. Strings always become text, never formulas or numbers, so pass amounts as numbers. */
 export async function xlsx(
   name: string,
   sheets: readonly { name: string; header: readonly string[]; rows: readonly (readonly SheetCell[])[] }[],

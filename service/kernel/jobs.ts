@@ -16,7 +16,7 @@ interface Job {
   error?: string;
 }
 
-/** Who started a job, and the moment it ends. */
+/** Who started a job. While the job's work runs, `now` is the time it ends. */
 interface Starter {
   workspace: Workspace;
   user: User;
@@ -33,24 +33,26 @@ interface Started<Input> {
 }
 
 const jobs = stateOf("kernel.jobs", (_: Workspace) => new Map<string, Job & { key: string | null }>());
-/** "always" makes jobs of what is usually done at once; "failing" does so too, and fails them all. */
+/** "always" runs work as a job even if it's usually done immediately. "failing" does that too, and every job fails. */
 const jobMode = switchOf("jobs", ["usual", "always", "failing"]);
 
 const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspace).delete(id));
 
 /**
- * Slow work: `const sync = job("business.sync", 3 * SECOND, ({ workspace }, input: Input) => result)`. A handler
- * returns `sync(member, input)`, a 202 that names the address of the outcome. The work is done when the time is over;
- * what it refuses fails the job, and so does a need of its route that is no longer met. While one with the same `key`
- * runs, a second start answers that one.
+ * Defines slow work: `const sync = job("business.sync", 3 * SECOND, ({ workspace }, input: Input) => result)`. A
+ * handler returns `sync(member, input)`, a 202 with the URL of the result. The work runs when the time is up. The job
+ * fails if the work refuses, or if the workspace no longer meets the route's needs. If a job with the same `key` is
+ * running, starting another returns that one.
  */
 export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {
   const finish = task(name, (workspace, started: Started<Input>, at, now) => {
     const outcome = outcomeOf(() => {
       if (jobMode(workspace) === "failing")
-        refuse(424, { ...NO_AMAZON, reason: "The work stopped: the connection to Amazon broke off." });
+        refuse(424, { ...NO_AMAZON, reason: "This stopped because the connection to Amazon was lost." });
       need(workspace, ...(started.needs ?? []));
-      const user = workspace.users.get(started.userId) ?? refuse(403, "Who started this has left.");
+      const user =
+        workspace.users.get(started.userId) ??
+        refuse(403, "The person who started this has left the workspace.");
       return work({ workspace, user, now: at }, started.input);
     });
     Object.assign(jobs(workspace).get(started.id)!, outcome, { key: null });
@@ -71,7 +73,7 @@ export function job<Input = void>(name: string, ms: number, work: (by: Starter, 
     }
     return Response.json({ job_id: id, status_url: `/api/v1/jobs/${id}` }, { status: 202 });
   };
-  /** Does the work at once and gives its result, unless the switch "jobs" asks for a job. */
+  /** Does the work immediately and returns its result, unless the switch "jobs" asks for a job. */
   const orAtOnce = (by: Starter, input: Input) =>
     jobMode(by.workspace) === "usual" ? work(by, input) : start(by, input);
   return Object.assign(start, { orAtOnce });
@@ -79,7 +81,7 @@ export function job<Input = void>(name: string, ms: number, work: (by: Starter, 
 
 function outcomeOf(work: () => unknown): Omit<Job, "job_id"> {
   try {
-    // A copy: the result tells how things stood when the job ended.
+    // Copy the result, or later changes to the data would show up in it.
     return { status: "succeeded", result_status: 200, result: JSON.parse(JSON.stringify(work() ?? null)) };
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(error);

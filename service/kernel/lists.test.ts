@@ -5,15 +5,15 @@ test.each([
   ["value", [3, null, 0, Number.NaN, -1], [-1, 0, 3, null, Number.NaN]],
   ["-value", [3, null, 0, undefined, -1], [3, 0, -1, null, undefined]],
   ["value", ["SKU-10", "", "sku-9", "Éclair"], ["Éclair", "sku-9", "SKU-10", ""]],
-])("sorted by %s, %j has its missing values last", (sort, values, expected) => {
+])("sorting by %s puts the missing values in %j last", (sort, values, expected) => {
   expect(sortedByKey<(typeof values)[number]>(values, { value: (it) => it }, sort)).toEqual(expected);
 });
 
-test("a sort key that the table doesn't have is refused", () => {
+test("refuses an unknown sort key", () => {
   expect(() => sortedByKey([1], { value: Number }, "-constructor")).toThrow("Sort by one of: value");
 });
 
-test("a search wants every word, in any of the texts", () => {
+test("finds items that contain every word, in any of their texts", () => {
   const rows = [
     ["Maison Orée", "Mug"],
     ["Maison Orée", null],
@@ -21,6 +21,6 @@ test("a search wants every word, in any of the texts", () => {
   expect(searched(rows, " MUG oree ", (row) => row)).toEqual([rows[0]]);
 });
 
-test("pages count from 1", () => {
+test("numbers pages from 1", () => {
   expect(numberedPage([1, 2, 3], { page: 2, page_size: 2 })).toMatchObject({ items: [3], total: 3 });
 });

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { refuseField } from "./refusal.ts";
 
-/** Amounts that travel as texts are sorted as numbers: give `Number` of them. */
+/** Convert amounts stored as strings with `Number`, or they won't sort by value. */
 type Sortable = string | number | boolean | null | undefined;
 
 type Limit = string | number | null;
@@ -10,7 +10,7 @@ const collator = new Intl.Collator("en", { numeric: true });
 const isMissing = (value: Sortable) =>
   value === null || value === undefined || value === "" || Number.isNaN(value);
 
-/** Missing values stand last in both directions, equal ones keep their order. */
+/** Missing values come last in both directions. Equal values keep their order. */
 export function sorted<T>(all: readonly T[], by: (item: T) => Sortable, order: "asc" | "desc" = "asc"): T[] {
   const sign = order === "asc" ? 1 : -1;
   return all
@@ -26,7 +26,7 @@ export function sorted<T>(all: readonly T[], by: (item: T) => Sortable, order: "
     .map(({ item }) => item);
 }
 
-/** Sorts by a key of the table, downwards with a minus in front ("-roi_pct"); 422 for any other. */
+/** Sorts by one of `keys`, descending if a minus is in front ("-roi_pct"). Refuses any other key with 422. */
 export function sortedByKey<T>(
   all: readonly T[],
   keys: Record<string, (item: T) => Sortable>,
@@ -40,7 +40,7 @@ export function sortedByKey<T>(
 
 const folded = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 
-/** The items that hold every word somewhere in their texts, whatever the case and the accents; all for no words. */
+/** Returns the items whose texts contain every word, ignoring case and accents. An empty search returns all items. */
 export function searched<T>(
   all: readonly T[],
   text: string | null | undefined,
@@ -54,7 +54,9 @@ export function searched<T>(
   });
 }
 
-/** An unknown figure passes no limit. It is worked out only where there is one. */
+/**
+ * Whether a figure is between two optional limits. An unknown figure isn't. It's only calculated if there is a limit.
+ */
 export function isWithin(figure: () => number | null, min?: Limit, max?: Limit): boolean {
   if ((min ?? max ?? null) === null) return true;
   const value = figure();
@@ -64,7 +66,7 @@ export function isWithin(figure: () => number | null, min?: Limit, max?: Limit):
 export const pageSize = (most: number, usual: number) =>
   z.coerce.number().int().min(1).max(most).default(usual);
 
-/** The query values of a list that is read by position. */
+/** Query parameters of a list with an offset. */
 export const offsetQuery = z.object({
   limit: pageSize(500, 50),
   offset: z.coerce.number().int().min(0).default(0),
@@ -75,7 +77,7 @@ export const offsetPage = <T>(all: readonly T[], { limit, offset }: z.output<typ
   total: all.length,
 });
 
-/** The query values of a list whose pages count from 1. */
+/** Query parameters of a list with page numbers, which start at 1. */
 export const numberedQuery = z.object({
   page: z.coerce.number().int().min(1).default(1),
   page_size: pageSize(500, 50),
@@ -87,12 +89,12 @@ export const numberedPage = <T>(all: readonly T[], { page, page_size }: z.output
   page_size,
 });
 
-/** The query values of a list that grows at its top while it is read. */
+/** Query parameters of a list that gets new items at the top while someone pages through it. */
 export const cursorQuery = z.object({ limit: pageSize(200, 50), cursor: z.base64url().optional() });
 
 /**
- * The items after the cursor, by their places as texts, downwards. A cursor is such a place and not an item, so it
- * holds when its item has left the list.
+ * Returns the items after the cursor, in descending order of `placeOf`. A cursor is a sort value, not an item, so it
+ * still works after its item has left the list.
  */
 export function cursorPage<T>(
   all: readonly T[],
@@ -110,10 +112,10 @@ export function cursorPage<T>(
   };
 }
 
-/** The usual place: the newest first, and by id among those of one moment. */
+/** Sorts newest first, then by ID. */
 export const newestFirst = ({ created_at, id }: { created_at: string; id: string }) => `${created_at} ${id}`;
 
-/** Of thousands of checked rows, people want to see those that need their hand. The others keep their order. */
+/** Puts the rows that need attention first: those with errors, then those with warnings. */
 export const faultyFirst = <Row extends Record<"errors" | "warnings", readonly unknown[]>>(
   rows: readonly Row[],
 ): Row[] => sorted(rows, ({ errors, warnings }) => (errors.length > 0 ? 0 : warnings.length > 0 ? 1 : 2));

@@ -1,2 +1,2 @@
-/** Answers with the file that keeps the service's state: who finds a service running can tell whether it is their own. */
+/** Returns the path of the running service's state file, so that scripts can tell whether the service is their own. */
 export const STATE_FILE_PATH = "/state-file";

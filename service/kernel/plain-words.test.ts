@@ -11,6 +11,6 @@ test.each([
   [z.string().max(2), "abc", "Enter at most 2 characters"],
   [z.string().max(2, "Keep it short"), "abc", "Keep it short"],
   [z.iso.date(), "20266-01-01", "Enter a date as YYYY-MM-DD"],
-])("a refused value is told in plain words (%#)", (schema, value, words) => {
+])("explains in plain words why a value is refused (%#)", (schema, value, words) => {
   expect(check(schema, value).error?.issues[0]?.message).toBe(words);
 });

@@ -4,7 +4,7 @@ import { countOf } from "#shared/format.ts";
 const EXPECTED: Record<string, string> = {
   number: "Enter a number",
   int: "Enter a whole number",
-  string: "Enter a text",
+  string: "Enter some text",
   boolean: "Choose yes or no",
 };
 
@@ -40,12 +40,12 @@ const wordsFor: z.core.$ZodErrorMap = (issue) => {
     case "invalid_type":
       return issue.input == null ? "Fill this in" : EXPECTED[issue.expected];
     case "invalid_format":
-      return FORMATS[issue.format] ?? "This doesn't have the right form";
+      return FORMATS[issue.format] ?? "This isn't in the right format";
     case "invalid_value":
       return `Choose one of ${issue.values.join(", ")}`;
   }
 };
 
-/** Checks a value. People read what is wrong with it, so a rule without words of its own gets plain ones. */
+/** Validates a value. If a rule has no message of its own, users get a plain one instead of Zod's. */
 export const check = <Schema extends z.ZodType>(schema: Schema, value: unknown) =>
   schema.safeParse(value, { error: wordsFor });

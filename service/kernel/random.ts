@@ -1,6 +1,6 @@
-/** Numbers that look random and are the same on every run for the same seed. */
+/** Pseudorandom numbers. The same seed always gives the same sequence. */
 export interface Random {
-  /** From 0 up to, not including, 1. */
+  /** At least 0 and less than 1. */
   next(): number;
   between(min: number, max: number): number;
   int(min: number, max: number): number;
@@ -11,14 +11,14 @@ export interface Random {
   uuid(): string;
 }
 
-/** A 32-bit hash of a text (FNV-1a with a final mix). */
+/** A 32-bit hash of a string (FNV-1a with a final mix). */
 export function hash(text: string): number {
   let h = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) h = Math.imul(h ^ text.charCodeAt(i), 0x01000193);
   return mix(h);
 }
 
-/** Spreads the bits of a 32-bit number. */
+/** Scrambles the bits of a 32-bit number. */
 export function mix(value: number): number {
   let h = value;
   h = Math.imul(h ^ (h >>> 16), 0x85ebca6b);
@@ -60,5 +60,5 @@ export function random(seed: string): Random {
   };
 }
 
-/** The UUID that belongs to a name. */
+/** Always returns the same UUID for a name. */
 export const uuidOf = (name: string) => random(name).uuid();

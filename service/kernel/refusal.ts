@@ -1,7 +1,7 @@
 import type { z } from "zod";
 import { check } from "./plain-words.ts";
 
-/** An error answer: `{detail}` as a sentence, a record or a list of field errors. */
+/** An error response. Its `detail` is a sentence, a record or a list of field errors. */
 export class Refusal extends Error {
   readonly status: number;
   readonly detail: unknown;
@@ -23,14 +23,14 @@ export function refuse(status: number, detail: unknown, headers?: Record<string,
   throw new Refusal(status, detail, headers);
 }
 
-/** The value, or 404 when there is none. */
+/** Returns the value, or refuses with 404 if there is none. */
 export function found<T>(value: T | undefined | null, what = "Not found"): T {
   return value ?? refuse(404, what);
 }
 
 type Place = "body" | "query" | "path";
 
-/** A field error of the caller's making, in the same form as the schemas' own. */
+/** Refuses with an error at one field, in the same format as schema errors. */
 export function refuseField(place: Place, field: string, msg: string): never {
   refuse(422, [{ loc: [place, field], msg, type: "value_error" }]);
 }

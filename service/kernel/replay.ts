@@ -5,26 +5,26 @@ import { derivedOf, memberStateOf } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
 interface Answer {
-  /** A digest: the request itself may hold a secret. */
+  /** A hash, because the request itself may contain a secret. */
   request: string;
   status: number;
   headers: [string, string][];
   body: Uint8Array<ArrayBuffer>;
 }
 
-/** A person's oldest answers go when all together are larger; each counts as 1 kB at least. */
+/** How much is stored for each person before the oldest responses are dropped. Each counts as at least 1 kB. */
 const MOST_BYTES = 500_000;
 
 /**
- * With deflated bodies. Each person has their own: what colleagues save overnight takes away no answer that somebody's
- * window still asks for in the morning.
+ * Responses with compressed bodies. Each person has their own, so a colleague's saves overnight can't push out a
+ * response that someone's window still needs in the morning.
  */
 const answers = memberStateOf("kernel.own-answers", () => new Map<string, Answer>());
 const underWay = derivedOf((_: Workspace) => new Map<string, Promise<Answer>>());
 
 /**
- * Carries out a write once for each idempotency key: the same key gets the same answer again, marked
- * `x-zq-replayed`. "Try later" and a failure of the service itself are forgotten, so that the write can be tried again.
+ * Carries out a write only once per idempotency key. A repeated key gets the same response, marked `x-zq-replayed`.
+ * Server errors and 429s aren't stored, so that the write can be retried.
  */
 export async function once(
   member: { workspace: Workspace; user: User },

@@ -8,47 +8,47 @@ import type { Role, User, Workspace } from "./workspace.ts";
 
 export type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
-/** The names behind the colons of a path. */
+/** The parameters in a path, such as `id` in "/leads/:id". */
 type Params<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
   ? Record<Name, string> & Params<`/${Rest}`>
   : Path extends `${string}:${infer Name}`
     ? Record<Name, string>
     : unknown;
 
-/** What a handler knows about its request. */
+/** The request, as its handler sees it. */
 export interface Context {
   service: Service;
   world: World;
   workspace: Workspace;
   user: User;
   role: Role;
-  /** What its route demands of the workspace. */
+  /** What the route requires of the workspace. */
   needs: readonly Need[];
   /** "keepa" for the paths under /keepa. */
   plane: "amazon" | "keepa";
   search: URLSearchParams;
   now: number;
-  /** The query values, checked; a repeated key is a list. */
+  /** Validates the query. A repeated parameter becomes a list. */
   query<T extends z.ZodType>(schema: T): z.output<T>;
-  /** The JSON body, checked. */
+  /** Validates the JSON body. */
   body<T extends z.ZodType>(schema: T): z.output<T>;
-  /** The multipart form, empty when there is none. */
+  /** The multipart form. Empty if the request has none. */
   form: FormData;
-  /** The file sent under this name, or staged in the object storage for this request. */
+  /** The file sent under this name, or uploaded to object storage beforehand. */
   upload(name?: string): File;
-  /** What the service answers this member at another of its addresses. */
+  /** Fetches another path of the service as the same member. */
   read(path: string): Promise<unknown>;
-  /** What the audit event says of this request. Never a secret. */
+  /** Adds details to the request's audit event. Never pass a secret. */
   note(about: AuditNote): void;
 }
 
-/** Gives the JSON value to answer, a `Response`, or nothing for 204. */
+/** Returns the JSON to send, a `Response`, or nothing for a 204. */
 type Handler<Path extends string> = (context: Context & { params: Params<Path> }) => unknown;
 
 interface Rule {
   right: Right;
   needs?: readonly Need[];
-  /** The event that a success adds to the audit log; false where the workspace stays as it was. */
+  /** The event that a successful request adds to the audit log. False if it doesn't change the workspace. */
   audit?: AuditAction | false;
 }
 
@@ -58,7 +58,7 @@ export interface Route extends Required<Rule> {
   handler: Handler<string>;
 }
 
-/** `[/keepa]` in front of a path makes it answer on both planes. */
+/** With `[/keepa]` in front, a path answers both with and without that prefix. */
 const route =
   <Declared extends Right | Rule>(method: Method) =>
   <Path extends string>(path: Path, declared: Declared, handler: Handler<Path>): Route => {
@@ -68,7 +68,7 @@ const route =
     return { method, path, right, needs, audit, handler: handler as Handler<string> };
   };
 
-/** A write has to say what the audit log makes of it. */
+/** Writes must name their audit event, or opt out with false. */
 type WriteRule = Rule & Required<Pick<Rule, "audit">>;
 
 export const get = route<Right | Rule>("GET");
@@ -77,7 +77,6 @@ export const put = route<WriteRule>("PUT");
 export const patch = route<WriteRule>("PATCH");
 export const del = route<WriteRule>("DELETE");
 
-/** The answer to a write that has made something new. */
 export const created = (record: unknown) => Response.json(record, { status: 201 });
 
 export interface Match {
@@ -85,7 +84,7 @@ export interface Match {
   params: Record<string, string>;
 }
 
-/** Finds the route of a request; a fixed segment wins over a named one. */
+/** Finds the route of a request. Fixed segments take precedence over parameters. */
 export function createRouter(routes: readonly Route[]) {
   const table = routes
     .flatMap((route) =>

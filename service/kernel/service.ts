@@ -16,27 +16,26 @@ export type AuthMode = "dev" | "oidc";
 
 export interface ServiceOptions {
   seed?: string;
-  /** A moment to stand at; without it the service follows the system's clock. */
+  /** The time to stop the clock at. By default, it follows the system clock. */
   clock?: number | string;
   authMode?: AuthMode;
-  /** Small unless said otherwise. */
+  /** "small" by default. */
   size?: World["size"];
 }
 
-/** Everything one running service knows. */
 export interface Service {
   id: "service";
   authMode: AuthMode;
   signupEnabled: boolean;
   requireMfa: boolean;
-  /** How long an access token of the identity provider lasts. */
+  /** How long an access token lasts. */
   accessSeconds: number;
   policy: {
     minimum_version: string | null;
     force_security_update: boolean;
     scope: "everyone" | "pilot" | "none";
   };
-  /** False while its state can't be written to the disk. */
+  /** False while the state can't be written to disk. */
   canSave: boolean;
   clock: Clock;
   world: World;
@@ -47,14 +46,14 @@ export interface Service {
   faults: ReturnType<typeof createFaults>;
 }
 
-/** Who is there, and in which workspaces. */
+/** All users and workspaces. */
 const directoryIn = (store: Store) =>
   store.get("kernel.directory", () => ({
     users: new Map<string, User>(),
     workspaces: [] as WorkspaceRecord[],
   }));
 
-/** A service as it is seeded, or as it was when `written` was taken. */
+/** Creates a service with fresh sample data, or with the state saved in `written`. */
 export function createService(
   options: ServiceOptions,
   written?: Written,
@@ -95,7 +94,7 @@ function sampleWorkspaces(service: Service): WorkspaceRecord[] {
   }));
 }
 
-/** Brings the store's written state up to date and says whether that changed it. */
+/** Updates the store's serialized state. Returns whether it changed. */
 export function writeState(service: Service, which: "touched" | "all"): boolean {
   directoryIn(service.store).workspaces = Array.from(
     service.workspaces.values(),
@@ -124,7 +123,7 @@ export function openWorkspace(
   return workspace;
 }
 
-/** Ends a workspace with all its state. */
+/** Deletes a workspace and all its state. */
 export function closeWorkspace({ workspaces, store }: Service, { id }: Workspace): void {
   workspaces.delete(id);
   store.forget(id);
@@ -135,10 +134,10 @@ const addressOf = (email: string) => email.trim().toLowerCase();
 export const userByEmail = ({ users }: Service, email: string) =>
   [...users.values()].find((user) => addressOf(user.email) === addressOf(email));
 
-/** The id of an address's first account. */
+/** The ID of the first account with this email address. */
 export const firstIdOf = (email: string) => uuidOf(`user ${addressOf(email)}`);
 
-/** A new user without any workspace. */
+/** Adds a user who isn't a member of any workspace yet. */
 export function addUser(service: Service, email: string, name: string | null, id = firstIdOf(email)): User {
   const user: User = {
     id,

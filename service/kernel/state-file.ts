@@ -5,13 +5,16 @@ import { SECOND } from "./clock.ts";
 import { SEED, type Service, type ServiceOptions, writeState } from "./service.ts";
 import type { Written } from "./store.ts";
 
-/** Raise it with every change to the shape of stored data, or to the world's products, which that data names. */
+/**
+ * Increase this when the shape of stored data changes. Also when the world's products do, since stored data refers to
+ * them.
+ */
 const VERSION = 6;
 
 interface Content {
-  /** The version, and the world in which the state was made. */
+  /** Identifies the version, and the world that the state belongs to. */
   stamp: string;
-  /** The service's time when it was written. */
+  /** The service's time when the state was saved. */
   at: number;
   written: Written;
 }
@@ -26,11 +29,11 @@ function contentOf(path: string): Content | undefined {
   }
 }
 
-/** The file that keeps a service's state from one run to the next. */
+/** Keeps a service's state in a file between runs. */
 export function stateFile(path: string, options: ServiceOptions) {
   const stamp = stampOf(options);
   let timer: NodeJS.Timeout | undefined;
-  /** False until the first save, which shows whether there is room for one. */
+  /** Starts as false, so the first write always happens and shows whether the disk is writable. */
   let isSaved = false;
 
   function write(service: Service, which: "touched" | "all"): void {
@@ -49,7 +52,7 @@ export function stateFile(path: string, options: ServiceOptions) {
   }
 
   return {
-    /** Returns what was saved last. A file that can't be used is set aside. */
+    /** Returns the last saved state. A file that this version can't read is renamed. */
     read(): Content | undefined {
       const content = contentOf(path);
       if (content?.stamp === stamp) return content;
@@ -57,12 +60,12 @@ export function stateFile(path: string, options: ServiceOptions) {
         const aside = `${path}.${Date.now()}.old`;
         renameSync(path, aside);
         console.log(
-          `This version can't use the saved sample data and starts over. The old file is ${aside}.`,
+          `This version can't read the saved sample data, so it starts over. The old file is now ${aside}.`,
         );
       }
       return undefined;
     },
-    /** Writes within a second, if anything that was asked for has changed, and goes on trying. */
+    /** Saves any changes within a second. If that fails, it keeps trying. */
     writeSoon(current: () => Service): void {
       timer ??= setTimeout(() => {
         write(current(), "touched");

@@ -15,8 +15,8 @@ function claim(name: string): void {
 }
 
 /**
- * State that outlives a restart: made by `seed` when first asked for, then changed in place. It is plain data (also
- * Map, Set and typed arrays) and names products, sellers and other states' records by their ids.
+ * Defines state that survives a restart. `seed` creates it on first use, and callers change it in place. It must be
+ * plain data (Map, Set and typed arrays are fine), and refer to products, sellers and other records by ID.
  * `const notes = stateOf("research.notes", (_: Workspace): Note[] => [])`, then `notes(workspace).push(…)`.
  */
 export function stateOf<Own extends Owner, State extends object>(
@@ -27,7 +27,7 @@ export function stateOf<Own extends Owner, State extends object>(
   return (owner) => owner.store.get(`${name} ${owner.id}`, () => seed(owner));
 }
 
-/** State of one member in one workspace; ask with the request's context. */
+/** Defines state that each member has in each workspace. Pass the request's context to get it. */
 export function memberStateOf<State extends object>(
   name: string,
   seed: (workspace: Workspace, user: User) => State,
@@ -37,7 +37,7 @@ export function memberStateOf<State extends object>(
     workspace.store.get(`${name} ${workspace.id} ${user.id}`, () => seed(workspace, user));
 }
 
-/** What follows from the seed and the kept state, such as an index: held in memory, made anew after a restart. */
+/** Caches something that can be calculated from other data, such as an index. It's rebuilt after a restart. */
 export function derivedOf<Own extends object, Value extends object>(
   make: (owner: Own) => Value,
 ): (owner: Own) => Value {

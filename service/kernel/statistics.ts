@@ -1,17 +1,20 @@
 import { meanOf, rounded } from "#shared/arithmetic.ts";
 
-/** The value that this share of all lies below; they needn't be sorted. */
+/** The value at a percentile, given as a share from 0 to 1. The values don't need to be sorted. */
 export const percentileOf = (values: readonly number[], share: number) =>
   values.toSorted((a, b) => a - b)[Math.round(share * (values.length - 1))]!;
 
-/** In percent, to one decimal. */
+/** In percent, to one decimal place. */
 export const changePct = (from: number, to: number) => rounded((100 * (to - from)) / from, 1);
 
-/** Whether a figure has moved by both, a share of the old one and an amount. A sum's last speck doesn't count. */
+/** Whether a figure changed by at least an amount, and by at least a percentage. Allows for floating-point errors. */
 export const hasMovedBy = (old: number, now: number, least: number, percent: number) =>
   old !== now && Math.abs(now - old) + 1e-9 >= Math.max(least, (Math.abs(old) * percent) / 100);
 
-/** Of daily values, the oldest first; null for none. The trend sets the last quarter against the first. */
+/**
+ * Summarizes daily values, oldest first. The trend compares the last quarter with the first. Null if there are no
+ * values.
+ */
 export function statisticsOf(values: readonly number[]) {
   if (values.length === 0) return null;
   const mean = meanOf(values);
@@ -26,7 +29,9 @@ export function statisticsOf(values: readonly number[]) {
   };
 }
 
-/** Of daily values that end with today's. Each counts for as long as it held, so today's only while it is the only one. */
+/**
+ * Averages daily values that end with today's. Today isn't over yet, so its value is only used if there is no other.
+ */
 export function averageOfDays(values: readonly (number | null)[]): number | null {
   const past = values.slice(0, -1).filter((value) => value !== null);
   return past.length > 0 ? meanOf(past) : (values.at(-1) ?? null);
@@ -46,11 +51,11 @@ export function roundedMedian(values: readonly number[], decimals = 0): number |
   return middle === null ? null : rounded(middle, decimals);
 }
 
-/** The share for which something holds, in percent; null of nothing. */
+/** The percentage of items that meet a condition. Null if there are no items. */
 export const shareOf = <T>(all: readonly T[], holds: (item: T) => boolean) =>
   all.length > 0 ? rounded((100 * all.filter(holds).length) / all.length, 1) : null;
 
-/** Each name with how often it stands there, the most frequent first. */
+/** Counts how often each name occurs. The most frequent comes first. */
 export const tally = (names: readonly string[]): [name: string, count: number][] =>
   Array.from(
     Map.groupBy(names, (name) => name),

@@ -1,9 +1,9 @@
 import { deserialize, serialize } from "node:v8";
 
-/** Every piece of state as bytes, by its key. */
+/** Serialized pieces of state, by key. */
 export type Written = Map<string, Uint8Array>;
 
-/** The state of one service. A written piece is read back only when somebody asks for it. */
+/** The state of one service. Saved pieces are only deserialized when someone asks for them. */
 export function createStore(written: Written = new Map()) {
   const pieces = new Map<string, unknown>();
   const touched = new Set<string>();
@@ -15,20 +15,20 @@ export function createStore(written: Written = new Map()) {
     get<Piece>(key: string, seed: () => Piece): Piece {
       if (!pieces.has(key)) {
         const bytes = written.get(key);
-        // Typed arrays are read as views of their bytes: without a copy they would change what is written.
+        // Deserialized typed arrays share memory with their source. Without a copy, changes would reach `written`.
         pieces.set(key, bytes ? deserialize(Uint8Array.from(bytes)) : seed());
       }
       touched.add(key);
       return pieces.get(key) as Piece;
     },
-    /** Drops all that belongs to a workspace or a user. */
+    /** Deletes everything that belongs to a workspace or a user. */
     forget(id: string): void {
       for (const map of [pieces, written]) {
         for (const key of map.keys()) if (key.split(" ").includes(id)) map.delete(key);
       }
       hasLost = true;
     },
-    /** Brings `written` up to date and says whether that changed it. */
+    /** Updates `written`. Returns whether it changed. */
     write(which: "touched" | "all"): boolean {
       let hasChanged = hasLost;
       for (const [key, piece] of pieces) {

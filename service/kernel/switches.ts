@@ -2,14 +2,14 @@ import { lackOf, missingRoles, need } from "./access.ts";
 import { refuse } from "./refusal.ts";
 import type { Workspace } from "./workspace.ts";
 
-/** The positions that the switches were put to, by name; each reading takes one, and the last stays. */
+/** The positions set for each switch. Each read uses up one, except the last, which stays. */
 export type Switches = Map<string, string[]>;
 
 const known = new Map<string, readonly string[]>();
 
 /**
- * Lets a test or a try-out choose what chance would: `control.flip({ "settings.deletion": "stops" })`. A switch stands
- * at its first position until then, for all workspaces alike.
+ * Lets a test or developer decide what would otherwise be left to chance. Switches apply to all workspaces and start in
+ * their first position. `control.flip({ "settings.deletion": "stops" })` changes one.
  */
 export function switchOf<const Position extends string>(
   name: string,
@@ -35,7 +35,7 @@ export function flip(switches: Switches, changes: Record<string, string | string
   }
 }
 
-/** What Amazon makes of the next thing sent to it. Read it once for each thing. */
+/** How Amazon responds to the next thing sent to it. Read this once per thing. */
 export const amazonOutcome = switchOf("amazon", [
   "accepted",
   "refused",
@@ -45,7 +45,7 @@ export const amazonOutcome = switchOf("amazon", [
   "permission_missing",
 ]);
 
-/** Sends one thing to Amazon, for which the connection needs `role`. What Amazon doesn't even look at is refused. */
+/** Sends something to Amazon, which requires `role`. Refuses if Amazon is too busy or the connection lacks the role. */
 export function sendToAmazon(workspace: Workspace, role: string) {
   need(workspace, "amazon");
   const outcome = missingRoles(workspace).has(role) ? "permission_missing" : amazonOutcome(workspace);

@@ -6,7 +6,7 @@ import { Refusal, refuse } from "./refusal.ts";
 import { dayIn, isForeign, type NumberKind, numberIn, unclearNumber } from "./written-values.ts";
 
 export interface TableRow {
-  /** Where it begins in the file, counted from 1. */
+  /** The line where the row starts, counted from 1. */
   line: number;
   cells: string[];
 }
@@ -17,14 +17,17 @@ interface Table {
   rows: TableRow[];
 }
 
-/** A column of an import: a text, unless said. */
+/** A column of an import. It contains text unless `holds` says otherwise. */
 export interface Column {
-  /** The other names it may have, in lower case and without blanks and signs. */
+  /** Matches other headings for this column, in lowercase without spaces or punctuation. */
   named?: RegExp;
   holds?: NumberKind | "day";
 }
 
-/** Either its values or the reason why it is refused. `written` only tells people which row it is. */
+/**
+ * A row's values, or the reason why it is refused. Use `written`, the original text, only to show people which row it
+ * is.
+ */
 export type TableRecord<Name extends string> = {
   line: number;
   written: Partial<Record<Name, string>>;
@@ -33,7 +36,10 @@ export type TableRecord<Name extends string> = {
   | { refused: string; values?: undefined }
 );
 
-/** Reads a CSV, TSV or XLSX (its first sheet) into trimmed texts, without the empty rows; else 422. */
+/**
+ * Reads a CSV, TSV or XLSX file as trimmed text, without empty rows. Only reads the first sheet. Refuses other files
+ * with 422.
+ */
 async function readTable(file: Blob, isKnown: (heading: string) => boolean): Promise<Table> {
   const isWorkbook = (await file.slice(0, 4).text()) === "PK\x03\x04";
   const table = isWorkbook ? await workbookTable(file) : textTable(await fileText(file), isKnown);
@@ -47,9 +53,9 @@ const namesColumn = (name: string, { named }: Column, heading: string) =>
   plainHeading(heading) === plainHeading(name) || Boolean(named?.test(plainHeading(heading)));
 
 /**
- * Returns the rows under a header row. A number comes as "1250.00" and a day as "2026-10-01"; what can't be read as one
- * stays as it is written. Nothing is converted: an amount in another currency is refused, where each row may have its own.
- * `chosen` names the headings that people picked for a column.
+ * Returns the rows under a header row. Numbers become "1250.00" and dates "2026-10-01". A cell that can't be read as
+ * one keeps its text. Amounts aren't converted: a row with an amount in another currency is refused. `currency` can
+ * depend on the row. `chosen` maps columns to the headings that the user picked for them.
  */
 export async function readRecords<Name extends string>(
   file: Blob,
@@ -61,7 +67,7 @@ export async function readRecords<Name extends string>(
     chosen = {},
   }: {
     currency: string | ((written: TableRecord<Name>["written"]) => string);
-    /** Tells how 10/1/2026 is read. */
+    /** Determines whether 10/1/2026 is in October or January. */
     country: string;
     mostRows?: number;
     chosen?: Record<string, string>;
@@ -86,13 +92,13 @@ export async function readRecords<Name extends string>(
   const records = rows.map(({ line, cells }): TableRecord<Name> => {
     const written: TableRecord<Name>["written"] = {};
     for (const { name, place } of places) written[name] = cells[place] ?? "";
-    // As an unquoted 1,250.00 leaves them.
+    // For example, an unquoted 1,250.00 becomes two cells.
     if (cells.length > header.cells.length) {
       const word = SEPARATOR_WORDS[separator ?? ","];
       return {
         line,
         written,
-        refused: `More cells than the header row. Put a value with a ${word} in quotes.`,
+        refused: `More cells than the header row. Put values that contain a ${word} in quotes.`,
       };
     }
     const values = { ...written };
@@ -109,7 +115,7 @@ export async function readRecords<Name extends string>(
       const unclear = unclearNumber(cell, holds, separator);
       if (unclear) reasons.push(`${heading}: ${unclear}`);
       else if (holds === "amount" && Number(value) && isForeign(cell, own))
-        reasons.push(`${heading}: “${cell}” isn't in ${own}, and nothing is converted.`);
+        reasons.push(`${heading}: “${cell}” isn't in ${own}, and Zanquill doesn't convert currencies.`);
       values[name] = value;
     }
     return reasons.length > 0 ? { line, written, refused: reasons.join(" ") } : { line, written, values };
@@ -131,7 +137,7 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
     parse(text.replace(/\r\n?/g, "\n"), {
       ...options,
       on_record(record: string[], { lines }) {
-        // A German spreadsheet opens a line with commas as one cell, and puts it in quotes when it saves it.
+        // A German spreadsheet opens a comma-separated line as a single cell, and quotes that cell when saving.
         const isWrapped =
           record.length === 1 && rows[0]?.cells.length !== 1 && record[0]!.includes(separator);
         const [cells = []]: string[][] = isWrapped ? parse(record[0]!, options) : [record];
@@ -146,9 +152,9 @@ function textTable(text: string, isKnown: (heading: string) => boolean): Table {
   return { separator, rows };
 }
 
-/** A number has no second meaning then: three decimals get a fourth. */
+/** Numbers with three decimals get a fourth, so that nobody takes 1.250 for 1250. */
 function textOf(value: string | number | boolean | Date | null): string {
-  // 3 × 8.1 is kept as 24.299999999999997.
+  // Workbooks store 3 × 8.1 as 24.299999999999997.
   if (typeof value === "number") return String(decimalCell(Number(value.toPrecision(15))));
   if (value instanceof Date)
     return value.toISOString().slice(0, 19).replace("T", " ").replace(" 00:00:00", "");
@@ -164,11 +170,11 @@ async function workbookTable(file: Blob): Promise<Table> {
     if (other)
       refuse(
         422,
-        `This workbook has such a table on “${sheet}” and on “${other.sheet}”, and one file is one table. Put all rows on one sheet, or save each sheet as a file of its own.`,
+        `Both “${sheet}” and “${other.sheet}” contain a table like this, but a file can only have one. Put all rows on one sheet, or save each sheet as its own file.`,
       );
     return { separator: null, rows: data.map((cells, i) => ({ line: i + 1, cells: cells.map(textOf) })) };
   } catch (error) {
     if (error instanceof Refusal) throw error;
-    return refuse(422, "This file can't be read as a workbook. Save the sheet as a CSV file.");
+    return refuse(422, "This workbook can't be read. Save the sheet as a CSV file.");
   }
 }

@@ -18,7 +18,7 @@ function read(keys: string[], tokens: number, isConfirmed = false, name: SampleN
   }
 }
 
-test("a dear read asks first; then only what isn't cached costs, until the cache is old", () => {
+test("an expensive read needs confirmation, and cached keys are free until they expire", () => {
   control.setTokens(1000);
   expect(read(["a", "b"], 30)).toMatchObject([409, { code: "confirm_tokens", estimate: 60 }]);
   expect(read(["a", "b"], 30, true)).toEqual({ cached: false, tokens_consumed: 60, tokens_left: 940 });
@@ -32,14 +32,14 @@ test("a dear read asks first; then only what isn't cached costs, until the cache
   expect(read(["a", "b"], 30)).toMatchObject([409, { estimate: 60 }]);
 });
 
-test("an empty balance says how long to wait, and that is enough", () => {
+test("with an empty balance, a read works after the wait that the error names", () => {
   control.setTokens(0);
   expect(read(["a"], 30)).toEqual([429, { reason: "Not enough Keepa tokens", retry_after_seconds: 30 }]);
   control.advance(30 * SECOND);
   expect(read(["a"], 30)).toMatchObject({ tokens_consumed: 30, tokens_left: 0 });
 });
 
-test("a day's budget ends at midnight, and status and usage tell what was spent", async () => {
+test("the daily budget starts over at midnight, and the status and usage pages show what was spent", async () => {
   const tokens = DAILY_LIMITS.scheduled;
   read(["a"], tokens, true);
   expect(read(["b"], 1)).toMatchObject([429, { retry_after_seconds: 12 * 3600 }]);
@@ -55,7 +55,7 @@ test("a day's budget ends at midnight, and status and usage tell what was spent"
   expect(read(["b"], 1)).toMatchObject({ tokens_consumed: 1 });
 });
 
-test("sample data is free, and without Keepa nothing is read", () => {
+test("sample data is free, and reads are refused without Keepa", () => {
   expect(read(["a"], 500, false, "demo")).toMatchObject({ cached: false, tokens_consumed: 0 });
   expect(read(["a"], 1, false, "quiet")).toMatchObject([424, { code: "keepa_unavailable" }]);
 });

@@ -5,7 +5,7 @@ import { refuse } from "./refusal.ts";
 import { stateOf } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
 
-/** What Keepa charges for one thing of each kind. */
+/** How many tokens Keepa charges for each kind of read. */
 export const TOKEN_COSTS = {
   product: 1,
   product_with_buy_box: 3,
@@ -21,10 +21,10 @@ export const TOKEN_COSTS = {
 export const CONFIRM_ABOVE_TOKENS = 40;
 export const REFILL_PER_MINUTE = 60;
 const FULL = 60 * REFILL_PER_MINUTE;
-/** For a day that begins at 00:00 UTC. */
+/** Tokens per day. A day starts at 00:00 UTC. */
 export const DAILY_LIMITS = { user: 20_000, organization: 50_000, scheduled: 20_000 };
 
-/** Who reads, and when: a request's context, or no user for scheduled work. */
+/** Who is reading, and when. Pass a request's context, or no user for scheduled work. */
 interface Reader {
   workspace: Workspace;
   user: User | null;
@@ -33,17 +33,17 @@ interface Reader {
 
 export interface KeepaRead {
   kind: keyof typeof TOKEN_COSTS;
-  /** What is read, such as ASINs or a search as JSON. Each is paid for and cached by itself. */
+  /** The things to read, such as ASINs or a search as JSON. Each is charged and cached separately. */
   keys: readonly string[];
-  /** For each key; the kind's cost unless given. */
+  /** Tokens per key. Defaults to the cost of the kind. */
   tokens?: number;
-  /** What for, as the usage table says it: "product_analysis". */
+  /** The purpose shown in the usage table, such as "product_analysis". */
   purpose: string;
-  /** How old a cached read may be; an hour unless given, 0 reads anew. */
+  /** The maximum age of a cached read. Defaults to an hour; 0 always refetches. */
   cacheMs?: number;
 }
 
-/** The calls of one day that are alike. */
+/** Similar calls on the same day, added up. */
 export interface TokenUse {
   day: number;
   endpoint: string;
@@ -55,7 +55,7 @@ export interface TokenUse {
 }
 
 const bucket = stateOf("kernel.tokens", (_: Workspace) => ({ left: FULL, at: 0 }));
-/** When each thing was last paid for, the oldest first. */
+/** When each key was last paid for, oldest first. */
 const fetched = stateOf("kernel.keepa-cache", (_: Workspace) => new Map<string, number>());
 const MOST_CACHED = 20_000;
 export const tokenUses = stateOf("kernel.token-uses", (_: Workspace): TokenUse[] => []);
@@ -79,7 +79,6 @@ export function usedToday({ workspace, user, now }: Reader): typeof DAILY_LIMITS
   };
 }
 
-/** The keys that a read would have to pay for. */
 export function uncachedKeys(
   { workspace, now }: Reader,
   { kind, keys, cacheMs = HOUR }: KeepaRead,
@@ -88,7 +87,7 @@ export function uncachedKeys(
   return [...new Set(keys)].filter((key) => now - (times.get(`${kind} ${key}`) ?? -Infinity) >= cacheMs);
 }
 
-/** What the reads would cost now. Sample data is free. */
+/** The tokens that the reads would cost now. Sample data is free. */
 export function estimateTokens(reader: Reader, ...reads: KeepaRead[]): number {
   if (reader.workspace.mode === "demo") return 0;
   const costOf = (read: KeepaRead) =>
@@ -97,15 +96,16 @@ export function estimateTokens(reader: Reader, ...reads: KeepaRead[]): number {
 }
 
 /**
- * Pays for the reads of one answer, all or none, and gives its `meta`. Refuses with 424 without Keepa, with 409 when
- * it is dear and not confirmed, with 429 when the balance or a day's budget doesn't reach.
+ * Pays for all reads of a response, or none, and returns the response's `meta`. Refuses with 424 without Keepa, with
+ * 409 if the reads are expensive and nobody has confirmed them, and with 429 if the balance or the daily budget is too
+ * low.
  */
 export function spendTokens(reader: Reader, isConfirmed: boolean, ...reads: KeepaRead[]) {
   const { workspace, now } = reader;
   need(workspace, "keepa");
   const estimate = estimateTokens(reader, ...reads);
   if (estimate > CONFIRM_ABOVE_TOKENS && !isConfirmed) {
-    refuse(409, { code: "confirm_tokens", estimate, reason: `This takes about ${estimate} Keepa tokens.` });
+    refuse(409, { code: "confirm_tokens", estimate, reason: `This uses about ${estimate} Keepa tokens.` });
   }
   const shortage = estimate > 0 && shortageOf(reader, estimate);
   if (shortage) {
@@ -147,7 +147,7 @@ function shortageOf(reader: Reader, estimate: number) {
   if (budgets.some((budget) => used[budget] + estimate > DAILY_LIMITS[budget])) {
     return wait("Today's Keepa token budget is used up", DAY - (reader.now % DAY));
   }
-  // What costs more than the bucket holds runs when it is full.
+  // A read that costs more than a full balance can run once the balance is full.
   const missing = Math.min(estimate, FULL) - tokensLeft(reader);
   return missing > 0 && wait("Not enough Keepa tokens", (missing / REFILL_PER_MINUTE) * MINUTE);
 }

@@ -1,4 +1,4 @@
-/** For pages that send what was typed and show a refusal as it comes: it names the field in words. */
+/** Validates input for pages that show an error as plain text, not next to a field. The error names the field. */
 import { z } from "zod";
 import { capitalize } from "#shared/format.ts";
 import { unclearMoney } from "#ui/controls/typed-number.ts";
@@ -8,7 +8,7 @@ import type { Context } from "./route.ts";
 
 const MOST_NAMED = 4;
 
-/** Empty for a key that tells a person nothing. */
+/** An empty string drops a key that means nothing to users. */
 const WORDS = new Map(
   Object.entries({
     actions: "action",
@@ -32,7 +32,7 @@ const WORDS = new Map(
   }),
 );
 
-/** ["actions", 1, "min_price"] is "Action 2 min price". */
+/** Turns ["actions", 1, "min_price"] into "Action 2 min price". */
 const fieldName = (path: readonly PropertyKey[]) =>
   capitalize(
     path
@@ -56,7 +56,7 @@ export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unkn
 export const typedBody = <Schema extends z.ZodType>({ body }: Pick<Context, "body">, schema: Schema) =>
   body(z.unknown().transform((sent) => typedValue(schema, sent)));
 
-/** An amount of money as people type it, which may not mean 1250 or 1.25. */
+/** An amount as people type it. Refuses text that could mean either 1250 or 1.25. */
 export const typedMoney = <Output, Input>(amounts: z.ZodType<Output, Input>) =>
   z
     .custom<Input>()

@@ -32,7 +32,7 @@ export const uploadRoutes = [
   }),
 ];
 
-/** The object storage's side: takes the form that `presign` described. */
+/** Acts as the object storage: accepts the form that `presign` described. */
 export async function store(service: Service, request: Request): Promise<Response> {
   const denied = (status: number, code: string) =>
     new Response(`<?xml version="1.0" encoding="UTF-8"?>\n<Error><Code>${code}</Code></Error>`, {
@@ -51,7 +51,7 @@ export async function store(service: Service, request: Request): Promise<Respons
   return new Response(null, { status: 204 });
 }
 
-/** The file of a form: the part of that name, or the one staged under the form's `upload_key`. */
+/** Returns the file in a form: the part with this name, or the file uploaded earlier under the form's `upload_key`. */
 export function uploaded({ service, workspace, form }: Context, name: string): File {
   const part = form.get(name);
   if (part instanceof File) return part;

@@ -10,11 +10,11 @@ export interface User {
   id: string;
   email: string;
   name: string | null;
-  /** Has just signed up. */
+  /** True until a new user has finished the settings setup. */
   isNew: boolean;
-  /** The id of the workspace that they were last in, on any computer. */
+  /** The ID of the workspace they last used, on any computer. */
   lastWorkspace?: string;
-  /** The layout last chosen on any computer. */
+  /** The layout they last chose, on any computer. */
   interface: { layout: string | null; changed_at: string | null };
 }
 
@@ -25,28 +25,28 @@ export interface Marketplace {
   currency: string;
 }
 
-/** What is kept of a workspace itself. */
+/** The stored part of a workspace. */
 export interface WorkspaceRecord {
   id: string;
   name: string;
-  /** Which of the seeded workspaces it is; null for one that somebody made. */
+  /** Which sample workspace this is. Null if a user created it. */
   sample: SampleName | null;
-  /** "setup" while it has no Amazon account. */
+  /** "setup" while no Amazon account is connected. */
   mode: DataMode;
   hasKeepa: boolean;
   marketplace: Marketplace;
-  /** How long Amazon takes to post a day's money. */
+  /** How many days Amazon takes to post a day's transactions. */
   postingLagDays: number;
-  /** Role by user id. */
+  /** Roles by user ID. */
   members: Map<string, Role>;
 }
 
 export interface Workspace extends WorkspaceRecord {
   clock: Clock;
-  /** With the workspace's own offers among the others. */
+  /** Includes the workspace's own offers. */
   world: World;
   store: Store;
   switches: Map<string, string[]>;
-  /** Everybody the service knows, by id: former members too. */
+  /** All users of the service by ID, including former members. */
   users: ReadonlyMap<string, User>;
 }

@@ -1,26 +1,26 @@
-/** Numbers and days as spreadsheets write them into files. Each cell is read on its own. */
+/** Reads numbers and dates as spreadsheets write them. Each cell is read independently. */
 
 import { currencySign } from "#shared/format.ts";
 import { EITHER, twoMeanings, ungrouped } from "#ui/controls/typed-number.ts";
 
-/** An amount may name its currency, a percentage its sign; a count is whole. */
+/** Amounts can include a currency and percentages a percent sign. Counts are whole numbers. */
 export type NumberKind = "amount" | "percentage" | "count";
 
 const SIGNS = { amount: /(?<=^-?)\p{Sc}\s*|\s*\p{Sc}$/gu, percentage: /\s*%$/, count: "" };
 
 const PLAIN = /^-?(\d+\.?\d*|\.\d+)$/;
-/** "$ -", as spreadsheets write a 0 among amounts. */
+/** Some spreadsheet formats show zero as "$ -". */
 const NOTHING = /^(\p{Sc}\s*-|-\s*\p{Sc})$/u;
 
-/** Without its sign. "$(3.22)" and "($3.22)" are below zero. */
+/** Removes the currency or percent sign. "$(3.22)" and "($3.22)" become negative. */
 const digitsOf = (cell: string, kind: NumberKind) =>
   cell.replace(/^(\p{Sc}?)\s*\(([^()]+)\)$/u, "-$1$2").replace(SIGNS[kind], "");
 
 const pointed = (text: string) => (PLAIN.test(ungrouped(text)) ? ungrouped(text) : null);
-/** "1.250,50" as "1,250.50". */
+/** Turns "1.250,50" into "1,250.50". */
 const swapped = (text: string) => text.replace(/[.,]/g, (sign) => (sign === "." ? "," : "."));
 
-/** Returns "$1,250.50" and "1.250,50 €" as "1250.50". What is no number stays as it is written. */
+/** Turns "$1,250.50" and "1.250,50 €" into "1250.50". Returns anything else unchanged. */
 export function numberIn(cell: string, kind: NumberKind): string {
   if (kind === "amount" && NOTHING.test(cell)) return "0";
   const digits = digitsOf(cell, kind);
@@ -29,15 +29,15 @@ export function numberIn(cell: string, kind: NumberKind): string {
 }
 
 /**
- * Says what is unclear about a number. "1.250" is 1250 in Germany, but not in a file with commas between its cells, which
- * is American. A workbook, which has no separator, holds 10% as 0.1.
+ * Explains how a number could be misread. "1.250" is 1250 in Germany, but comma-separated files are American. Workbooks
+ * have no separator, and store 10% as 0.1.
  */
 export function unclearNumber(cell: string, kind: NumberKind, separator: string | null): string | undefined {
   const digits = digitsOf(cell, kind);
   if (kind !== "count" && separator !== "," && EITHER.test(digits)) return twoMeanings(cell);
   const share = Number(digits);
   if (kind === "percentage" && separator === null && digits === cell && share > 0 && share < 1)
-    return `“${cell}” can mean ${Number((100 * share).toPrecision(15))}% or ${share}%. Save the sheet as a CSV file, which tells them apart.`;
+    return `“${cell}” can mean ${Number((100 * share).toPrecision(15))}% or ${share}%. To make it clear, save the sheet as a CSV file.`;
 }
 
 /** Whether an amount, such as "€8.50" or "8.5CHF", is in another currency. */
@@ -49,8 +49,8 @@ export function isForeign(amount: string, currency: string): boolean {
 const DAY = /^(\d\d?)([./])(\d\d?)\2(\d{4}|\d\d)(?!\d)/;
 
 /**
- * Returns "1.10.2026" as "2026-10-01", with the time behind it. 10/1/2026 is read as in this country. What is no day
- * stays as it is written.
+ * Turns "1.10.2026" into "2026-10-01" and keeps a time after it. The country decides how 10/1/2026 is read. Returns
+ * anything else unchanged.
  */
 export function dayIn(cell: string, country: string): string {
   const [written, first = "", mark, second = "", year = ""] = DAY.exec(cell) ?? [];
@@ -62,5 +62,5 @@ export function dayIn(cell: string, country: string): string {
   return isDay ? text + cell.slice(written.length) : cell;
 }
 
-/** A spreadsheet adds midnight to a day. */
+/** Spreadsheets add midnight to dates. */
 export const withoutTime = (day: string) => day.replace(/[T ][\d:.]+( ?[AP]M|Z)?$/i, "");

@@ -47,7 +47,7 @@ test("a missing role holds it at connecting until a check passes, and nothing is
     );
   control.flip({ "integrations.roles": "required_missing" });
   await connect();
-  expect(await imports()).toEqual(Array(2).fill("The check of your Amazon connection hasn't finished yet."));
+  expect(await imports()).toEqual(Array(2).fill("Your Amazon connection is still being checked."));
   expect(await standingAfter(MINUTE)).toEqual(["connecting", 7, "Pricing"]);
   expect(await imports()).toEqual(Array(2).fill("Your Amazon connection lacks the Pricing role."));
   control.flip({ "integrations.roles": "granted" });
