@@ -6,7 +6,7 @@ const STARTS =
 Rook Sedge Tam Vell Wren Yarr Gall Orr Cald Lind Brack`.split(/\s+/);
 const ENDS = "ridge ora stead mere well ette row field ling haven wick dale ova croft combe mont".split(" ");
 
-/** Some names hold a dot, an ampersand, a slash or an accent, as real ones do; one looks like a formula. */
+/** Like real brands, some have a period, an ampersand, a slash or an accent in their name. One looks like a formula. */
 const ODD = [
   "St. Brannoc",
   "Otter & Pine",
@@ -19,7 +19,7 @@ const ODD = [
   "A/B & Co.",
 ];
 
-/** A brand that came out days before the world's first, and so has no history yet. */
+/** A brand that launched just days before the world's first day, so it has no history yet. */
 export const NEWCOMER = "Sproutcombe";
 
 const BRANDS = [
@@ -29,12 +29,12 @@ const BRANDS = [
   ).sort((a, b) => hash(a) - hash(b)),
 ];
 
-/** A category's own brands, the largest first, and a few of its neighbour's. */
+/** A category's own brands, largest first, and a few from the next category. */
 export function brandsOf(category: Category): string[] {
   const of = (place: number) => BRANDS.filter((_, i) => i % CATEGORIES.length === place % CATEGORIES.length);
   const place = CATEGORIES.indexOf(category);
   const own = of(place);
-  // The odd names shouldn't head every list.
+  // Keep the odd names from heading every list.
   own.splice(3, 0, own.shift()!);
   return [...own, ...of(place + 1).slice(1, 4)];
 }

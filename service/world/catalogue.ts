@@ -1,24 +1,24 @@
 import type { Shape } from "./picture.ts";
 
-/** A kind of product: what its titles, sizes and prices are made of. */
+/** A kind of product. The titles, sizes, prices and weights of its products are generated from this. */
 export interface Kind {
   subcategory: string;
   name: string;
   shape: Shape;
-  /** US dollars, from the plainest to the best. */
+  /** The lowest and highest price, in US dollars. */
   price: readonly [number, number];
-  /** Pounds, packed. */
+  /** The lowest and highest weight including packaging, in pounds. */
   weight: readonly [number, number];
-  /** Words that tell its variants apart. */
+  /** Words that distinguish its variants. */
   variants: readonly string[];
   sizes: readonly string[];
-  /** The small world has only these. */
+  /** The small world only has kinds with this set. */
   isStaple: boolean;
-  /** Comes in colours; the rest is only packed in one. */
+  /** Sold in several colors. */
   isColored: boolean;
-  /** Is sold second-hand too. */
+  /** Also sold used. */
   isResold: boolean;
-  /** May be dangerous goods. */
+  /** Some of its products are dangerous goods. */
   isFluid: boolean;
 }
 
@@ -33,7 +33,7 @@ export interface Category {
   kinds: readonly Kind[];
 }
 
-/** A line holds: subcategory; name; shape; price; weight; variants; sizes; traits. */
+/** Reads a line with these cells: subcategory; name; shape; price; weight; variants; sizes; traits. */
 function kindOf(line: string): Kind {
   const [subcategory = "", name = "", shape, price, weight, variants = "", sizes = "", traits = ""] = line
     .split(";")

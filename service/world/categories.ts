@@ -1,17 +1,17 @@
 import { hash } from "../kernel/random.ts";
 import { CATEGORIES, type Category, type Kind } from "./catalogue.ts";
 
-/** A place in the one category tree. A top-level one has the id of its `Category`. */
+/** A node of the category tree. A top-level node has the ID of its `Category`. */
 export interface CategoryNode {
   id: number;
   name: string;
   parent: CategoryNode | null;
   children: CategoryNode[];
-  /** How many products the marketplace ranks there, of which the world holds some; null where nobody knows. */
+  /** How many products the marketplace ranks here. The world only contains some of them. Null if unknown. */
   size: number | null;
 }
 
-/** Where the products of one kind stand. */
+/** Where products of one kind belong in the category tree. */
 export interface Shelf {
   category: Category;
   subcategory: string;
@@ -19,7 +19,7 @@ export interface Shelf {
   leafOf(variant: string): CategoryNode;
 }
 
-/** From the top-level category down to the node itself. */
+/** The path from the top-level category down to this node. */
 export const pathOf = (node: CategoryNode): CategoryNode[] =>
   node.parent ? [...pathOf(node.parent), node] : [node];
 
@@ -42,7 +42,10 @@ const topOf = ({ id, name, size }: Category): CategoryNode => ({
 
 export const TOP_CATEGORIES: readonly CategoryNode[] = CATEGORIES.map(topOf);
 
-/** A subcategory with several kinds branches into them, a kind with very many variants into those. */
+/**
+ * A subcategory with several kinds has a child for each kind. A kind with more than 10 variants has a child for each
+ * variant.
+ */
 export const SHELVES: readonly Shelf[] = CATEGORIES.flatMap((category, i) =>
   [...Map.groupBy(category.kinds, ({ subcategory }) => subcategory)].flatMap(
     ([subcategory, kinds], _, all) => {

@@ -1,8 +1,8 @@
-/** What Amazon charges, in cents: the product page quotes these, and the seller's own sales pay them. */
+/** Amazon's fees, in cents. Product pages quote them, and the user's own sales are charged the same. */
 import type { Product } from "./products.ts";
 
 export const LEAST_REFERRAL = 30;
-/** Below this price fulfilment is cheaper. */
+/** Below this price, fulfillment costs less. */
 export const LOW_PRICE = 1000;
 const LOW_PRICE_RELIEF = 77;
 
@@ -13,7 +13,7 @@ export function sizeTierOf({ weight, dimensions: [long, middle, short] }: Produc
 
 const cubicInches = ({ dimensions }: Product) => dimensions[0] * dimensions[1] * dimensions[2];
 
-/** Light but big parcels pay for their room. */
+/** Light but bulky packages are charged by volume. */
 const shippingWeight = (product: Product) => Math.max(product.weight, cubicInches(product) / 139);
 
 function fulfilmentFee(product: Product): number {
@@ -25,13 +25,13 @@ function fulfilmentFee(product: Product): number {
   return quarters <= 12 ? 342 + 27 * quarters : 692 + 8 * (quarters - 12);
 }
 
-/** For one unit at a price in cents. An FBM sale pays the referral fee only. */
+/** The fees for one unit sold at a price in cents. FBM sales only pay the referral fee. */
 export const feesOf = (product: Product, price: number) => ({
   referral: Math.max(LEAST_REFERRAL, Math.round(price * product.category.referralRate)),
   fulfilment: fulfilmentFee(product) - (price < LOW_PRICE ? LOW_PRICE_RELIEF : 0),
 });
 
-/** For keeping units through the month of a moment; October to December cost more. */
+/** The fee for storing units in the month of `at`. October to December cost more. */
 export function storageFee(product: Product, units: number, at: number): number {
   const perCubicFoot = new Date(at).getUTCMonth() >= 9 ? 240 : 78;
   return Math.round((units * cubicInches(product) * perCubicFoot) / 1728);
@@ -39,11 +39,11 @@ export function storageFee(product: Product, units: number, at: number): number 
 
 const PLACEMENT_SHARES = { amazon_optimized: 0, partial: 0.6, minimal: 1 };
 
-/** For one unit of a shipment that goes to fewer warehouses than Amazon would choose. */
+/** The fee per unit if a shipment goes to fewer warehouses than Amazon would choose. */
 export function placementFee(product: Product, split: keyof typeof PLACEMENT_SHARES): number {
   const base = sizeTierOf(product) === "Large bulky" ? 160 : 21;
   return Math.round(PLACEMENT_SHARES[split] * (base + 6 * Math.ceil(shippingWeight(product))));
 }
 
-/** The label for a unit that the seller ships. */
+/** The postage for a unit that the seller ships. */
 export const postageOf = (product: Product) => 395 + 55 * Math.ceil(shippingWeight(product));

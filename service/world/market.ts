@@ -5,7 +5,7 @@ import { dice, wave } from "./noise.ts";
 import type { Listing, Product } from "./products.ts";
 import { AMAZON, type Seller } from "./sellers.ts";
 
-/** What a used unit fetches, as a share of a new one's price. */
+/** The price of a used unit, as a share of the price of a new one. */
 export const GRADES = { mint: 0.88, very_good: 0.8, good: 0.7, acceptable: 0.58 };
 export type Grade = keyof typeof GRADES;
 
@@ -13,41 +13,41 @@ export interface Offer {
   seller: Seller;
   price: number;
   fulfillment: "FBA" | "FBM" | "AMZ";
-  /** Holds the Buy Box. */
+  /** Whether this offer has the Buy Box. */
   buyBox: boolean;
   stock: number;
-  /** Only a used offer has one. */
+  /** Only set for used offers. */
   grade?: Grade;
 }
 
-/** What the marketplace shows of a product on one day. */
+/** A product's figures on one day. */
 export interface Market {
   /** Midnight UTC of the day, in milliseconds since the epoch. */
   at: number;
-  /** The Buy Box price; null while nobody offers it. */
+  /** The Buy Box price. Null while nobody offers the product. */
   price: number | null;
-  /** Amazon's own price; null while Amazon has none. */
+  /** Amazon's own price. Null while Amazon doesn't offer the product. */
   amazonPrice: number | null;
-  /** Rank in the product's category; null while it has no sales. */
+  /** The rank in the product's category. Null while it has no sales. */
   rank: number | null;
   offerCount: number;
   fbaCount: number;
   monthlySales: number;
-  /** Out of 5; null while nobody has reviewed it. */
+  /** Out of 5. Null if there are no reviews. */
   rating: number | null;
   reviewCount: number;
 }
 
-/** Channels of chance, so that one figure's luck isn't another's. */
+/** Each figure has its own channel for `dice`, so that they vary independently. */
 const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, CLEARING] = Array.from(
   { length: 10 },
   (_, i) => i,
 );
 
-/** Prices end in 9, as shops like them. */
+/** Prices end in 9, as in most stores. */
 const shopPrice = (amount: number) => toCents(Math.max(1, Math.round(amount * 10) / 10) - 0.01);
 
-/** Nobody offers a product before it is listed, nor for a few days in some fortnights. */
+/** Nobody offers a product before it's listed. After that, it's sometimes unavailable for a few days. */
 function isGone({ chance, listedAt }: Product, day: number): boolean {
   if (day < dayOf(listedAt)) return true;
   const own = day + (chance % 14);
@@ -55,34 +55,34 @@ function isGone({ chance, listedAt }: Product, day: number): boolean {
   return dice(chance, GAP!, fortnight) < 0.03 && own % 14 < 3 + dice(chance, GAP!, -fortnight) * 9;
 }
 
-/** The Buy Box price of a day, if anybody offers it then. */
+/** The Buy Box price on a day, assuming that someone offers the product. */
 export function buyBoxPrice({ chance, basePrice }: Product, day: number): number {
   const drift = 1 + 0.1 * wave(chance, PRICE!, day, 45) + 0.05 * wave(chance, SEASON!, day, 160);
   const sale = dice(chance, SALE!, Math.floor((day + (chance % 9)) / 9)) < 0.08 ? 0.78 : 1;
   const spike = dice(chance, SPIKE!, Math.floor(day / 2)) < 0.008 ? 1.45 : 1;
-  // Prices stand for a few days at a time.
+  // Prices stay the same for a few days at a time.
   const step = 1 + 0.03 * (dice(chance, PRICE!, -Math.floor(day / 3)) - 0.5);
   return shopPrice(basePrice * drift * sale * spike * step);
 }
 
-/** A few products cost Prime members less than the Buy Box price. */
+/** A few products are cheaper for Prime members. */
 export const primePrice = ({ chance }: Product, price: number | null) =>
   price && chance % 17 === 0 ? toCents(0.9 * price) : null;
 
-/** Stock runs down from one delivery to the next. */
+/** Stock runs down until the next delivery. */
 function stockOn(chance: number, day: number): number {
   const cycle = 18 + Math.floor(dice(chance, STOCK!, 0) * 30);
   const left = 1 - ((day + chance) % cycle) / cycle;
   return Math.ceil(left * (5 + dice(chance, STOCK!, 1) ** 2 * 240));
 }
 
-/** In some seasons a guarded brand has most sellers removed, for a few weeks. */
+/** From time to time, a guarded brand gets most sellers removed for a few weeks. */
 function isCleared({ isGuarded, chance }: Product, day: number): boolean {
   const own = day + (chance % 100);
   return isGuarded && own % 100 < 24 && dice(chance, CLEARING!, Math.floor(own / 100)) < 0.7;
 }
 
-/** Whether a seller offers the product on a day. They come and go by three weeks at a time. */
+/** Whether a seller offers the product on a day. Sellers come and go in periods of three weeks. */
 export const isOffering = (product: Product, listing: Listing, day: number) =>
   !isGone(product, day) && isPresent(product, listing, day);
 
@@ -97,13 +97,13 @@ function isPresent(product: Product, { chance, seller }: Listing, day: number): 
 export const priceOn = (product: Product, day: number) =>
   product.sellers.some((it) => isOffering(product, it, day)) ? buyBoxPrice(product, day) : null;
 
-/** Each seller has a level, moves a little around it, and wants more for sending it from home. */
+/** Each seller has a usual markup that varies a little. It's higher if they ship orders themselves. */
 const markupOn = ({ chance, fulfillment }: Listing, day: number) =>
   0.15 * dice(chance, OFFER!, -1) +
   0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5)) +
   (fulfillment === "FBM" ? 0.05 : 0);
 
-/** All offers of a day, from the lowest price, which holds the Buy Box, to the highest. */
+/** All new offers on a day, cheapest first. The cheapest has the Buy Box. */
 export function offersOn(product: Product, day: number): Offer[] {
   const price = buyBoxPrice(product, day);
   return listingsOn(product, day)
@@ -120,12 +120,12 @@ export function offersOn(product: Product, day: number): Offer[] {
 
 const monthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 * rank ** -0.82;
 
-/** The rank that goes with a day's Buy Box price. */
+/** The rank on a day, given that day's Buy Box price. */
 export function rankOn(product: Product, day: number, price: number | null): number | null {
   const { chance, basePrice, baseRank, category, listedAt } = product;
   if (day <= dayOf(listedAt)) return null;
   const demand = Math.exp(0.45 * wave(chance, RANK!, day, 30) + 0.25 * wave(chance, RANK!, -day, 5));
-  // Dear days sell less, and a product that is gone sinks.
+  // A product ranks worse on days with a high price, and even worse while nobody offers it.
   const place = Math.round(baseRank * demand * (price === null ? 3 : (price / basePrice) ** 1.6));
   return Math.min(category.size, Math.max(1, place));
 }

@@ -1,10 +1,12 @@
 import { mix } from "../kernel/random.ts";
 
-/** A number from 0 to 1 that belongs to a seed, a channel and a whole number, such as a day. */
+/**
+ * Returns a random-looking number from 0 to 1. The same seed, channel and `n`, such as a day, always give the same one.
+ */
 export const dice = (seed: number, channel: number, n: number) =>
   mix(seed ^ mix(Math.imul(channel, 0x9e3779b1) ^ Math.imul(n, 0x85ebca77))) / 2 ** 32;
 
-/** A smooth curve between -1 and 1 that turns about once every `period` days. */
+/** A smooth random curve between -1 and 1 that changes direction about every `period` days. */
 export function wave(seed: number, channel: number, day: number, period: number): number {
   const at = day / period;
   const from = Math.floor(at);

@@ -11,7 +11,7 @@ export const COLORS = {
   Rose: "#cf8794",
 } as const;
 
-/** How each kind of product is drawn, on a field of 100 by 100; "C" stands for its colour. */
+/** An SVG drawing for each kind of product, 100 units wide and high. "C" stands for the product's color. */
 const SHAPES = {
   bottle: `<rect x="43" y="16" width="14" height="12" rx="3" fill="#0005"/><path d="M41 28h18q9 8 9 18v32q0 6-6 6H38q-6 0-6-6V46q0-10 9-18z" fill="C"/><rect x="32" y="50" width="36" height="20" fill="#fffc"/>`,
   jar: `<rect x="30" y="20" width="40" height="13" rx="4" fill="#0006"/><rect x="26" y="32" width="48" height="52" rx="9" fill="C"/><rect x="26" y="46" width="48" height="22" fill="#fffc"/>`,
@@ -34,7 +34,7 @@ export type Shape = keyof typeof SHAPES;
 
 const drawn = new Map<string, string>();
 
-/** A small drawing as an address that needs no network. */
+/** Returns a small drawing as a data URL. */
 export function picture(shape: Shape, color: keyof typeof COLORS): string {
   const key = `${shape} ${color}`;
   if (!drawn.has(key)) drawn.set(key, draw(shape, color));

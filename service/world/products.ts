@@ -6,7 +6,7 @@ import type { CategoryNode, Shelf } from "./categories.ts";
 import { COLORS, picture } from "./picture.ts";
 import { AMAZON, LARGE_SELLERS, type Seller } from "./sellers.ts";
 
-/** A seller's place on a product, whether or not it offers it today. */
+/** A seller of a product, whether or not they offer it today. */
 export interface Listing {
   seller: Seller;
   fulfillment: "FBA" | "FBM" | "AMZ";
@@ -19,50 +19,50 @@ export interface Product {
   brand: string;
   category: Category;
   subcategory: string;
-  /** Where it hangs in the category tree. */
+  /** Its lowest category in the category tree. */
   leaf: CategoryNode;
   /** 12 digits. */
   upc: string;
   /** 13 digits. */
   ean: string;
-  /** A drawing, as a `data:` address. */
+  /** A drawing, as a data URL. */
   image: string;
   color: string | null;
   size: string;
-  /** Packed, in pounds. */
+  /** The weight including packaging, in pounds. */
   weight: number;
-  /** Packed, in inches, the longest side first. */
+  /** The dimensions including packaging, in inches, longest side first. */
   dimensions: readonly [number, number, number];
   hazmat: boolean;
-  /** Some of its sellers offer it used too. */
+  /** Some of its sellers also offer it used. */
   isResold: boolean;
   /** Milliseconds since the epoch. */
   listedAt: number;
   rating: number;
-  /** How many of its buyers write a review. */
+  /** The share of buyers who write a review. */
   reviewShare: number;
-  /** The price and rank that the daily ones move around. */
+  /** The price and rank that the daily ones vary around. */
   basePrice: number;
   baseRank: number;
-  /** Everybody who ever offers it. */
+  /** Everyone who ever offers it. */
   sellers: readonly Listing[];
-  /** The share of the time that each of them is away. */
+  /** The share of the time when each seller doesn't offer it. */
   churn: number;
-  /** Its brand is known to complain, and now and then clears the listing of most sellers. */
+  /** Whether its brand is known to complain about resellers. From time to time, it gets most sellers removed. */
   isGuarded: boolean;
-  /** What its daily figures are drawn from. */
+  /** The seed for its daily figures. */
   chance: number;
 }
 
-/** The product that the application's own examples name: a water bottle. */
+/** The product that the application uses in its examples: a water bottle. */
 export const EXAMPLE = { asin: "B0SB000001", upc: "008600000017", ean: "0008600000017" };
 
 const COLOR_NAMES = Object.keys(COLORS) as (keyof typeof COLORS)[];
 
-/** A barcode as spreadsheets leave it, without the zeros that it begins with. Any other text stays. */
+/** Removes a barcode's leading zeros, because spreadsheets do so too. Returns other text unchanged. */
 export const bareCode = (text: string) => text.replace(/^0+(?=\d{6,}$)/, "");
 
-/** The digit that completes a barcode (UPC, EAN or GTIN) whose other digits are given. */
+/** Calculates the last digit of a barcode (UPC, EAN or GTIN) from the digits before it. */
 export function checkDigit(digits: string): string {
   const sum = [...digits]
     .reverse()
@@ -70,12 +70,12 @@ export function checkDigit(digits: string): string {
   return String((10 - (sum % 10)) % 10);
 }
 
-/** The products of one kind, by the brands that make it. */
+/** A kind of product and the brands that make it. */
 interface Line extends Shelf {
   brands: readonly string[];
 }
 
-/** Those that are there on the first day. */
+/** Creates the products that exist on the first day. */
 export function createProducts(
   seed: string,
   count: number,
@@ -102,7 +102,7 @@ export function createProducts(
     )
     .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
-  // The compare page's placeholder counts on to B0SB000003.
+  // The placeholder on the compare page also uses B0SB000002 and B0SB000003.
   const knives = products.filter(({ subcategory }) => subcategory === "Chef's Knives");
   for (const [i, knife] of knives.slice(0, 2).entries()) knife.asin = `B0SB00000${i + 2}`;
   const young = products.filter(isYoung);
@@ -118,17 +118,23 @@ export function createProducts(
   return products;
 }
 
-/** One in fifty came out in the weeks before the world's first day. Few offer them, and no sample account does. */
+/**
+ * About one in 50 products came out in the weeks before the world's first day. They have few sellers, and the sample
+ * accounts don't offer them.
+ */
 const isYoung = ({ asin, listedAt, sellers }: Product) =>
   listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE.asin;
 
-/** For every so many first products, a new one comes out each day. */
+/** One new product comes out per day for this many products on the first day. */
 const ONE_A_DAY = 2500;
 
 export const newcomersBy = (day: number, count: number, firstDay: number) =>
   Math.floor((Math.max(0, day - firstDay) * count) / ONE_A_DAY);
 
-/** What comes out after the first day, in that order and without end: new models by the brands that there are. */
+/**
+ * Generates the products that come out after the first day, in order and without end. They are new models from existing
+ * brands.
+ */
 export function* newcomers(
   seed: string,
   first: readonly Product[],
@@ -152,7 +158,7 @@ export function* newcomers(
 }
 
 function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
-  // Some brands are large, most are small.
+  // A few brands are large, but most are small.
   const brand = brands[Math.floor(dice.next() ** 1.7 * brands.length)]!;
   const variant = kind.variants[turn % kind.variants.length]!;
   const size = dice.pick(kind.sizes);
@@ -167,13 +173,16 @@ function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
   };
 }
 
-/** How many offer the product at that place in the world: a handful, now and then dozens, rarely well over 100. */
+/** How many sellers a product has: usually a handful, sometimes dozens, rarely well over 100. */
 function sellerCount(dice: Random, place: number): number {
   if (place % 250 === 77) return dice.int(170, 220);
   return place % 25 === 13 ? dice.int(34, 70) : 2 + Math.floor(dice.next() ** 2 * 15);
 }
 
-/** Two in turn, so that every seller has something; then large ones, half of them the brand's usual resellers. */
+/**
+ * Picks two sellers in turn, so that everyone sells something. The rest are large sellers, half of them regular
+ * resellers of the brand.
+ */
 function drawSellers(dice: Random, sellers: readonly Seller[], brand: string, place: number): Seller[] {
   const large = Math.min(LARGE_SELLERS, sellers.length);
   const count = sellerCount(dice, place);
@@ -199,14 +208,14 @@ function createProduct(
     fulfillment,
     chance: mix(chance ^ seller.chance),
   });
-  // The larger size is dearer and heavier.
+  // Larger sizes cost more and weigh more.
   const grade = (kind.sizes.indexOf(size) + dice.next()) / kind.sizes.length;
   const [low, high] = kind.price;
   const [light, heavy] = kind.weight;
   const weight = Math.round((light + (heavy - light) * grade) * 100) / 100;
   const side = Math.cbrt(weight * 95) * dice.between(0.9, 1.3);
   const inches = (factor: number) => Math.round(side * factor * 10) / 10;
-  // Numbers that begin with 2 are never given to a real product.
+  // Real products never have a barcode that starts with 2.
   const code = `2${dice.text(10, "0123456789")}`;
   const upc = code + checkDigit(code);
   return {
@@ -229,7 +238,7 @@ function createProduct(
     rating: Math.round(dice.between(3.4, 4.9) * 10) / 10,
     reviewShare: dice.between(0.005, 0.04),
     basePrice: low + (high - low) * grade,
-    // Few are at the top.
+    // Only a few products rank near the top.
     baseRank: Math.ceil(100 * (category.size / 2000) ** Math.sqrt(dice.next())),
     sellers: [
       ...(dice.chance(0.3) ? [listing(AMAZON, "AMZ")] : []),

@@ -1,11 +1,11 @@
-/** When Keepa looked at a product, and what it saw between one day's figures and the next's. */
+/** When Keepa checked a product, and the short changes it saw between two daily checks. */
 import { DAY, dayOf, HOUR, MINUTE } from "../kernel/clock.ts";
 import { dice } from "./noise.ts";
 import type { Product } from "./products.ts";
 
 const [TIME, PAUSE, VISIT, MERGE] = [40, 41, 42, 43];
 
-/** Keepa misses a few days now and then, and most days of a few products. */
+/** Keepa misses a few days now and then. For a few products, it misses most days. */
 export function wasRead({ chance }: Product, day: number): boolean {
   const own = day + (chance % 12);
   const spell = Math.floor(own / 12);
@@ -13,7 +13,10 @@ export function wasRead({ chance }: Product, day: number): boolean {
   return dice(chance, PAUSE, spell) > 0.04 || own % 12 > 2 + dice(chance, PAUSE, -spell) * 4;
 }
 
-/** Those of the last `count` days on which Keepa looked, or every `step`th; the oldest first, today always. */
+/**
+ * The days on which Keepa checked the product, oldest first. Covers the last `count` days, or every `step`th of them,
+ * and always includes today.
+ */
 export function readDays(product: Product, now: number, count: number, step = 1): number[] {
   const today = dayOf(now);
   const first = Math.max(today - count + 1, dayOf(product.listedAt));
@@ -24,13 +27,16 @@ export function readDays(product: Product, now: number, count: number, step = 1)
   return days.reverse();
 }
 
-/** The moment of a day's reading. */
+/** The time of a day's check. */
 export const readAt = ({ chance }: Product, day: number) =>
   day * DAY + Math.floor(dice(chance, TIME, day) * 18 * 60) * MINUTE;
 
-/** More offers than the day's, for a short while after its reading. */
+/** A short increase in offers after the daily check. */
 export interface Blip {
-  /** A seller that is gone within minutes, or the offers of other variations, counted in for some hours. */
+  /**
+   * "visit" is a seller who leaves again within minutes. With "variations", offers of other variations are included by
+   * mistake for a few hours.
+   */
   cause: "visit" | "variations";
   start: number;
   end: number;

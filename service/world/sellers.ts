@@ -2,23 +2,23 @@ import { DAY } from "../kernel/clock.ts";
 import { hash, random } from "../kernel/random.ts";
 
 export interface Seller {
-  /** "A" and 13 letters or digits, as the marketplace writes it. */
+  /** "A" and 13 letters or digits, as on Amazon. */
   id: string;
-  /** Null for the few whose storefront shows none. */
+  /** Null for the few sellers whose storefront doesn't show a name. */
   name: string | null;
   businessName: string;
   city: string;
-  /** The state's or province's code, where the country has them. */
+  /** The state or province code, in countries that have them. */
   region: string | null;
-  /** Two letters. */
+  /** The two-letter country code. */
   country: string;
   postalCode: string;
-  /** Share of good ratings in percent. */
+  /** The percentage of positive ratings. */
   rating: number;
   ratingCount: number;
-  /** Milliseconds since the epoch. */
+  /** When the seller joined, in milliseconds since the epoch. */
   since: number;
-  /** What is drawn for this seller is drawn from it. */
+  /** The seed for everything random about this seller. */
   chance: number;
 }
 
@@ -58,17 +58,23 @@ Gate Grove Harbor Haven Hill Hollow House Isle Landing Lane Ledge Loft Park Pass
 Springs Street Trail Valley Way`.split(/\s+/);
 const TRADES = "Goods Supply Trading Outlet Market Direct Wholesale Mercantile Deals Brands".split(" ");
 
-/** So many, at the head of the list, hold most offers; the others sell a product or two. */
+/**
+ * The number of large sellers, who are first in the list and have most of the offers. The others sell one or two
+ * products.
+ */
 export const LARGE_SELLERS = 1500;
 
-/** Each place gets another name, up to 26,400: the step shares no factor with that, and changes all three words. */
+/**
+ * Gives each place in the list its own name, up to 26,400. The step shares no factor with that number, so no name
+ * repeats early, and neighbors differ in all three words.
+ */
 function nameAt(place: number): string {
   const n = (place * 16_337) % (FIRST.length * SECOND.length * TRADES.length);
   const rest = Math.floor(n / FIRST.length);
   return `${FIRST[n % FIRST.length]} ${SECOND[rest % SECOND.length]} ${TRADES[Math.floor(rest / SECOND.length)]}`;
 }
 
-/** The largest first. */
+/** The sellers, largest first. */
 export function createSellers(seed: string, count: number): readonly Seller[] {
   const dice = random(`${seed} sellers`);
   return Array.from({ length: count }, (_, place) => {

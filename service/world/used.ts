@@ -1,4 +1,4 @@
-/** Second-hand offers. They have a Buy Box of their own, and count in none of a product's other figures. */
+/** Used offers. They have their own Buy Box and don't count in a product's other figures. */
 
 import { toCents } from "#shared/arithmetic.ts";
 import { dayOf } from "../kernel/clock.ts";
@@ -9,10 +9,10 @@ import { AMAZON } from "./sellers.ts";
 
 const GRADE_NAMES = Object.keys(GRADES) as Grade[];
 const [DEALS, PRESENCE, GRADE, PRICE] = [50, 51, 52, 53];
-/** So long it takes until the first units come back. */
+/** How long after a product's launch the first used units are offered. */
 const FIRST_AFTER_DAYS = 60;
 
-/** From the lowest price, which holds their Buy Box, to the highest. A unit stays on offer for a fortnight. */
+/** The used offers on a day, cheapest first. The cheapest has the used Buy Box. Each offer stays for two weeks. */
 export function usedOffersOn(product: Product, day: number): Offer[] {
   if (!product.isResold || day < dayOf(product.listedAt) + FIRST_AFTER_DAYS) return [];
   return product.sellers

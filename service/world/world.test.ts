@@ -6,8 +6,8 @@ import { type CategoryNode, createWorld, PRODUCTS } from "./world.ts";
 
 const START = "2026-03-01T12:00:00Z";
 
-test("barcodes end in their check digit", () => {
-  // The examples of the barcode standard.
+test("barcodes end with a valid check digit", () => {
+  // Examples from the barcode standard.
   expect([checkDigit("629104150021"), checkDigit("03600029145")]).toEqual(["3", "2"]);
   const { products } = createWorld("a", createClock(START));
   for (const { upc, ean } of products) {
@@ -16,7 +16,7 @@ test("barcodes end in their check digit", () => {
   }
 });
 
-test("the past stays as it was while the clock moves on", () => {
+test("past figures don't change when the clock moves on", () => {
   const clock = createClock(START);
   const world = createWorld("a", clock);
   const product = world.products.find((it) => it.listedAt < clock.now() - 400 * DAY)!;
@@ -29,7 +29,7 @@ test("the past stays as it was while the clock moves on", () => {
   expect(createWorld("a", clock).history(product.asin, 30)).toEqual(world.history(product.asin, 30));
 });
 
-test("today's figures and today's offers tell the same story", () => {
+test("a product's figures match its offers", () => {
   const world = createWorld("a", createClock(START));
   for (const product of world.products) {
     const market = world.market(product);
@@ -50,7 +50,7 @@ test("used units cost less than new ones", () => {
   expect(used.filter((it) => world.usedOffers(it).at(-1)!.price >= world.price(it)!)).toEqual([]);
 });
 
-test("products keep coming out, the same ones however the clock got there", () => {
+test("new products keep coming out, and don't depend on how far the clock moves at a time", () => {
   const clock = createClock(START);
   const world = createWorld("a", clock);
   for (const days of [40, 160, 200]) {
@@ -72,7 +72,7 @@ test("nobody sells or ranks a product before it is listed", () => {
   expect(world.market(product!, product!.listedAt - DAY)).toMatchObject(nothing);
 });
 
-test("what a seller has in stock doesn't hang on who else sells", () => {
+test("a seller's stock doesn't depend on the other sellers", () => {
   const { products } = createWorld("a", createClock(START));
   const day = dayOf(Date.parse(START));
   const product = products.find((it) => offersOn(it, day).length > 5)!;
@@ -83,7 +83,7 @@ test("what a seller has in stock doesn't hang on who else sells", () => {
   );
 });
 
-test("search wants every word, and finds by ASIN and barcode", () => {
+test("finds products that match every word, including by ASIN and barcode", () => {
   const world = createWorld("a", createClock(START));
   const [product] = world.products;
   const { asin, upc, brand, size } = product!;
@@ -92,14 +92,14 @@ test("search wants every word, and finds by ASIN and barcode", () => {
   expect(world.search(`${asin} nothing`)).toEqual([]);
 });
 
-test("what the application suggests to look up is one product", () => {
+test("all examples that the application suggests find the same product", () => {
   const world = createWorld("a", createClock(START));
   const example = world.product("B0SB000001")!;
   expect(world.search("008600000017")).toEqual([example]);
   expect(world.search("water bottle")).toContain(example);
 });
 
-test("the large world has what long lists need, and every category leads to products", () => {
+test("the large world has enough data for long lists, and products in every category", () => {
   const world = createWorld("a", createClock(START), PRODUCTS.large);
   const counts = world.products.map((product) => world.market(product).offerCount);
   expect(new Set(world.products.map(({ asin }) => asin)).size).toBeGreaterThan(10_000);
@@ -115,7 +115,7 @@ test("the large world has what long lists need, and every category leads to prod
   expect(Math.max(...nodes.map(({ children }) => children.length))).toBeGreaterThan(100);
 });
 
-test("a storefront holds the products among whose offers its seller stands, on any day", () => {
+test("a storefront contains exactly the products that its seller offers on that day", () => {
   const world = createWorld("a", createClock(START));
   const seller = world.sellers[2]!;
   for (const at of [Date.parse(START), Date.parse(START) - 100 * DAY]) {

@@ -9,42 +9,47 @@ import { usedOffersOn } from "./used.ts";
 export type { CategoryNode, Market, Offer, Product, Seller };
 
 /**
- * The marketplace that all workspaces see: the same products and sellers for the same seed and first day. Their
- * prices, ranks and offers follow from the day alone, so the past never changes and the clock moves the present. `at`
- * is a moment in milliseconds, now unless given.
+ * The marketplace that all workspaces share. The same seed and first day always give the same products and sellers.
+ * Prices, ranks and offers depend only on the day, so the past never changes. `at` is a time in milliseconds and
+ * defaults to now.
  */
 export interface World {
-  /** Tests run in the small one; how much an area seeds follows it. */
+  /** Tests use the small one. Areas also create less sample data for it. */
   size: "small" | "large";
-  /** Those that have come out by now, the newest last. */
+  /** All products that have come out so far, newest last. */
   readonly products: readonly Product[];
-  /** Those of the first day. What is drawn anew after a restart is drawn from these. */
+  /**
+   * The products of the first day. Random data that is regenerated after a restart must only use these, or it would
+   * change.
+   */
   readonly firstProducts: readonly Product[];
-  /** Amazon, then the others from the largest to the smallest. */
+  /** Amazon first, then the others from largest to smallest. */
   readonly sellers: readonly Seller[];
-  /** The products of each brand, by its name. */
+  /** The products of each brand, by brand name. */
   readonly brands: ReadonlyMap<string, readonly Product[]>;
-  /** The top of the category tree. */
+  /** The top-level categories. */
   categories: readonly CategoryNode[];
   product(asin: string): Product | undefined;
   seller(id: string): Seller | undefined;
   category(id: number): CategoryNode | undefined;
-  /** The products that hang in a category or below it. */
+  /** All products in a category and its subcategories. */
   productsIn(category: CategoryNode): readonly Product[];
-  /** Every product that a seller ever offers. */
+  /** All products that a seller ever offers. */
   productsOf(seller: Seller): readonly Product[];
-  /** Those of them that it offers on that day. */
+  /** The products that a seller offers on that day. */
   storefront(seller: Seller, at?: number): Product[];
-  /** Products that hold every word in title, categories, ASIN or barcode; all for no words. */
+  /**
+   * Finds products with every word in their title, categories, ASIN or barcodes. An empty search returns all products.
+   */
   search(text: string): Product[];
   /** The product's figures on that day. */
   market(product: Product, at?: number): Market;
-  /** Of those the Buy Box price alone, which is much less work. */
+  /** Only the Buy Box price, which is much faster than `market`. */
   price(product: Product, at?: number): number | null;
-  /** That day's new offers, from the lowest price, which holds the Buy Box, to the highest. */
+  /** The new offers on that day, cheapest first. The cheapest has the Buy Box. */
   offers(product: Product, at?: number): Offer[];
   usedOffers(product: Product, at?: number): Offer[];
-  /** One entry a day, the oldest first, up to and with today; none before the product was listed. */
+  /** One entry per day up to today, oldest first. Leaves out days before the product was listed. */
   history(asin: string, days: number): Market[];
 }
 
@@ -58,7 +63,7 @@ function lazy<T>(make: () => T): () => T {
   return () => (made ??= make());
 }
 
-/** Each entry under every key that it has. */
+/** Groups entries by key. An entry can have several keys. */
 function indexed<Key, Entry>(pairs: Iterable<readonly [Key, Entry]>): Map<Key, Entry[]> {
   const index = new Map<Key, Entry[]>();
   for (const [key, entry] of pairs) {
@@ -69,7 +74,7 @@ function indexed<Key, Entry>(pairs: Iterable<readonly [Key, Entry]>): Map<Key, E
   return index;
 }
 
-/** What never changes. Each piece is made when it is first asked for, so that no start waits for it. */
+/** The parts of the world that never change. Each is only created when it's needed, to keep the start fast. */
 function createStock(seed: string, count: number, firstDay: number) {
   const shelves = SHELVES.filter(({ kind }) => kind.isStaple || sizeOf(count) === "large");
   const others = lazy(() => createSellers(seed, SELLERS[sizeOf(count)]));
@@ -91,7 +96,7 @@ function createStock(seed: string, count: number, firstDay: number) {
   };
 }
 
-/** Products, and the ways to find them. */
+/** A list of products, with indexes to look them up. */
 function createRange(products: () => readonly Product[]) {
   return {
     products,
@@ -127,9 +132,9 @@ export function createWorld(
   const stock = stocks.get(key) ?? createStock(seed, count, firstDay);
   stocks.set(key, stock);
   let latest = { added: 0, range: stock.first };
-  /** A clock that is set back takes no product away. */
+  /** Products don't disappear if the clock is set back. */
   function range() {
-    // All that have come out are made at once, not a day at a time while one day after the other is made up for.
+    // Use the present time. Otherwise, catching up on past days would add products one day at a time.
     const added = newcomersBy(dayOf(clock.present()), count, firstDay);
     if (added > latest.added) latest = { added, range: stock.withNewcomers(added) };
     return latest.range;
