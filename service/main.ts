@@ -24,18 +24,19 @@ const { origin, control, close } = await startService({
   ...(values.clock && { clock: values.clock }),
 }).catch((error) => {
   if (error.code !== "EADDRINUSE") throw error;
-  console.error(`Another program uses port ${port}, which Zanquill needs.`);
+  console.error(`Zanquill needs port ${port}, but another program is using it.`);
   process.exit(1);
 });
 console.log(`Sample service on ${origin}`);
 const end = () => close().then(() => process.exit());
-// "disconnect": whoever started it has ended. That may have happened already.
+// "disconnect" means that the parent process has ended. If it ended before this line, the message below fails.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, end);
 process.send?.("listening", (failure: Error | null) => failure && end());
 if (values.watched) {
-  // The watcher passes no "disconnect" on, but its input, which is ours too, ends with whoever started it.
+  // The watcher doesn't pass "disconnect" on. But it shares its stdin with this process, and stdin closes when the
+  // process that started the watcher ends.
   const watcher = process.ppid;
-  // Once the watcher has gone, the parent is a process of the system.
+  // If the watcher has already ended, the parent is now a system process, which must keep running.
   process.stdin.on("end", () => process.ppid === watcher && process.kill(watcher)).resume();
 }
 const warming = warmUp(control);

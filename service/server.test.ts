@@ -30,7 +30,7 @@ function place() {
   return { folder, stateFile: join(folder, "state") };
 }
 
-test("a long answer comes compressed to who takes that", async () => {
+test("compresses long responses for clients that accept it", async () => {
   const { api } = await start();
   const { headers, status } = await api("/inventory/overview");
   expect([status, headers.get("content-encoding")]).toEqual([200, "gzip"]);
@@ -38,7 +38,7 @@ test("a long answer comes compressed to who takes that", async () => {
 
 const TAG = { name: "Kept tag", color: null };
 
-test("what was saved is there in the next run, and the clock doesn't go back", async () => {
+test("keeps saved data for the next run, and never turns the clock back", async () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
   const { stateFile } = place();
   const first = await start({ stateFile });
@@ -53,7 +53,7 @@ test("what was saved is there in the next run, and the clock doesn't go back", a
   expect(log).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`delete ${stateFile}`));
 });
 
-test("a change reaches the file while the service runs", async () => {
+test("writes changes to the state file while the service is running", async () => {
   const { stateFile } = place();
   const { api } = await start({ stateFile });
   await api("/lead-tags", TAG);
@@ -63,7 +63,7 @@ test("a change reaches the file while the service runs", async () => {
   }, 30_000);
 }, 40_000);
 
-test("without room for the file no save is confirmed, until there is some", async () => {
+test("refuses to save anything while the state file can't be written", async () => {
   const say = vi.spyOn(console, "error").mockImplementation(() => {});
   const { folder } = place();
   const inTheWay = join(folder, "taken");
@@ -83,9 +83,9 @@ test("without room for the file no save is confirmed, until there is some", asyn
 });
 
 test.each([
-  ["of another version", { seed: "other" }, (bytes: Buffer) => bytes],
-  ["that is cut off", {}, (bytes: Buffer) => bytes.subarray(0, 200)],
-])("a file %s is set aside as it is", async (_, options, spoil) => {
+  ["from another version", { seed: "other" }, (bytes: Buffer) => bytes],
+  ["that is incomplete", {}, (bytes: Buffer) => bytes.subarray(0, 200)],
+])("sets aside a state file %s, without changing it", async (_, options, spoil) => {
   vi.spyOn(console, "log").mockImplementation(() => {});
   const { folder, stateFile } = place();
   const first = await start({ stateFile });
@@ -100,7 +100,7 @@ test.each([
   expect(readFileSync(join(folder, aside)).equals(bytes)).toBe(true);
 });
 
-test("a large file goes to the object storage first", async () => {
+test("accepts the upload of a large file once", async () => {
   const { api, origin } = await start();
   const bytes = new Uint8Array(5_000_000);
   const about = { filename: "report.csv", content_type: "text/csv", size: bytes.length };
@@ -117,7 +117,7 @@ test("a large file goes to the object storage first", async () => {
   ]);
 });
 
-test("faults are set over the wire, for a number of requests", async () => {
+test("simulates faults on request, for a limited number of requests", async () => {
   const { api, send, origin } = await start();
   const fault = {
     path: "/saved-*",
@@ -138,7 +138,7 @@ test("faults are set over the wire, for a number of requests", async () => {
   await expect(fetch(`${origin}/api/v1/me`, { signal: AbortSignal.timeout(100) })).rejects.toThrow("timeout");
 });
 
-test("a service that warmed up answers as one that didn't, also when it is asked halfway", async () => {
+test("gives the same figures before, during and after warming up", async () => {
   const clock = "2026-03-01T12:00:00Z";
   const [cold, warm, halfway] = await Promise.all([start({ clock }), start({ clock }), start({ clock })]);
   await warmUp(warm.control).done;

@@ -17,11 +17,11 @@ export interface RunningService {
 }
 
 interface ServerOptions extends ServiceOptions {
-  /** 0 takes a free one. */
+  /** 0 picks a free port. */
   port: number;
-  /** Where the state is kept from one run to the next; in memory alone without it. */
+  /** The file that keeps the state between runs. Without it, the state is only kept in memory. */
   stateFile?: string;
-  /** What the request for an address waits for. */
+  /** Returns a promise that the request for this URL has to wait for. */
   turnOf?(url: string): Promise<void> | undefined;
 }
 
@@ -32,11 +32,11 @@ export async function startService(options: ServerOptions): Promise<RunningServi
   const control = createControl(options, kept?.written);
   if (kept) {
     const ahead = kept.at - control.service.clock.now();
-    // What has happened can't lie in the future.
+    // Saved events must not be in the future.
     control.advance(Math.max(0, ahead));
     if (ahead > DAY)
       console.log(
-        `The sample data goes on in the future, on ${isoDate(kept.at)}, where its last run stood. To come back to today, delete ${options.stateFile}: it begins anew.`,
+        `The sample data continues in the future, on ${isoDate(kept.at)}, where its last run stopped. To return to today, delete ${options.stateFile}: that starts the sample data over.`,
       );
   }
 
@@ -55,7 +55,7 @@ export async function startService(options: ServerOptions): Promise<RunningServi
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(options.port, "127.0.0.1", resolve);
   });
-  // Also tells, before anybody can have saved something, whether that is possible.
+  // Save once at the start, to find out whether saving works before anyone needs it.
   file?.writeSoon(() => control.service);
   const flush = () => file?.flush(control.service);
   if (file) process.on("exit", flush);
@@ -84,7 +84,7 @@ function toRequest(incoming: IncomingMessage): Request {
 }
 
 const compress = promisify(gzip);
-/** Smaller answers are there as soon as they are. */
+/** Compressing smaller responses takes longer than it saves. */
 const LEAST_COMPRESSED = 16_384;
 
 async function send(

@@ -10,19 +10,19 @@ import type { SampleName } from "./kernel/workspace.ts";
 export const TEST_TIME = "2026-03-01T12:00:00Z";
 
 interface How {
-  /** The owner, unless said. */
+  /** The owner by default. */
   as?: Person;
-  /** The live workspace, unless said. */
+  /** The live workspace by default. */
   in?: SampleName;
   headers?: Record<string, string>;
-  /** False gives a 202 as it is; else the clock is moved on until the job has ended, and its outcome is the answer. */
+  /** By default, the clock moves until a job has ended, and its result is returned. False returns the 202 response. */
   follow?: boolean;
 }
 
 interface Answer<Body> {
   status: number;
   headers: Headers;
-  /** JSON parsed, a text file as its text, any other as a `Blob`. */
+  /** Parsed JSON, the text of a text file, or a `Blob`. */
   body: Body;
 }
 
@@ -33,15 +33,17 @@ interface Job {
 }
 
 /**
- * The service for the tests of one file: without a socket, with a small world and a clock that stands, seeded anew for
- * each test. `const { call, ask, control } = testService()`.
+ * Runs the service for the tests of one file. It has no socket, a small world and a stopped clock, and starts over
+ * before each test. `const { call, ask, control } = testService()`.
  */
 export function testService(options: ServiceOptions = {}) {
   const control = createControl({ clock: TEST_TIME, ...options });
   beforeEach(() => control.reset());
   afterEach(() => checkState(control.service));
 
-  /** `call("POST /lead-tags", { name }, { as: "viewer", in: "setup" })`. A `File` goes as the part "file" of a form. */
+  /**
+   * Sends a request: `call("POST /lead-tags", { name }, { as: "viewer", in: "setup" })`. A `File` is sent in a form.
+   */
   async function call<Body = unknown>(request: string, body?: unknown, how: How = {}): Promise<Answer<Body>> {
     const [, method, path] = /^(\w+) (.*)$/s.exec(request) ?? [];
     const user = userByEmail(control.service, PEOPLE[how.as ?? "owner"].email)!;
@@ -52,7 +54,7 @@ export function testService(options: ServiceOptions = {}) {
     };
     const sent = new Request(`http://service.test/api/v1${path}`, { method, headers, body: encoded(body) });
     const response = await answer(control, sent);
-    if (!response) throw new Error(`${request} got no answer.`);
+    if (!response) throw new Error(`${request} got no response.`);
     const got = { status: response.status, headers: response.headers, body: await decoded(response) };
     if (got.status !== 202 || how.follow === false) return got;
 
@@ -63,7 +65,7 @@ export function testService(options: ServiceOptions = {}) {
     }
   }
 
-  /** The body of a call that has to succeed. */
+  /** Returns the body of a response. Throws if the request fails. */
   async function ask<Body = unknown>(request: string, body?: unknown, how?: How): Promise<Body> {
     const got = await call<Body>(request, body, how);
     if (got.status >= 400) throw new Error(`${request}: ${got.status} ${JSON.stringify(got.body)}`);
@@ -90,12 +92,12 @@ async function decoded(response: Response) {
   return type.startsWith("text/") ? response.text() : response.blob();
 }
 
-/** Fails for state that would not come back from a restart as it was. */
+/** Throws if the state contains anything that wouldn't survive a restart. */
 function checkState({ store, world }: Service): void {
   const seen = new Set<object>();
   const visit = (value: unknown, key: string): void => {
     const fail = (what: string): never => {
-      throw new Error(`The state "${key.split(" ")[0]}" holds ${what}.`);
+      throw new Error(`The state "${key.split(" ")[0]}" contains ${what}.`);
     };
     if (typeof value === "function") fail("a function");
     if (typeof value !== "object" || value === null || ArrayBuffer.isView(value) || value instanceof Date)
@@ -107,9 +109,9 @@ function checkState({ store, world }: Service): void {
       return;
     }
     if (![Object.prototype, null].includes(Object.getPrototypeOf(value))) fail(`a ${value.constructor.name}`);
-    if ("asin" in value && world.product(String(value.asin)) === value) fail("a product, not its ASIN");
-    if ("id" in value && world.seller(String(value.id)) === value) fail("a seller, not its id");
-    if ("id" in value && world.category(Number(value.id)) === value) fail("a category, not its id");
+    if ("asin" in value && world.product(String(value.asin)) === value) fail("a product instead of its ASIN");
+    if ("id" in value && world.seller(String(value.id)) === value) fail("a seller instead of its ID");
+    if ("id" in value && world.category(Number(value.id)) === value) fail("a category instead of its ID");
     for (const field of Object.values(value)) visit(field, key);
   };
   for (const [key, piece] of store.pieces) visit(piece, key);

@@ -8,12 +8,12 @@ import { tradeOneDay } from "./shop/account.ts";
 
 const SIGN_IN = /^\/api\/v1\/(auth\/|me$)/;
 const FIGURES = /^\/api\/v1\/(business\/|integrations$)/;
-/** Lets the answers that waited leave before the next long step. */
+/** Lets waiting responses go out before the next long step. */
 const PAUSE_MS = 10;
 
 /**
- * Makes what the first screen needs while the window is still opening, its figures first. A request waits for its
- * turn, so that none makes an earlier one wait: the sign-in for nothing, the figures for nothing but themselves.
+ * Prepares the first screen while the window is still opening, starting with its figures. `turnOf` makes each request
+ * wait for the step that prepares it, so that no request slows down an earlier step. Signing in never waits.
  */
 export function warmUp(control: Control) {
   const owner = userByEmail(control.service, PEOPLE.owner.email);

@@ -52,7 +52,7 @@ const renew = (refresh_token: string) =>
 const me = (token: string) =>
   fetch(`${service.origin}/api/v1/me`, { headers: { authorization: `Bearer ${token}` } });
 
-test("a code gives tokens once, and the ID token carries the nonce", async () => {
+test("exchanges a code for tokens once, and puts the nonce in the ID token", async () => {
   const code = await newCode();
   const tokens = await (await exchange(code)).json();
   const identity = JSON.parse(Buffer.from(tokens.id_token.split(".")[1], "base64url").toString());
@@ -68,21 +68,21 @@ test("a code gives tokens once, and the ID token carries the nonce", async () =>
 
 test.for([
   ["another client", { client_id: "other" }, 401],
-  ["another address", { redirect_uri: "http://localhost:47616/callback" }, 400],
-  ["a wrong proof", { code_verifier: "b".repeat(64) }, 400],
-] as const)("the exchange refuses %s", async ([, changes, status]) => {
+  ["another redirect URL", { redirect_uri: "http://localhost:47616/callback" }, 400],
+  ["a wrong code verifier", { code_verifier: "b".repeat(64) }, 400],
+] as const)("refuses to exchange a code for %s", async ([, changes, status]) => {
   expect((await exchange(await newCode(), changes)).status).toBe(status);
 });
 
 test.for<Record<string, string>>([
   { redirect_uri: "https://elsewhere.example/callback" },
   { client_id: "other" },
-])("never redirects to an address or client it doesn't know: %o", async (changes) => {
+])("never redirects to an unknown URL or client: %o", async (changes) => {
   const answer = await post(`/oauth/authorize?${query(changes)}`, { email: "admin@zanquill.example" });
   expect([answer.status, answer.headers.get("location")]).toEqual([400, null]);
 });
 
-test("refresh tokens rotate; an old one ends the session", async () => {
+test("refresh tokens rotate, and reusing an old one ends the session", async () => {
   const first = await (await exchange(await newCode())).json();
   const second = await (await renew(first.refresh_token)).json();
   const repeated = await (await renew(first.refresh_token)).json();
@@ -93,14 +93,14 @@ test("refresh tokens rotate; an old one ends the session", async () => {
   expect((await me(third.access_token)).status).toBe(401);
 });
 
-test("revoking ends the session everywhere", async () => {
+test("revoking a refresh token ends the whole session", async () => {
   const tokens = await (await exchange(await newCode())).json();
   await post("/oauth/revoke", { token: tokens.refresh_token, client_id: "zanquill-desktop" });
   expect((await renew(tokens.refresh_token)).status).toBe(400);
   expect((await me(tokens.access_token)).status).toBe(401);
 });
 
-test("who signs up owns an empty workspace and sees no other", async () => {
+test("someone who signs up owns an empty workspace and sees no others", async () => {
   const code = await newCode("signup", { email: "ana@shop.example", name: "Ana Sousa" });
   const { access_token } = await (await exchange(code)).json();
   const record = await (await me(access_token)).json();

@@ -7,7 +7,7 @@ import { admit } from "./users.ts";
 
 export const CLIENT_ID = "zanquill-desktop";
 
-/** GET /auth/config: how this server wants people to sign in. */
+/** GET /auth/config: how people sign in to this server. */
 export function authConfig(service: Service, origin: string) {
   const oidc = service.authMode === "oidc";
   const at = (path: string) => (oidc ? `${origin}/oauth/${path}` : null);
@@ -28,7 +28,7 @@ export function authConfig(service: Service, origin: string) {
 
 const devSignIn = z.object({ email: z.email(), name: z.string().default("") });
 
-/** POST /auth/dev-token: developer sign-in, for any address. */
+/** POST /auth/dev-token: developer sign-in with any email address. */
 export function devToken(service: Service, body: unknown) {
   if (service.authMode !== "dev") refuse(403, "Developer sign-in is off on this server.");
   const { email, name } = parse(devSignIn, body, "body");
@@ -37,7 +37,7 @@ export function devToken(service: Service, body: unknown) {
   return devAccess(user);
 }
 
-/** The user whose access token a request carries. */
+/** Returns the user whose access token the request contains. */
 export function signedIn(service: Service, request: Request): User {
   const token = /^Bearer (.+)$/i.exec(request.headers.get("authorization") ?? "")?.[1];
   const user = token && userOfToken(service, token);

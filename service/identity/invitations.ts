@@ -13,16 +13,16 @@ export const INVITATION_MS = 14 * DAY;
 export interface Invitation {
   id: string;
   workspaceId: string;
-  /** In lower case. */
+  /** In lowercase. */
   email: string;
   role: Role;
   sentAt: number;
   acceptedAt: number | null;
-  /** It still counts among those sent that day. */
+  /** Revoked invitations still count toward the daily limit. */
   isRevoked: boolean;
 }
 
-/** Of all workspaces, the oldest first. */
+/** The invitations to all workspaces, oldest first. */
 export const invitations = stateOf("identity.invitations", ({ clock }: Service): Invitation[] => {
   const sent = (email: string, role: Role, daysAgo: number) => ({
     id: uuidOf(`invitation ${email}`),
@@ -39,7 +39,7 @@ export const invitations = stateOf("identity.invitations", ({ clock }: Service):
   ];
 });
 
-/** Giving or taking the roles admin and owner is the owners' alone. */
+/** Only owners can grant or remove the admin and owner roles. */
 export const rightOver = (role: Role) => (isOwnerOrAdmin(role) ? "team.grant_roles" : "team.members");
 
 export function statusOf({ acceptedAt, sentAt }: Invitation, now: number) {
@@ -54,7 +54,7 @@ export function waitingFor(service: Service, email: string): Invitation[] {
   );
 }
 
-/** Makes the user a member wherever an invitation waits. */
+/** Adds the user to every workspace that has invited them. */
 export function acceptInvitations(service: Service, user: User): void {
   const now = service.clock.now();
   for (const invitation of waitingFor(service, user.email)) {

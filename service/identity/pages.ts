@@ -1,7 +1,7 @@
 import { PEOPLE } from "../kernel/service.ts";
 
 interface FormPage {
-  /** The query of the sign-in under way, passed on by every form and link. */
+  /** The query string of the current sign-in. Every form and link passes it on. */
   search: string;
   signupEnabled: boolean;
   email?: string;
@@ -55,7 +55,7 @@ function page(status: number, title: string, content: string): Response {
         "content-type": "text/html; charset=utf-8",
         "cache-control": "no-store",
         "referrer-policy": "no-referrer",
-        // The forms' answers redirect to the application, which counts as a target of the form.
+        // Signing in redirects from a form to the application, so its URL must be allowed as a form target.
         "content-security-policy":
           "default-src 'none'; style-src 'unsafe-inline'; form-action 'self' http://localhost:*; frame-ancestors 'none'; base-uri 'none'",
       },

@@ -6,7 +6,7 @@ import { messagePage, signInPage, signUpPage } from "./pages.ts";
 import { endSession, issueCode, openSession, redeemCode, renewSession } from "./sessions.ts";
 import { admit } from "./users.ts";
 
-/** The identity provider: everything below /oauth/. */
+/** The identity provider: answers everything below /oauth/. */
 export async function provide(service: Service, request: Request): Promise<Response> {
   const url = new URL(request.url);
   switch (`${request.method} ${url.pathname}`) {
@@ -26,7 +26,7 @@ export async function provide(service: Service, request: Request): Promise<Respo
   return messagePage(404, "Nothing here", "Go back to Zanquill and sign in from there.");
 }
 
-/** The application listens on this computer, on whichever of its ports is free. */
+/** Only accepts a URL of the application, which listens on this computer, on any port that is free. */
 function loopbackAddress(text: string | null, path: string): URL | undefined {
   const url = URL.parse(text ?? "");
   return url?.protocol === "http:" && url.hostname === "localhost" && url.pathname === path ? url : undefined;
@@ -43,7 +43,7 @@ async function authorize(service: Service, request: Request, { pathname, search,
   if (!back || clientId !== CLIENT_ID) {
     return messagePage(
       400,
-      "This sign-in link isn't right",
+      "This sign-in link doesn't work",
       "Start the sign-in again from the Zanquill app.",
     );
   }
@@ -52,9 +52,9 @@ async function authorize(service: Service, request: Request, { pathname, search,
     redirect(back, { error, error_description, state });
   const challenge = searchParams.get("code_challenge");
   if (searchParams.get("response_type") !== "code")
-    return fail("unsupported_response_type", "Only codes are given");
+    return fail("unsupported_response_type", "Only the response type “code” is supported");
   if (!challenge || searchParams.get("code_challenge_method") !== "S256") {
-    return fail("invalid_request", "A code challenge of the method S256 is needed");
+    return fail("invalid_request", "An S256 code challenge is required");
   }
 
   const signUp = pathname.endsWith("/signup");

@@ -6,11 +6,11 @@ import type { User } from "../kernel/workspace.ts";
 import { type Claims, sign, verify } from "./tokens.ts";
 import { admit, isDeleted } from "./users.ts";
 
-/** A client that lost the answer of a renewal may repeat it for this long. */
+/** A client can repeat a refresh for this long, in case it never got the response. */
 const LEEWAY_MS = 60_000;
 const CODE_MS = 60_000;
 const REFRESH_SECONDS = 30 * 24 * 60 * 60;
-/** A developer's session can't be renewed. */
+/** Developer sessions can't be refreshed, so they last as long as a refresh token. */
 const DEV_SECONDS = REFRESH_SECONDS;
 
 export interface Grant {
@@ -23,7 +23,7 @@ export interface Grant {
 }
 
 interface Session {
-  /** How often its refresh token has been exchanged. */
+  /** How many times its refresh token has been exchanged. */
   turn: number;
   turnedAt: number;
   over: boolean;
@@ -38,7 +38,7 @@ export function issueCode(service: Service, grant: Omit<Grant, "until">): string
   return code;
 }
 
-/** Takes a code back, once, from the client it was given to. */
+/** Exchanges a code for its grant. This works once, and only for the client that got the code. */
 export function redeemCode(
   service: Service,
   code: string,
@@ -65,13 +65,13 @@ function claims(user: User, use: Claims["use"], sid: string, seconds: number, mo
   };
 }
 
-/** The claims of a valid token whose account hasn't been deleted since. */
+/** Returns the claims of a valid token, unless its account has been deleted. */
 function validClaims(service: Service, token: string, use: Claims["use"]): Claims | undefined {
   const claimed = verify(token, use);
   return claimed && !isDeleted(service, claimed.sub) ? claimed : undefined;
 }
 
-/** Every workspace of the user hears of it. */
+/** Adds the sign-in to the audit log of all the user's workspaces. */
 export function recordSignIn(service: Service, user: User): void {
   const now = service.clock.now();
   for (const workspace of workspacesOf(service, user)) recordEvent({ workspace, user, now }, "auth.sign_in");
@@ -93,7 +93,7 @@ function tokens(service: Service, user: User, sid: string, turn: number) {
   };
 }
 
-/** The tokens of a new sign-in. */
+/** Starts a session and returns its tokens. */
 export function openSession(service: Service, { user, nonce, clientId }: Grant) {
   recordSignIn(service, user);
   const sid = randomUUID();
@@ -102,7 +102,10 @@ export function openSession(service: Service, { user, nonce, clientId }: Grant) 
   return { ...tokens(service, user, sid, 0), id_token: sign(identity) };
 }
 
-/** New tokens for a refresh token. One that was exchanged long ago has been stolen: its session ends. */
+/**
+ * Returns new tokens for a refresh token. If the token was exchanged long ago, someone may have stolen it, so the
+ * session ends.
+ */
 export function renewSession(service: Service, refreshToken: string) {
   const claimed = validClaims(service, refreshToken, "refresh");
   if (!claimed) return undefined;
@@ -121,7 +124,7 @@ export function endSession(service: Service, refreshToken: string): void {
   if (claimed) sessions(service).set(claimed.sid, { turn: 0, turnedAt: 0, over: true });
 }
 
-/** The user of an access token whose session hasn't ended. */
+/** Returns the user of an access token, unless the session has ended. */
 export function userOfToken(service: Service, token: string): User | undefined {
   const claimed = validClaims(service, token, "access");
   if (!claimed || sessions(service).get(claimed.sid)?.over) return undefined;

@@ -1,9 +1,6 @@
 import { createHmac, timingSafeEqual } from "node:crypto";
 
-/**
- * Signed tokens. The key is fixed, so that a session outlives a restart of this service; it protects nothing but
- * sample data.
- */
+/** The key that signs all tokens. It's fixed, so that sessions survive a restart. It only protects sample data. */
 const KEY = "zanquill sample service";
 
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString("base64url");
@@ -14,7 +11,7 @@ export interface Claims {
   sub: string;
   email: string;
   name?: string | undefined;
-  /** The sign-in that this token comes from. */
+  /** The ID of the session that this token belongs to. */
   sid: string;
   iat: number;
   exp: number;
@@ -26,7 +23,7 @@ export function sign(claims: Claims): string {
   return `${text}.${signature(text).toString("base64url")}`;
 }
 
-/** The claims of a token of ours that is meant for this use and still valid. */
+/** Returns the claims if the signature is valid, the token is meant for this use, and it hasn't expired. */
 export function verify(token: string, use: Claims["use"]): Claims | undefined {
   const [head, body, mark, ...rest] = token.split(".");
   if (!head || !body || !mark || rest.length) return undefined;

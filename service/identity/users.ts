@@ -15,7 +15,7 @@ import type { User, Workspace } from "../kernel/workspace.ts";
 import { acceptInvitations } from "./invitations.ts";
 
 const deletedIds = stateOf("identity.deleted", (_: Service) => new Set<string>());
-/** By user id, how many workspaces of their own somebody was given. */
+/** How many workspaces of their own each user has been given, by user ID. */
 const privateWorkspaces = stateOf("identity.private-workspaces", (_: Service) => new Map<string, number>());
 
 export const isDeleted = (service: Service, userId: string) => deletedIds(service).has(userId);
@@ -31,13 +31,16 @@ export function openPrivateWorkspace(service: Service, user: User): Workspace {
   });
 }
 
-/** What was private to a deleted account is kept under its id, so the next one of that address gets another. */
+/**
+ * Private data of a deleted account stays stored under its ID, so a new account with the same address needs another ID.
+ */
 const signUp = (service: Service, email: string, name: string | null) =>
   addUser(service, email, name, isDeleted(service, firstIdOf(email)) ? randomUUID() : undefined);
 
 /**
- * The user with this address, who joins where invited and is never without a workspace. Only the account of the demo
- * sign-in comes into the seeded workspaces uninvited.
+ * Returns the user with this address, and creates one if necessary. The user joins all workspaces that have invited
+ * them, and gets a workspace of their own if they have none. Only the demo account joins the sample workspaces without
+ * an invitation.
  */
 export function admit(service: Service, email: string, name: string | null): User {
   const known = userByEmail(service, email);
@@ -58,7 +61,7 @@ function joinSamples({ workspaces }: Service, user: User): void {
   }
 }
 
-/** Ends the account with its state and its tokens. The address may sign up anew. */
+/** Deletes the account with its state and tokens. Its address can sign up again. */
 export function forgetUser(service: Service, { id }: User): void {
   deletedIds(service).add(id);
   service.users.delete(id);
