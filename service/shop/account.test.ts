@@ -52,7 +52,7 @@ const charge = (key: string, day: number, rest?: Partial<ImportedLine>): Importe
   ...rest,
 });
 
-/** One of every change, over some weeks. */
+/** Makes one change of every kind, over several months. */
 function work({ account, workspace, pass }: ReturnType<typeof open>) {
   const [first, second] = bestSellers(account);
   const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
@@ -73,7 +73,7 @@ function work({ account, workspace, pass }: ReturnType<typeof open>) {
   pass(120);
 }
 
-test("every grouping adds up to the same cents, also after changes and months", () => {
+test("sums are the same however they are grouped, even after changes and months", () => {
   const business = open();
   const { account } = business;
   const withoutOrders = (sums: Sums) => ({ ...sums, orders: 0 });
@@ -106,7 +106,7 @@ test("every grouping adds up to the same cents, also after changes and months", 
   check({ uploaded: -1234 });
 });
 
-test("a month's storage is charged for what Amazon has had by its end", () => {
+test("charges a month's storage only for units that arrived before it ended", () => {
   const { account, workspace, pass } = open();
   workspace.postingLagDays = 0;
   const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
@@ -125,7 +125,7 @@ test("a month's storage is charged for what Amazon has had by its end", () => {
   expect(charges()).toHaveLength(1);
 });
 
-test("bought = sold + held + lost, in units and, where nothing was lost, in cents", () => {
+test("bought units are either sold, held or lost, and the costs add up too if none were lost", () => {
   const business = open();
   const { account, workspace } = business;
   workspace.postingLagDays = 0;
@@ -150,7 +150,7 @@ test("bought = sold + held + lost, in units and, where nothing was lost, in cent
   expect(sold.get(account.sku("NEW-1")!)!.units).toBeGreaterThan(0);
 });
 
-test("a year of random purchases, shipments, corrections and changes of way loses no unit and no cent", () => {
+test("loses no unit or cent in a year of random purchases, shipments, corrections and changes between FBA and FBM", () => {
   const { account, workspace, pass, restart } = open();
   workspace.postingLagDays = 0;
   const dice = random("a year");
@@ -158,7 +158,7 @@ test("a year of random purchases, shipments, corrections and changes of way lose
   const own = products.slice(0, 15).map(({ asin, basePrice }) => ({
     name: `OWN-${asin}`,
     offer: { sku: `OWN-${asin}`, asin, condition: "new_new", price: Math.round(basePrice * 70) },
-    /** Neither sent nor offered. */
+    /** Units that are neither sent nor offered. */
     atHome: 0,
   }));
   const sent: { id: string; of: (typeof own)[number]; units: number; counted: number }[] = [];
@@ -233,7 +233,7 @@ test("a year of random purchases, shipments, corrections and changes of way lose
   }
 });
 
-test("a restart brings back the same record, and it goes on the same way", () => {
+test("a restart restores the record, and the next days are the same as without it", () => {
   const business = open();
   work(business);
   const again = business.restart();
@@ -249,7 +249,7 @@ test("a restart brings back the same record, and it goes on the same way", () =>
   expect(picture(again)).toEqual(picture(business));
 });
 
-test("a change moves only its own SKU's sales, and only from its day on", () => {
+test("a change only affects the sales of its own SKU, and only from that day on", () => {
   const [plain, changed] = [open(), open()];
   const [dear, gone] = bestSellers(changed.account);
   const { today } = plain.account;
@@ -269,7 +269,7 @@ test("a change moves only its own SKU's sales, and only from its day on", () => 
   expect(after!.revenue[dear!.index]).toBeLessThan(before!.revenue[dear!.index]! / 2);
 });
 
-test("a sale takes the oldest lot that is dated no later than itself", () => {
+test("a sale takes its cost from the oldest lot that isn't dated after it", () => {
   const { account } = open();
   const sku = told(account, "no-cost");
   const { units } = ever(account, sku);
@@ -289,7 +289,7 @@ test("a sale takes the oldest lot that is dated no later than itself", () => {
   expect(valued).toMatchObject({ value: held * 900, estimatedUnits: held - 1 });
 });
 
-test("a purchase that hasn't come yet changes neither what the stock cost nor what sells next", () => {
+test("a purchase that hasn't arrived yet changes neither the value of the stock nor the next units to be sold", () => {
   const { account } = open();
   const sku = bestSellers(account).find((it) => account.stock(it).left.length > 1)!;
   const { value, left } = account.stock(sku);
@@ -298,7 +298,7 @@ test("a purchase that hasn't come yet changes neither what the stock cost nor wh
   expect(account.stock(sku).left.slice(0, -1)).toEqual(left);
 });
 
-test("an uploaded sale is in Amazon's count already, but on days that Amazon didn't bring", () => {
+test("an uploaded sale only reduces the stock on days without data from Amazon", () => {
   const { account, workspace, pass } = open();
   const sku = bestSellers(account)[0]!;
   const held = sku.available;
@@ -315,7 +315,7 @@ test("an uploaded sale is in Amazon's count already, but on days that Amazon did
   expect(sku.available).toBe(held - 2);
 });
 
-test("an import adds no second copies", () => {
+test("importing the same lines again adds nothing", () => {
   const { account } = open();
   const day = account.postedThrough;
   const [known] = account.orders(day, day);
@@ -333,7 +333,7 @@ test("an import adds no second copies", () => {
   expect(account.order("902-1234567-7654321")).toMatchObject({ day, total: 2000 });
 });
 
-test("an order is found by its Amazon id, in its own workspace only", () => {
+test("finds an order by its Amazon ID, but only in its own workspace", () => {
   const { account, service } = open();
   const orders = account.orders(account.today - 45, account.today);
   expect(new Set(orders.map(({ id }) => id)).size).toBe(orders.length);
@@ -346,7 +346,7 @@ test("an order is found by its Amazon id, in its own workspace only", () => {
   expect(account.order("nonsense")).toBeUndefined();
 });
 
-test("one's own offer takes the Buy Box when it is cheaper", () => {
+test("the workspace's own offer gets the Buy Box if it's the cheapest", () => {
   const { account, workspace, service } = open();
   const { world } = workspace;
   const sku = bestSellers(account).find(({ product }) => service.world.offers(product!).length > 0)!;
@@ -369,7 +369,7 @@ test("one's own offer takes the Buy Box when it is cheaper", () => {
   expect(buyBox()).toEqual([theirs, false, others]);
 });
 
-test("one's own offer stays in the past as it stood, also after a restart", () => {
+test("past prices of the workspace's own offer don't change, even after a restart", () => {
   const { account, workspace, service, pass, restart } = open();
   const sku = bestSellers(account).find((it) => it.available > (20 * account.pace(it).units90) / 90)!;
   const product = sku.product!;
@@ -386,7 +386,7 @@ test("one's own offer stays in the past as it stood, also after a restart", () =
   }
 });
 
-test("every state that a page can show is there, year after year", () => {
+test("the sample data contains every state that a page can show, year after year", () => {
   const { account, pass } = open();
   for (let round = 0; round < 4; round++, pass(250)) {
     const figures = (sku: Sku) =>
@@ -413,7 +413,7 @@ test("every state that a page can show is there, year after year", () => {
   }
 });
 
-test("a workspace without Amazon has only its buy costs, and keeps them when Amazon comes and goes", () => {
+test("a workspace without Amazon only has buy costs, and keeps them when Amazon is connected and disconnected", () => {
   const business = open("setup");
   const { account, workspace } = business;
   account.addLots([lot("MINE", account.today, 3, 250)]);
@@ -426,7 +426,7 @@ test("a workspace without Amazon has only its buy costs, and keeps them when Ama
   expect([ever(again).revenue, again.sku("MINE")!.lots.length]).toEqual([revenue, 1]);
 });
 
-test("a disconnected Amazon account brings nothing more, and a new connection what was missed", () => {
+test("a disconnected Amazon account provides nothing new, and reconnecting adds what was missed", () => {
   const business = open();
   const { account, workspace, pass } = business;
   const [left, posted] = [account.today, account.postedThrough];
@@ -450,7 +450,7 @@ test("a disconnected Amazon account brings nothing more, and a new connection wh
   expect(ever(accountOf(workspace))).toEqual(ever(never));
 });
 
-test("a new offer sells its share of what its product sells", () => {
+test("a new offer gets its share of the product's sales", () => {
   const { account, workspace, pass } = open();
   const { world } = workspace;
   const wanted = world.products
@@ -466,7 +466,7 @@ test("a new offer sells its share of what its product sells", () => {
   expect(100_000 - sku.available).toBeLessThan(share * 3);
 });
 
-test("sales from reports make no pace of the few days since the SKU was listed", () => {
+test("sales from uploaded reports don't inflate the pace of a SKU that was just listed", () => {
   const { account, workspace, pass } = open();
   const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
   const sold = Array.from({ length: 60 }, (_, i) => ({
@@ -484,7 +484,7 @@ test("sales from reports make no pace of the few days since the SKU was listed",
   expect(account.pace(account.sku("NEW")!).perDay).toBeLessThan(2);
 });
 
-test("a product that nobody offers just now sells as it did when somebody did", () => {
+test("a product that nobody else offers right now sells as well as it did with other sellers", () => {
   const { account, workspace, pass } = open();
   const { world } = workspace;
   const monthAgo = workspace.clock.now() - 30 * DAY;
@@ -498,7 +498,7 @@ test("a product that nobody offers just now sells as it did when somebody did", 
   expect(10_000 - sku.available).toBeGreaterThan(wanted!.monthlySales / (wanted!.offerCount + 1) / 3);
 });
 
-test("what is offered abroad sells at home like any new offer", () => {
+test("a product that is already offered abroad sells at home too", () => {
   const { account, pass } = open();
   const { asin, condition } = account.skus.find((sku) => sku.story === "abroad")!;
   const sku = account.list({
@@ -513,7 +513,7 @@ test("what is offered abroad sells at home like any new offer", () => {
   expect(sku.available).toBeLessThan(1000);
 });
 
-test("where Amazon was never connected, money is known as far as reports were uploaded", () => {
+test("if Amazon was never connected, money is known up to the last uploaded report", () => {
   const { account, pass } = open("setup");
   const last = account.today - 1;
   account.importLines([charge("uploaded", last)]);
@@ -525,7 +525,7 @@ test("where Amazon was never connected, money is known as far as reports were up
 test.each([
   ["live", "2026-03-07"],
   ["quiet", "2026-02-28"],
-] as const)("in the %s workspace money ends on %s, orders yesterday", (sample, last) => {
+] as const)("in the %s workspace, money is known up to %s and orders up to yesterday", (sample, last) => {
   const { account } = open(sample);
   const { today } = account;
   const posted = account.daily(today - 14, today).findLastIndex(({ lines }) => lines > 0);
@@ -543,7 +543,7 @@ test.each([
   ["2026-03-28", "europe", "2026-03-28T22:59:59.000Z"],
   ["2026-03-29", "europe", "2026-03-29T21:59:59.000Z"],
   ["2026-10-25", "europe", "2026-10-25T22:59:59.000Z"],
-] as const)("%s ends in %s at %s", (text, sample, end) => {
+] as const)("the day %s ends in the %s workspace at %s", (text, sample, end) => {
   const day = parseDay(text);
   const { endOf, dayAt } = calendarOf({ marketplace: WORKSPACES[sample].marketplace ?? US });
   expect([endOf(day), dayAt(endOf(day)), dayAt(endOf(day) + 1000)]).toEqual([Date.parse(end), day, day + 1]);

@@ -30,18 +30,18 @@ import { type Sums, sumGroups, sumLines } from "./sums.ts";
 import { shownPriceOf, trade } from "./trade.ts";
 
 interface Kept {
-  /** Amazon has been read once. What it brought stays when the account is disconnected. */
+  /** True once Amazon has been connected. Its data stays even if the account is disconnected later. */
   hasBusiness: boolean;
   changes: { day: Day; change: Change }[];
-  /** The last day that Amazon has brought, while it is disconnected. */
+  /** The last day that was read from Amazon. Only set while Amazon is disconnected. */
   until?: Day;
   /** The first day on which the simulated seller no longer sets prices. */
   handedOver?: Day;
-  /** Of the SKUs in repricings. */
+  /** SKU names. Repricings refer to them by index. */
   names: string[];
 }
 
-/** All that outlives a restart; the rest follows from it and the seed. */
+/** Everything that is saved. The rest is calculated from this and the seed after a restart. */
 const keptOf = stateOf(
   "account.record",
   (_: Workspace): Kept => ({ hasBusiness: false, changes: [], names: [] }),
@@ -49,31 +49,37 @@ const keptOf = stateOf(
 
 const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
 
-/** The record of the seller's business, brought up to the clock. Ask for it anew in each request. */
+/**
+ * Returns the record of the seller's business, up to the current time. Call this in each request instead of keeping the
+ * result.
+ */
 export const accountOf = (workspace: Workspace): Account => accounts(workspace).catchUp();
 
-/** Does a small part of the work that `accountOf` would do at once. False when none is left before the next thing due. */
+/**
+ * Does a small part of the work that `accountOf` would otherwise do all at once. Returns false if there is nothing left
+ * to do before the next scheduled task.
+ */
 export const tradeOneDay = (workspace: Workspace): boolean => accounts(workspace).tradeOneDay();
 
 const isConnected = ({ mode }: Workspace) => mode === "live" || mode === "demo";
 
 export type Only = (sku: Sku) => boolean;
 
-/** A line as areas read it. */
+/** A ledger line with its day, SKU and order ID, for use in other areas. */
 export interface Posting extends Omit<CostedLine, "sku" | "order"> {
   day: Day;
   sku: Sku | null;
-  /** Amazon's id. */
+  /** Amazon's order ID. */
   order: string | null;
 }
 
-/** Days are both included. What it hands out is its own: change it through its methods only. */
+/** Date ranges include both ends. Returned objects belong to the account, so only change them through its methods. */
 export class Account {
-  /** Rises with every change and every new day. */
+  /** Increases with every change and every new day. */
   version = 0;
-  /** The marketplace's day. Its orders come in when it has ended. */
+  /** The current day in the marketplace. Its orders are added to the record when it ends. */
   today: Day = 0;
-  /** Money is read up to here. */
+  /** The last day for which Amazon has posted money. */
   postedThrough: Day = 0;
   /** False until Amazon has been connected. */
   hasBusiness = false;
@@ -82,16 +88,16 @@ export class Account {
 
   readonly #workspace: Workspace;
   #books: Books;
-  /** Money could be read up to here. */
+  /** The last day for which Amazon would have posted money by now if it were connected. */
   #postable: Day = 0;
-  /** In which it last caught up. */
+  /** The hour when it last caught up with the clock. */
   #hour = 0;
-  /** Units that sales took from the lots, by the SKU's index; null until changed lots are worked in. */
+  /** How many units sales have taken from the lots, by SKU index. Null when this needs to be recalculated. */
   #taken: Int32Array | null = null;
   #paces: Pace[] | null = null;
-  /** Today's prices since any other change: the next ones join them. */
+  /** Today's price changes since the last change of another kind. New price changes are added here. */
   #repricing: Repricing | null = null;
-  /** Of the kept names. */
+  /** The index of each SKU name in the saved `names`. */
   readonly #places = new Map<string, number>();
 
   constructor(workspace: Workspace) {
@@ -106,7 +112,7 @@ export class Account {
     const today = this.calendar.dayAt(workspace.clock.now());
     const books = new Books(workspace);
     kept.hasBusiness ||= isConnected(workspace);
-    // What was missed comes in with the new connection.
+    // A new connection also brings in the days that were missed.
     if (isConnected(workspace)) delete kept.until;
     books.until = kept.hasBusiness ? (kept.until ?? Infinity) : FIRST_DAY - 1;
     this.hasBusiness = kept.hasBusiness;
@@ -135,7 +141,7 @@ export class Account {
     const isFollowed = this.hasBusiness && this.#books.until === Infinity;
     const isNew = !isFollowed && isConnected(this.#workspace);
     const isLeft = isFollowed && !isConnected(this.#workspace);
-    // A search asks a million times, and days turn on the hour.
+    // Return early: a search calls this a million times, and a new day always starts on the hour.
     if (!isNew && !isLeft && Math.floor(now / HOUR) === this.#hour) return this;
     this.#hour = Math.floor(now / HOUR);
     const today = this.calendar.dayAt(now);
@@ -172,7 +178,7 @@ export class Account {
     return `${kind}-${keptOf(this.#workspace).changes.length + 1}`;
   }
 
-  /** Changed lots are worked in at the next reading, in one pass. */
+  /** Assigns costs to sales only when someone needs them, so that several changes take just one pass. */
   #cost(): Int32Array {
     this.#taken ??= this.#books.ledger.cost(this.#books.skus);
     return this.#taken;
@@ -183,7 +189,7 @@ export class Account {
     return this.#books;
   }
 
-  /** How far Amazon has been read: to now, or to the day on which its connection ended. */
+  /** The time up to which Amazon has been read: now, or when its connection ended. */
   get readAt(): number | null {
     if (!this.hasBusiness) return null;
     const { until } = this.#books;
@@ -213,25 +219,25 @@ export class Account {
     return findLot(this.#books, id);
   }
 
-  /** A buy cost counts from its date in UTC, which is the latest that forms propose. */
+  /** Includes buy costs dated up to today in UTC, because forms suggest that date. */
   stock(sku: Sku): Stock {
     return stockOf(sku, this.#cost()[sku.index]!, dayOf(this.#workspace.clock.now()));
   }
 
-  /** Unsold units on record that are neither offered nor on their way to Amazon. */
+  /** Unsold units that are neither offered nor on their way to Amazon. */
   unitsAtHome(sku: Sku): number {
     const { left, held } = this.stock(sku);
     return Math.max(0, sumOf(left, ({ units }) => units) - held - sku.lost);
   }
 
-  /** What buyers were asked on a day; 0 where they saw no offer. */
+  /** The price that buyers saw on a day. 0 if they saw no offer. */
   shownPrice(sku: Sku, day: Day): Cents {
     if (day >= this.today) return shownPriceOf(sku, this.today);
     const { days, prices } = this.#books.shown[sku.index]!;
     return prices[days.findLastIndex((since) => since <= day)] ?? 0;
   }
 
-  /** The available units that one of the last 30 days began with, by the SKU's index. */
+  /** The available units at the start of one of the last 30 days, by SKU index. */
   openingUnits(day: Day): readonly number[] | undefined {
     return this.#books.counts.get(day);
   }
@@ -245,18 +251,20 @@ export class Account {
     return this.#paces[sku.index]!;
   }
 
-  // Money, as far as it is posted
+  // Posted money
 
   total(from: Day, to: Day, only?: Only): Sums {
     return this.#sum(from, to, 1, () => 0, only)[0]!;
   }
 
-  /** One for each day, also for those with nothing posted. */
+  /** One entry for each day, even if nothing was posted. */
   daily(from: Day, to: Day, only?: Only): Sums[] {
     return this.#sum(from, to, Math.max(0, to - from + 1), (day) => day - from, only);
   }
 
-  /** The groups that anything was posted for; charges without a SKU stand under null, and no `keyOf` should. */
+  /**
+   * Only returns groups with anything posted. Charges without a SKU are under null, so `keyOf` must never return null.
+   */
   grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku) => Key): Map<Key | null, Sums> {
     return sumGroups(this.#costed, from, Math.min(to, this.postedThrough), keyOf);
   }
@@ -268,7 +276,7 @@ export class Account {
     );
   }
 
-  /** The lines themselves, oldest first: some 600 a day in a large workspace. */
+  /** The single lines, oldest first. A large workspace has about 600 a day. */
   postings(from: Day, to: Day): Posting[] {
     const idOf = orderIds(this.#books);
     const postings: Posting[] = [];
@@ -284,7 +292,7 @@ export class Account {
     return postings;
   }
 
-  /** What the lots of these dates cost; positive. */
+  /** The total cost of the lots with these dates, as a positive number. */
   purchases(from: Day, to: Day): Cents {
     let spent = 0;
     for (const { lots } of this.skus) {
@@ -307,7 +315,7 @@ export class Account {
     return settlementsOf(this.#books, this.postedThrough);
   }
 
-  /** What reached the bank on these days; null for nothing. */
+  /** The money that reached the bank on these days. Null if there was none. */
   paidOut(from: Day, to: Day): Cents | null {
     const paid = [
       ...this.settlements().map(({ paid, payout }) => ({ day: paid, amount: payout })),
@@ -334,7 +342,7 @@ export class Account {
     return ordersOf(this.#books, from, to);
   }
 
-  /** Today's orders up to a moment, newest first. They count in no sum or stock until the day has ended. */
+  /** Today's orders up to a given time, newest first. Sums and stock don't include them until the day has ended. */
   pendingOrders(until: number): Order[] {
     return foreseeOrders(this.#books, this.#workspace).filter(({ at }) => at <= until);
   }
@@ -343,9 +351,9 @@ export class Account {
     return findOrder(this.#books, id);
   }
 
-  // Changes. The caller has checked what people sent.
+  // Changes. Callers must validate user input first.
 
-  /** Gives their ids. One with an id takes the place of the lot that has it. */
+  /** Returns the IDs of the lots. A lot with the ID of an existing one replaces it. */
   addLots(lots: readonly NewLot[]): string[] {
     const batch = this.#newId("added");
     const named = lots.map((lot, i) => ({ ...lot, id: lot.id ?? `${batch}-${i + 1}` }));
@@ -363,7 +371,10 @@ export class Account {
     return this.sku(listing.sku)!;
   }
 
-  /** What one more seller sells a day. While nobody offers the product, its market is the last one that it had. */
+  /**
+   * How many units a day one more seller would sell. If nobody offers the product now, this uses the last day when
+   * someone did.
+   */
   #shareOf(asin: string): number {
     const { world, clock } = this.#workspace;
     const product = world.product(asin);
@@ -374,7 +385,9 @@ export class Account {
     return 0;
   }
 
-  /** What is left out stays, null clears a limit. From now on the price moves only when people move it. */
+  /**
+   * Omitted prices stay the same, and null removes a limit. From now on, only people and the repricer change the price.
+   */
   setPrices({ sku }: Sku, wanted: Partial<Prices>): void {
     const prices: Partial<Prices> = Object.fromEntries(
       Object.entries(wanted).filter(([, value]) => value !== undefined),
@@ -386,7 +399,7 @@ export class Account {
       keptOf(this.#workspace).changes.push({ day: this.today, change });
       this.#repricing = null;
     }
-    // No line and no lot changes, so a repricer's run over all listings leaves costs and paces standing.
+    // Don't recalculate costs and paces, which prices don't affect. This keeps repricing all listings fast.
     apply(this.#books, change, this.today);
     this.version++;
   }
@@ -403,31 +416,34 @@ export class Account {
     this.#repricing.prices.push(price);
   }
 
-  /** Ends the listing. What Amazon holds stays there. */
+  /** Ends the listing. Units at Amazon stay there. */
   remove({ sku }: Sku): void {
     this.#change({ type: "removal", sku });
   }
 
-  /** The units are inbound from now on, and Amazon's fees for them are posted. Gives the consignment's id. */
+  /** Records units as on their way to Amazon and posts Amazon's fees for them. Returns the consignment's ID. */
   send(items: Units, fees: Cents = 0, leaves: Day = this.today): string {
     const id = this.#newId("sent");
     this.#change({ type: "sent", id, items: structuredClone(items), fees, leaves });
     return id;
   }
 
-  /** All that Amazon has counted so far. Once it is closed, the rest is lost. */
+  /**
+   * `items` contains everything that Amazon has received so far. Once the consignment is closed, missing units are
+   * lost.
+   */
   receive(id: string, items: Units, closed: boolean): void {
     this.#change({ type: "received", id, items: structuredClone(items), closed });
   }
 
-  /** What hasn't been received never left. */
+  /** Cancels a consignment. Units that Amazon hasn't received stay at home. */
   recall(id: string): void {
     this.#change({ type: "recalled", id });
   }
 
   /**
-   * Gives how many lines were new. Those of known orders, of Amazon's own settlements, of an earlier upload or outside
-   * the ended days aren't.
+   * Returns how many lines were new. Skips lines of known orders, lines of settlements that Amazon provides, lines that
+   * were already uploaded, and lines outside the days on record.
    */
   importLines(all: readonly ImportedLine[], paid: readonly Deposit[] = []): number {
     const lines = structuredClone(unseen(this.#books, all));

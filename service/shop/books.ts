@@ -7,60 +7,60 @@ import { Ledger, type Line } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import type { Consignment, Lot, Sku, Story } from "./sku.ts";
 
-/** The days on which what buyers saw of a SKU changed, and its price from then on: 0 for no offer. */
+/** The days on which the price that buyers saw changed, with the new prices. 0 means that there was no offer. */
 export interface Shown {
   days: Day[];
   prices: Cents[];
   latest: Cents;
 }
 
-/** What reached the bank for a settlement. */
+/** The payout of a settlement to the bank. */
 export interface Deposit {
   settlement: string;
   day: Day;
   amount: Cents;
 }
 
-/** After an absence, what ran low before these days is never told. */
+/** How far back the daily unit counts go after a start. Earlier low stock never causes a notification. */
 const COUNTED_DAYS = 30;
 
-/** What the record is made of. Only this folder reads and writes it; areas ask the `Account`. */
+/** The data behind an `Account`. Only this folder reads and changes it. */
 export class Books {
   readonly seed: string;
   readonly world: World;
   readonly home: Marketplace;
   readonly skus: Sku[] = [];
-  /** By the SKU's index. */
+  /** By SKU index. */
   readonly habits: Habit[] = [];
   readonly shown: Shown[] = [];
   readonly byName = new Map<string, Sku>();
   readonly byAsin = new Map<string, Sku[]>();
   readonly ledger = new Ledger();
   readonly consignments: Consignment[] = [];
-  /** The SKUs whose purchases or shipments changed since their claims were counted. */
+  /** SKUs whose purchases or shipments have changed since their claims were last counted. */
   readonly uncounted = new Set<Sku>();
-  /** The last day that has come in. */
+  /** The last day on record. */
   through: Day = FIRST_DAY - 1;
-  /** The last day that Amazon brings. */
+  /** The last day for which Amazon provides data. */
   until: Day = Infinity;
-  /** The available units that a day began with, by the SKU's index. Only for days after `countsAfter`. */
+  /** The available units at the start of each day, by SKU index. Only contains days after `countsAfter`. */
   readonly counts = new Map<Day, number[]>();
   readonly countsAfter: Day;
-  /** From this day on, prices are for people and the repricer to set. */
+  /** From this day on, only people and the repricer set prices. */
   handedOver: Day = FIRST_DAY;
-  /** What the day so far has cost in fees for consignments. */
+  /** Fees for consignments, which are posted when the day ends. */
   owed: Cents = 0;
-  /** Refunds that buyers will ask for, by their day. */
+  /** Upcoming refunds, by the day on which they will be posted. */
   readonly returns = new Map<Day, Line[]>();
-  /** Amazon brings orders and settlements by itself. */
+  /** Whether Amazon provides orders and settlements. Otherwise, they only come from uploaded reports. */
   hasAmazon = false;
-  /** What tells imported lines apart. */
+  /** The keys of imported lines, to recognize lines that are uploaded again. */
   readonly imported = new Set<string>();
-  /** What imported lines add to a day. */
+  /** The totals of each day's imported lines. */
   readonly uploads = new Map<Day, { lines: number; cash: Cents; hasSales: boolean }>();
-  /** Of imported settlements, by their ids. */
+  /** The payouts of imported settlements, by settlement ID. */
   readonly deposits = new Map<string, Deposit>();
-  /** Numbers of the orders that only an import knows, by Amazon's id. */
+  /** The numbers of orders that only come from imports, by Amazon's order ID. */
   readonly importedOrders = new Map<string, number>();
 
   constructor({ id, world, marketplace, clock }: Workspace) {
@@ -70,12 +70,12 @@ export class Books {
     this.world = world;
   }
 
-  /** Up to here sales are known. After Amazon was disconnected, only a report that is uploaded brings newer ones. */
+  /** The last day with known sales. After Amazon is disconnected, only uploaded reports add newer ones. */
   get knownThrough(): Day {
     return Math.min(this.through, Math.max(this.until, ...this.uploads.keys()));
   }
 
-  /** The SKU of this name; a new one has neither offer nor stock. */
+  /** Returns the SKU with this name. A new SKU has no offer and no stock. */
   skuFor(name: string, story: Story | null = null): Sku {
     const known = this.byName.get(name);
     if (known) return known;
@@ -134,7 +134,7 @@ export function leave(books: Books, consignment: Consignment): void {
   for (const { sku } of consignment.items) books.uncounted.add(sku);
 }
 
-/** Behind the lots of its day. */
+/** Adds a lot after the others of its day. */
 export function fileLot({ lots }: Sku, lot: Lot): void {
   lots.splice(lots.findLastIndex(({ day }) => day <= lot.day) + 1, 0, lot);
 }
@@ -145,16 +145,16 @@ export function arrive(sku: Sku, units: number, day: Day): void {
   sku.arrivals.push({ day, units });
 }
 
-/** Raises what Amazon has counted of a consignment's item to `received`. */
+/** Updates how many units of a consignment's item Amazon has received in total. */
 export function checkIn(item: Consignment["items"][number], received: number, day: Day): void {
   if (received <= item.received) return;
   item.sku.inbound -= Math.max(0, Math.min(received, item.units) - item.received);
-  // Of a SKU that the seller sends himself by now, they come home.
+  // If the seller now ships the SKU from home, the units go back there instead.
   if (item.sku.channel === "FBA") arrive(item.sku, received - item.received, day);
   item.received = received;
 }
 
-/** What hasn't arrived by now is lost. */
+/** Closes a consignment. Units that haven't arrived are lost. */
 export function close(consignment: Consignment): void {
   consignment.closed = true;
   for (const { sku, units, received } of consignment.items) {

@@ -1,4 +1,7 @@
-/** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
+/**
+ * The changes that people make to the record, as plain data. They're saved with their day and applied again after a
+ * restart.
+ */
 import { sumOf } from "#shared/arithmetic.ts";
 import { arrive, type Books, checkIn, close, type Deposit, fileLot, leave } from "./books.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
@@ -9,15 +12,15 @@ import { isOwn } from "./settlements.ts";
 import { enteredLot, isClaim, isListed, type Lot, type Prices, type Sku } from "./sku.ts";
 import { reprice } from "./trade.ts";
 
-/** An unknown SKU is made, without an offer. */
+/** A buy cost for a SKU. An unknown SKU is created without an offer. */
 export interface NewLot extends Omit<Lot, "id"> {
-  /** Of the lot of this SKU whose place it takes. */
+  /** The ID of the lot to replace, if any. It must belong to this SKU. */
   id?: string;
   sku: string;
   asin?: string | null;
 }
 
-/** Makes a SKU, or lists a known one anew. */
+/** Creates a SKU, or lists an existing one again. */
 export interface NewListing extends Partial<Prices> {
   sku: string;
   asin: string;
@@ -28,9 +31,9 @@ export interface NewListing extends Partial<Prices> {
   quantity?: number;
 }
 
-/** A line of a settlement report, with Amazon's signs. */
+/** A line of a settlement report. Amounts have the same sign as in the report. */
 export interface ImportedLine {
-  /** Tells lines apart: one that is uploaded again has the key it had before. `lineKey` makes it. */
+  /** Identifies the line, so that uploading it again doesn't add a copy. Starts with a `lineKey`. */
   key: string;
   day: Day;
   kind: Exclude<Kind, "cancelled" | "reserve">;
@@ -43,17 +46,20 @@ export interface ImportedLine {
   promotion?: Cents;
 }
 
-/** `claim`: the cost that was, or will be, entered with these units. */
+/** `claim` is the ID of the buy cost that was, or will be, entered with these units. */
 export type Units = { sku: string; units: number; claim?: string | null }[];
 
-/** One price after the other; a repricer moves most SKUs every day. These stand by their places among the names. */
+/**
+ * A series of price changes. A repricer changes most prices every day, so this saves each SKU as an index into the
+ * saved names.
+ */
 export interface Repricing {
   type: "repricing";
   skus: number[];
   prices: Cents[];
 }
 
-/** `rate`: a new SKU's share of its product's sales, in orders a day. */
+/** `rate` is how many orders a day a new SKU is expected to get. */
 export type Change =
   | { type: "lots"; lots: (NewLot & { id: string })[] }
   | { type: "lot removed"; id: string }
@@ -66,10 +72,10 @@ export type Change =
   | { type: "recalled"; id: string }
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
 
-/** What people may take for the stock, be it some days later: what can be sold, or all that there is. */
+/** The counts that people may enter as the units of their first buy cost: only what can be sold, or everything. */
 const countsOf = ({ available, reserved, inbound }: Sku) => [available, available + reserved + inbound];
 
-/** `day` is the one that hasn't come in yet. What a change names may be gone: then it does nothing. */
+/** `day` is the first day that isn't on record yet. A change to something that no longer exists does nothing. */
 export function apply(books: Books, change: Change, day: Day, names: readonly string[] = []): void {
   const open = (id: string) => books.consignments.findLast((it) => it.id === id && !it.closed);
   switch (change.type) {
@@ -105,7 +111,7 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       const sku = books.byName.get(change.sku);
       if (!sku || !isListed(sku)) return;
       sku.offer.removed = day;
-      // The units are at home again, to be sold in another way.
+      // The units are back at home, so they can be sold in another way.
       if (sku.channel === "FBM") sku.available = 0;
       return;
     }
@@ -143,14 +149,14 @@ export function apply(books: Books, change: Change, day: Day, names: readonly st
       return;
     }
     case "import":
-      // Amazon may have been connected since, and have brought them too.
+      // Amazon may have been connected since the upload, and may have provided the same lines.
       post(books, unseen(books, change.lines));
       for (const deposit of unseenDeposits(books, change.deposits))
         books.deposits.set(deposit.settlement, deposit);
   }
 }
 
-/** In the place of the one with its id. */
+/** Adds a lot, or replaces the one with the same ID. */
 function fileEntered(sku: Sku, lot: Lot, day: Day): void {
   const isOther = ({ id }: Lot) => id !== lot.id;
   const before = sku.lots.find((it) => !isOther(it));
@@ -160,7 +166,7 @@ function fileEntered(sku: Sku, lot: Lot, day: Day): void {
     sku.claims.push({ ...lot, enteredOn: before?.enteredOn ?? day });
     return;
   }
-  // Forms propose the day in UTC, which may be tomorrow.
+  // Forms suggest today's date in UTC, which may be tomorrow in the marketplace.
   const isOfToday = lot.day === day || lot.day === day + 1;
   const isOfStock = before
     ? before.isOfStock
@@ -168,7 +174,7 @@ function fileEntered(sku: Sku, lot: Lot, day: Day): void {
       sku.channel === "FBA" &&
       sku.lots.every(isClaim) &&
       lot.units > sumOf(sku.claims, ({ units }) => units) &&
-      // Many count it some days before.
+      // Allow for a count that is a few days old.
       countsOf(sku).some((count) => Math.abs(count - lot.units) <= count / 10);
   fileLot(sku, { ...lot, enteredOn: before?.enteredOn ?? day, ...(isOfStock && { isOfStock }) });
 }
@@ -192,7 +198,7 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
   const { price, min = null, max = null, map = null, quantity } = listing;
   const sku = books.skuFor(listing.sku);
   const habit = books.habits[sku.index]!;
-  // Buyers know the product, whichever SKU it has.
+  // Another SKU of the same product shows how well it sells.
   const twin = books.byAsin
     .get(listing.asin)
     ?.find(({ offer, marketplace }) => offer && marketplace === sku.marketplace);
@@ -201,7 +207,7 @@ function list(books: Books, change: Change & { type: "listing" }, day: Day): voi
     habit.isAdvertised = false;
   }
   if (sku.channel !== listing.channel) {
-    // What Amazon held is sent home, and what was offered from home stays there.
+    // Units at Amazon are sent home, and units offered from home stay there.
     if (sku.channel === "FBA") sku.homeMoves.push({ day, units: sku.available + sku.reserved });
     Object.assign(sku, { available: 0, reserved: 0, arrivals: [] });
   }
@@ -235,17 +241,17 @@ function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day
   reprice(sku, habit, day);
 }
 
-/** What a key begins with. A number behind it tells equal lines of one settlement apart. */
+/** The start of a line's key. Callers add a number to tell equal lines of a settlement apart. */
 export const lineKey = (settlement: string, description: string, line: Omit<ImportedLine, "key">) =>
   JSON.stringify([settlement, description, line]);
 
-/** The settlement and the description that a key begins with. */
+/** Reads the settlement and the description from the start of a key. */
 function namedIn(key: string): { settlement?: string; description?: string } {
   const [, settlement, description] = /^\["((?:[^"\\]|\\.)*)","((?:[^"\\]|\\.)*)"/.exec(key) ?? [];
   return { settlement, description };
 }
 
-/** The lines that the record doesn't hold yet, and can hold. */
+/** Returns the lines that can be added to the record and aren't on it yet. */
 export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLine[] {
   const fresh = lines.filter(
     ({ key, day, order }) =>
@@ -267,11 +273,12 @@ function post(books: Books, lines: readonly ImportedLine[]): void {
       books.imported.add(key);
       const sku = name === null ? null : books.skuFor(name);
       if (sku && kind === "sale") {
-        // What was sold has left the shelf, and Amazon's count knows it for as long as it is connected.
+        // Only reduce the stock if Amazon's own count doesn't include this sale yet.
         if (!books.hasAmazon || day > books.until) sku.available -= Math.min(units, sku.available);
         sku.reportedSold += units;
       }
-      // An upload is known again by its keys, which name a reserve's kind as "other".
+      // Reserves are imported as "other", and this can't change, or lines that were uploaded earlier would get new
+      // keys. Recognize them by their description.
       const isReserve = kind === "other" && /\breserve\b/i.test(namedIn(key).description ?? "");
       return {
         ...charge(isReserve ? "reserve" : kind, amount, sku?.index ?? NO_SKU),

@@ -14,7 +14,7 @@ const lot = (day: number, units: number, cents: number) => {
   return { sku: "A", day: account().today + day, units, landed: cents, extra: 0, supplier: null };
 };
 
-/** Purchases are named by their costs, claims too. Each step takes a day. */
+/** Purchases and claims are identified by their cost. Each step takes a day. */
 const STEPS: Record<string, (...numbers: number[]) => unknown> = {
   buy: (units, cents, day = 0) => account().addLots([lot(day, units!, cents!)]),
   buyUndated: (units, cents) => account().addLots([{ ...lot(0, units!, cents!), isDayGuessed: true }]),
@@ -51,26 +51,34 @@ function live(history: string): string {
 }
 
 test.each([
-  ["that only its shipment names", "claim 20 6; send 20 6", "20 at 6"],
-  ["that was typed before", "buy 20 5; claim 20 6; send 20 6", "20 at 5"],
+  ["that was only entered with its shipment", "claim 20 6; send 20 6", "20 at 6"],
+  ["that was typed before its shipment", "buy 20 5; claim 20 6; send 20 6", "20 at 5"],
   ["that was typed with tomorrow's date", "buy 20 5 1; send 20 6; claim 20 6", "20 at 5"],
-  ["that a list names weeks later", "claim 20 6; send 20 6; buy 20 5 -9", "20 at 5"],
-  ["that a list names without a day", "claim 20 6; send 20 6; buyUndated 20 5", "20 at 5"],
-  ["whose cost was added after it had left", "buy 20 5; send 20 6; claim 20 6", "20 at 5"],
-  ["that went to two warehouses", "buy 20 5; claim 20 6; send 12 6; send 8 6", "20 at 5"],
-  ["of which a part is on record", "buy 9 5; claim 36 6; send 36 6", "9 at 5, 27 at 6"],
-  ["beside the next one", "buy 20 5; claim 20 6; claim 20 7", "20 at 5, 20 at 7"],
-  ["whose other entry is deleted", "buy 20 5; claim 20 6; send 20 6; remove 5", "20 at 6"],
-  ["beside what was entered for the stock", "send 20; buy 20 5; claim 20 6; send 20 6", "20 at 5, 20 at 6"],
-  ["beside what was sold from home", "offer 20 5; sellOut; fba; claim 20 6", "20 at 5, 20 at 6"],
-  ["whose rest goes to Amazon", "offer 20 5; fba; claim 12 6; send 12 6", "20 at 5"],
-  ["that was offered before it was typed", "offer 20 6; buy 20 5 -3", "20 at 5"],
+  ["that was imported weeks after its shipment", "claim 20 6; send 20 6; buy 20 5 -9", "20 at 5"],
+  ["that was imported without a date", "claim 20 6; send 20 6; buyUndated 20 5", "20 at 5"],
+  ["whose cost was only added to the shipment after it left", "buy 20 5; send 20 6; claim 20 6", "20 at 5"],
+  ["that was split between two warehouses", "buy 20 5; claim 20 6; send 12 6; send 8 6", "20 at 5"],
+  ["that is only partly on record", "buy 9 5; claim 36 6; send 36 6", "9 at 5, 27 at 6"],
+  ["that is followed by another one", "buy 20 5; claim 20 6; claim 20 7", "20 at 5, 20 at 7"],
+  ["that was entered twice and deleted once", "buy 20 5; claim 20 6; send 20 6; remove 5", "20 at 6"],
+  [
+    "made after the stock at Amazon was entered",
+    "send 20; buy 20 5; claim 20 6; send 20 6",
+    "20 at 5, 20 at 6",
+  ],
+  [
+    "made after an earlier one was sold from home",
+    "offer 20 5; sellOut; fba; claim 20 6",
+    "20 at 5, 20 at 6",
+  ],
+  ["whose remaining units go to Amazon", "offer 20 5; fba; claim 12 6; send 12 6", "20 at 5"],
+  ["that was offered from home before it was typed", "offer 20 6; buy 20 5 -3", "20 at 5"],
 ])("a purchase %s counts once", (_, history, counted) => {
   list("FBA");
   expect(live(history)).toBe(counted);
 });
 
-test("a claim is kept as it was entered, whatever counts of it, also over a restart", () => {
+test("keeps a claim as it was entered, even if only some of its units count, and after a restart", () => {
   list("FBA");
   live("buy 12 5; claim 20 6; send 20 6");
   const units = () => {

@@ -1,20 +1,21 @@
 /**
- * What was typed or imported always counts. A cost that was entered with a shipment or an offer is a claim: it counts for
- * the units that weren't at home already when they left, or were offered from there.
+ * Decides which buy costs count. Typed and imported ones always do. A cost that was entered with a shipment or an offer
+ * is only a claim, because the same units may already be on record. It counts for the units that weren't at home
+ * before.
  */
 import { type Books, fileLot } from "./books.ts";
 import type { Day } from "./days.ts";
 import { isClaim, type Lot, type Sku } from "./sku.ts";
 
-/** Units that come home or, if negative, leave. */
+/** Units that arrive at home. Negative if they leave. */
 interface Move {
   day: Day;
   units: number;
-  /** Entered with these units. */
+  /** The claim that was entered with these units. */
   claim?: Lot;
 }
 
-/** Brings what counts of the claims up to the last change. */
+/** Updates how many units of each claim count, for all SKUs that have changed. */
 export function countClaims({ uncounted, consignments }: Books): void {
   const sent = new Map<Sku, Move[]>();
   for (const sku of uncounted) if (sku.claims.length > 0) sent.set(sku, []);
@@ -35,13 +36,13 @@ function countedUnits({ lots, homeMoves, claims }: Sku, sent: readonly Move[]): 
   const left = new Set(sent.map(({ claim }) => claim));
   const moves: Move[] = [
     ...lots
-      // What was entered for the stock at Amazon isn't at home.
+      // Units entered for the stock at Amazon aren't at home.
       .filter(({ isOfStock }) => !isOfStock)
-      // Forms propose the day in UTC, which may be the marketplace's tomorrow.
+      // Forms suggest today's date in UTC, which may be tomorrow in the marketplace.
       .map(({ day, units, isDayGuessed }) => ({ day: isDayGuessed ? 0 : day - 1, units })),
     ...homeMoves,
     ...sent,
-    // What is offered from home stays there until it is sold. Other goods will leave.
+    // Units offered from home stay there until they're sold. All other claimed units will leave.
     ...claims
       .filter((claim) => !left.has(claim))
       .map((claim) =>

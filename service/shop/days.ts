@@ -9,10 +9,10 @@ export const parseDay = (text: string): Day => Date.parse(text) / DAY;
 /** "YYYY-MM-DD". */
 export const dayText = (day: Day) => isoDate(day * DAY);
 
-/** Fixed: taken from the clock, the whole past would change at New Year. */
+/** This date is fixed. If it depended on the clock, the whole past would change every New Year. */
 export const FIRST_DAY = parseDay("2024-01-01");
 
-/** `winterOffset` is how many hours its clocks are ahead of UTC in winter. */
+/** `winterOffset` is how many hours the time zone is ahead of UTC in winter. */
 function createCalendar(timeZone: string, winterOffset: number) {
   const hours = new Intl.DateTimeFormat("en-US", { timeZone, hour: "numeric", hourCycle: "h23" });
   const starts = new Map<Day, number>();
@@ -29,9 +29,9 @@ function createCalendar(timeZone: string, winterOffset: number) {
 
   return {
     timeZone,
-    /** The moment at which a day begins. */
+    /** The time when a day starts. */
     startOf,
-    /** A day's last second: midnight itself would name the next day. */
+    /** The last second of a day. Midnight itself would belong to the next day. */
     endOf: (day: Day) => startOf(day + 1) - 1000,
     dayAt(ms: number): Day {
       const day = dayOf(ms);
@@ -46,6 +46,6 @@ export type Calendar = ReturnType<typeof createCalendar>;
 const PACIFIC = createCalendar("America/Los_Angeles", -8);
 const GERMAN = createCalendar("Europe/Berlin", 1);
 
-/** The days of a workspace's marketplace. */
+/** The calendar in the time zone of a workspace's marketplace. */
 export const calendarOf = ({ marketplace }: { marketplace: Marketplace }) =>
   marketplace.country === "DE" ? GERMAN : PACIFIC;

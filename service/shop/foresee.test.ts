@@ -10,7 +10,7 @@ const outline = (orders: Order[]) => orders.map(({ id, at, total }) => [id, at, 
 const stock = () =>
   accountOf(workspace("live")).skus.map((it) => [it.available, it.inbound, it.offer?.price]);
 
-test("pending orders move no stock, and are the ones that come in when the day has ended", () => {
+test("pending orders don't change the stock, and become the day's orders when it ends", () => {
   for (let days = 0; days < 7; days++) {
     const account = accountOf(workspace("live"));
     const { today } = account;

@@ -3,7 +3,10 @@ import { Books } from "./books.ts";
 import { type Order, ordersOf } from "./orders.ts";
 import { trade } from "./trade.ts";
 
-/** The orders that the next day brings unless somebody changes a price or the stock. It is traded on a copy. */
+/**
+ * Simulates the next day on a copy and returns its orders. The real day brings the same orders, unless someone changes
+ * a price or the stock.
+ */
 export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   const day = books.through + 1;
   const draft = new Books(workspace);

@@ -1,7 +1,7 @@
 import { random } from "#service/kernel/random.ts";
 import type { Day } from "./days.ts";
 
-/** The days a supplier's goods take to Amazon's shelves. */
+/** `leadDays` is how long a supplier's goods take to reach Amazon's warehouses. */
 export const SUPPLIERS = [
   { name: "Alder Wholesale", leadDays: 12 },
   { name: "Brightwater Distribution", leadDays: 18 },
@@ -14,34 +14,37 @@ export const SUPPLIERS = [
 
 /** How buyers and the simulated seller treat one SKU. */
 export interface Habit {
-  /** What its days are drawn from. */
+  /** The seed for its daily figures. */
   chance: number;
-  /** Orders on an ordinary day, at the market's price. */
+  /** Orders on an ordinary day, at the market price. */
   rate: number;
   /** Orders a day this week, at its own price. */
   demand: number;
-  /** Its supplier's place in `SUPPLIERS`, and the weekday on which it is repriced and reordered. */
+  /** The index of its supplier, and also the weekday on which it's repriced and reordered. */
   weekday: number;
-  /** Its price as a share of the market's; null once that is for people to set. */
+  /** Its price as a share of the market price. Null once people set the price. */
   markup: number | null;
-  /** The ROI it is bought for, as a share. */
+  /** The ROI that the seller aims for when buying it, as a share. */
   roi: number;
-  /** It is reordered when this many days of stock are left, for `coverDays` more. */
+  /** It's reordered when there is stock left for this many days. Each order lasts for `coverDays`. */
   reorderDays: number;
   coverDays: number;
-  /** The last day on which it is reordered, and the last on which that is written down. */
+  /** The last day on which the seller reorders it, and the last day on which they record its buy cost. */
   buysUntil: Day;
   recordsUntil: Day;
   refundShare: number;
   isAdvertised: boolean;
 }
 
-/** The simulated seller neither prices nor buys for it: that is left to people until the seed says otherwise. */
+/**
+ * By default, the simulated seller neither prices nor buys a SKU. The sample data changes this for the seller's own
+ * SKUs.
+ */
 export function habitOf(seed: string): Habit {
   const dice = random(`${seed} habit`);
   return {
     chance: dice.int(0, 2 ** 30),
-    // Few sell well.
+    // Only a few SKUs sell well.
     rate: 0.04 + 0.15 * dice.next() ** 3 + 2.4 * dice.next() ** 24,
     demand: 0,
     weekday: dice.int(0, 6),

@@ -14,12 +14,12 @@ const KINDS = [
 ] as const;
 export type Kind = (typeof KINDS)[number];
 
-/** One posting. Amounts carry Amazon's sign: what it takes is negative. */
+/** One posting. Amounts have Amazon's sign: charges are negative. */
 export interface Line {
   kind: Kind;
   /** The SKU's index, or `NO_SKU`. */
   sku: number;
-  /** The order's number, or 0. The sales of one order stand together. */
+  /** The order's number, or 0. Sales of the same order follow each other. */
   order: number;
   units: number;
   amount: Cents;
@@ -29,7 +29,7 @@ export interface Line {
 }
 
 export interface CostedLine extends Line {
-  /** Of the units sold; positive. */
+  /** The cost of the units sold, as a positive number. */
   cost: Cents;
   /** Units sold that no lot covers. */
   withoutCost: number;
@@ -37,7 +37,7 @@ export interface CostedLine extends Line {
 
 export const NO_SKU = -1;
 
-/** A line of which only `kind` and `amount` say something yet. */
+/** Creates a line with nothing but a kind, an amount and maybe a SKU. */
 export const charge = (kind: Kind, amount: Cents, sku = NO_SKU): Line => ({
   kind,
   sku,
@@ -49,11 +49,11 @@ export const charge = (kind: Kind, amount: Cents, sku = NO_SKU): Line => ({
   promotion: 0,
 });
 
-/** Numbers in a line: the fields of `CostedLine`, in their order. */
+/** How many numbers a line takes up: one for each field of `CostedLine`, in the same order. */
 const WIDTH = 10;
 const SALE = KINDS.indexOf("sale");
 
-/** All lines, a typed array for each day: as objects they take eight times the memory. */
+/** All lines, as one typed array per day. Objects would take eight times as much memory. */
 export class Ledger {
   readonly #days: (Int32Array | undefined)[] = [];
 
@@ -81,7 +81,9 @@ export class Ledger {
     return offset < 0 ? null : FIRST_DAY + offset;
   }
 
-  /** Oldest first, both days included. `line` is one object, filled anew each time: don't keep it. */
+  /**
+   * Visits the lines of these days, oldest first. `line` is always the same object with new values, so don't keep it.
+   */
   each(from: Day, to: Day, visit: (line: CostedLine, day: Day) => void): void {
     const line = { ...charge("other", 0), cost: 0, withoutCost: 0 };
     const last = Math.min(to, FIRST_DAY + this.#days.length - 1);
@@ -104,8 +106,8 @@ export class Ledger {
   }
 
   /**
-   * Gives every sale its cost: it takes the oldest lot that is dated no later than itself. Answers how many units the
-   * sales took from the lots, by the SKU's index.
+   * Assigns a cost to every sale, from the oldest lot that isn't dated after the sale. Returns how many units sales
+   * took from the lots, by SKU index.
    */
   cost(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): Int32Array {
     const all = new Int32Array(skus.length);

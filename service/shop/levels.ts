@@ -1,4 +1,4 @@
-/** How a SKU's prices stand to the world's, which are Amazon.com's for new units. */
+/** Converts prices of the world, which are for new units on Amazon.com, to a SKU's marketplace and condition. */
 import type { Marketplace } from "#service/kernel/workspace.ts";
 import { GRADES, type Grade } from "#service/world/market.ts";
 import type { Sku } from "./sku.ts";
@@ -12,12 +12,12 @@ const BY_CONDITION: Partial<Record<string, Grade>> = {
   used_acceptable: "acceptable",
 };
 
-/** What a thing costs there that costs a dollar at Amazon.com. */
+/** The local price of something that costs 1 dollar on Amazon.com. */
 export const levelIn = ({ currency }: Marketplace) => BY_CURRENCY[currency] ?? 1;
 
 export const gradeOf = ({ condition }: Sku) => BY_CONDITION[condition];
 
-/** The world has no collectible or refurbished offers. */
+/** Collectible and refurbished units have no rivals, because the world has no such offers. */
 export const hasRivals = (sku: Sku) => sku.condition === "new_new" || gradeOf(sku) !== undefined;
 
 export function levelOf(sku: Sku): number {

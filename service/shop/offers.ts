@@ -14,8 +14,8 @@ const isNew = ({ condition }: Sku) => condition === "new_new";
 const isUsed = (sku: Sku) => gradeOf(sku) !== undefined;
 
 /**
- * The marketplace as a workspace sees it: its own offers at Amazon.com stand among the others, on every day on which
- * they had stock. The cheapest of all holds the Buy Box.
+ * Adds the workspace's own offers on Amazon.com to the world, for every day on which they had stock. The cheapest offer
+ * of all has the Buy Box.
  */
 export function withOwnOffers(world: World, workspace: Workspace): World {
   if (workspace.marketplace.id !== US.id) return world;
@@ -34,7 +34,7 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
     const account = accountOf(workspace);
     const skus = account.skusOf(asin);
     if (skus.length === 0) return [];
-    // The world's days end before the account's do.
+    // The world's days are in UTC, so they end before the account's days.
     const day = dayOf(at) < dayOf(workspace.clock.now()) ? dayOf(at) : account.today;
     return skus.flatMap((sku) => {
       const cents = has(sku) && sku.marketplace.id === US.id && account.shownPrice(sku, day);
@@ -52,7 +52,7 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
       grade: gradeOf(sku),
       stock: Math.max(1, sku.available),
     }));
-    // At the same price, whoever holds the Buy Box keeps it.
+    // At the same price, the seller who has the Buy Box keeps it.
     return [...others, ...offers]
       .sort((a, b) => a.price - b.price)
       .map((offer, i) => ({ ...offer, buyBox: i === 0 }));
@@ -87,6 +87,6 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
       joinedOffers(world.usedOffers(product, at), shown(product, at, isUsed)),
     history: (asin, days) => world.history(asin, days).map((market) => joined(world.product(asin)!, market)),
   };
-  // Not a copy, which would make all of the world before anybody asks for it.
+  // Don't copy the world: that would create all of its data before anyone needs it.
   return Object.setPrototypeOf(own, world);
 }

@@ -6,10 +6,10 @@ import type { Cents } from "./money.ts";
 import type { Sku } from "./sku.ts";
 
 export interface Order {
-  /** Amazon's, such as "113-1234567-1234567". */
+  /** Amazon's order ID, such as "113-1234567-1234567". */
   id: string;
   day: Day;
-  /** The moment of the purchase. */
+  /** The time of the purchase, in milliseconds since the epoch. */
   at: number;
   channel: Sku["channel"];
   items: { sku: Sku; units: number; amount: Cents }[];
@@ -20,7 +20,7 @@ export interface Order {
   promoted: boolean;
 }
 
-/** An order's number tells its day. The upper half of a day's numbers is for imported orders. */
+/** An order's number contains its day. The upper half of a day's numbers is for imported orders. */
 const PER_DAY = 100_000;
 
 export const orderNumber = (day: Day, place: number) => (day - FIRST_DAY) * PER_DAY + place + 1;
@@ -29,10 +29,16 @@ export const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number
 
 const SEVEN_DIGITS = 10_000_000;
 const digits = (value: number) => String(value % SEVEN_DIGITS).padStart(7, "0");
-/** Scrambles a place within the day, and back: their product ends in 0000001. */
+/**
+ * Multiplying by the first number scrambles a place within the day, and multiplying by the second restores it, because
+ * their product ends in 0000001.
+ */
 const [SCRAMBLE, UNSCRAMBLE] = [6_180_339, 6_240_059];
 
-/** The last group holds the place within the day, the middle one the day, shifted by the last. */
+/**
+ * The last group contains the place within the day. The middle group contains the day, shifted by an offset that
+ * depends on the last group.
+ */
 function orderId(salt: number, number: number): string {
   const last = (((number % PER_DAY) * 97 + (salt % PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;
   const middle = Math.floor(number / PER_DAY) + shift(salt, last);
@@ -41,7 +47,10 @@ function orderId(salt: number, number: number): string {
 
 const shift = (salt: number, last: number) => Math.floor(dice(salt, 0, last) * SEVEN_DIGITS);
 
-/** The number behind an id, if it is one of this business's making or was imported. */
+/**
+ * Returns the number of an order. Undefined if the ID belongs to neither a simulated nor an imported order of this
+ * business.
+ */
 function numberOf({ seed, importedOrders }: Books, id: string): number | undefined {
   if (importedOrders.has(id)) return importedOrders.get(id);
   const salt = hash(seed);
@@ -51,7 +60,7 @@ function numberOf({ seed, importedOrders }: Books, id: string): number | undefin
   return Number.isInteger(place) && orderId(salt, number) === id ? number : undefined;
 }
 
-/** The number for the order of an imported line. */
+/** Returns the number of an imported order, and assigns one if the order is new. */
 export function importedOrder({ importedOrders }: Books, id: string, day: Day): number {
   const number =
     importedOrders.get(id) ?? orderNumber(day, PER_DAY / 2 + (importedOrders.size % (PER_DAY / 2 - 1)));
@@ -59,7 +68,7 @@ export function importedOrder({ importedOrders }: Books, id: string, day: Day): 
   return number;
 }
 
-/** Amazon's id for each order number. */
+/** Returns a function that turns order numbers into Amazon's order IDs. */
 export function orderIds({ seed, importedOrders }: Books): (number: number) => string {
   const salt = hash(seed);
   const imported = new Map([...importedOrders].map(([id, number]) => [number, id]));
@@ -68,7 +77,7 @@ export function orderIds({ seed, importedOrders }: Books): (number: number) => s
 
 type Numbered = Map<number, Order>;
 
-/** The orders of these days by their numbers, but for their refunds. Newest first. */
+/** Reads the orders of these days, newest first, by order number. Doesn't set `refunded`. */
 function read(books: Books, from: Day, to: Day): Numbered {
   const idOf = orderIds(books);
   const { startOf, endOf } = calendarOf({ marketplace: books.home });
@@ -97,9 +106,12 @@ function read(books: Books, from: Day, to: Day): Numbered {
   return new Map([...orders].sort(([, a], [, b]) => b.at - a.at));
 }
 
-/** The latest days are asked for every day anew, and an order that came in by itself never changes. */
+/** Caches the orders of recent days, which are read every day. Simulated orders never change. */
 const latest = new WeakMap<Books, Map<Day, Numbered>>();
-/** With fewer than the 60 that review requests look back, each day of an absence reads the rest anew. */
+/**
+ * Review requests look back 60 days. With a smaller cache, catching up after an absence would reread the older days
+ * once for each missed day.
+ */
 const DAYS_KEPT = 70;
 
 function ofDay(books: Books, day: Day): Numbered {
@@ -115,7 +127,7 @@ function ofDay(books: Books, day: Day): Numbered {
 export function ordersOf(books: Books, from: Day, to: Day): Order[] {
   const first = Math.max(from, FIRST_DAY);
   const last = Math.min(to, books.through);
-  // An imported order may have lines on several days.
+  // An imported order can have lines on several days.
   const hasImports = books.importedOrders.size > 0;
   const days = hasImports
     ? [read(books, first, last)]
@@ -135,7 +147,7 @@ export function findOrder(books: Books, id: string): Order | undefined {
   return ordersOf(books, day, day).find((order) => order.id === id);
 }
 
-/** Whether the id is one of the orders that came in by themselves. */
+/** Whether this is a simulated order rather than an imported one. */
 export function isTraded(books: Books, id: string): boolean {
   const number = books.importedOrders.has(id) ? undefined : numberOf(books, id);
   return number !== undefined && dayOfOrder(number) <= Math.min(books.through, books.until);

@@ -19,15 +19,18 @@ function skuCount({ sample, world }: Workspace): number {
 }
 
 const EVER = 1_000_000;
-/** The last SKUs were listed by then. */
+/** All sample SKUs had been listed by this day. */
 const SETTLED = parseDay("2025-06-01");
 
-/** Listed by the simulated seller. An area's seed is drawn when first asked for, and leaves people's offers alone. */
+/**
+ * Whether the simulated seller listed this SKU. Areas only create sample data for these, and leave people's own offers
+ * alone.
+ */
 export const isSeeded = ({ offer }: Sku) => offer !== null && offer.listed <= SETTLED;
 
-/** The first SKUs. With more of them without a buy cost, no day would have a known profit. */
+/** The stories of the first SKUs. With more SKUs without a buy cost, no day would have a known profit. */
 const FIRST_STORIES: Story[] = ["no-cost", "no-cost", "used-up", "losing", "removed", "abroad", "dormant"];
-/** Every so many of the rest. */
+/** How often other SKUs get one of these stories. */
 const RECURRING: [Story, every: number][] = [
   ["runs-out", 17],
   ["overbought", 29],
@@ -55,7 +58,7 @@ const STORIES: Partial<Record<Story, (sku: ListedSku, habit: Habit) => void>> = 
   "runs-out": (_, habit) => Object.assign(habit, { rate: habit.rate + 0.2, reorderDays: 0, coverDays: 30 }),
 };
 
-/** The SKUs of a business, before its first day. */
+/** Creates the SKUs that the business has before its first day. */
 export function seedSkus(books: Books, workspace: Workspace): void {
   const count = skuCount(workspace);
   const dice = random(`${books.seed} SKUs`);
@@ -70,7 +73,7 @@ export function seedSkus(books: Books, workspace: Workspace): void {
     if (!story && workspace.sample === "europe" && dice.chance(0.15)) sku.marketplace = FRANCE;
     if (story) STORIES[story]?.(sku, habit);
     if (story !== "losing") bringToLevel(sku);
-    // Each such sale leaves a whole day without a known profit: about one a month shows that well enough.
+    // Each sale without a buy cost leaves a whole day without a known profit. About one a month is enough to show this.
     if (workspace.world.size === "large" && story === "no-cost") habit.rate /= 12;
     if (workspace.world.size === "large" && story === "used-up") habit.rate /= 4;
   }
@@ -91,10 +94,13 @@ function bringToLevel(sku: ListedSku): void {
   }
 }
 
-/** Nobody sells one a month of what all others sell by the hundred. */
+/**
+ * The most units a month that each seller of a sample product sells. The sample SKUs sell slowly, which would look
+ * wrong next to a bestseller.
+ */
 const MOST_A_SELLER = 20;
 
-/** Products worth selling, and never more than half of all, or nothing would be left to discover. */
+/** Picks products worth selling, but at most half of all products, so that some are left to discover. */
 function rangeOf({ world }: Books, dice: Random, count: number) {
   const most = Math.min(count, world.firstProducts.length / 2);
   const worthwhile = dice
@@ -113,7 +119,7 @@ function rangeOf({ world }: Books, dice: Random, count: number) {
 }
 
 function list(books: Books, dice: Random, product: Product, story: Story | null, isFirst: boolean) {
-  // The one abroad neither sells nor pays for storage, so the money stays in one currency.
+  // The SKU abroad neither sells nor pays for storage, so all money stays in one currency.
   const channel = story === "abroad" || (!story && dice.chance(0.12)) ? "FBM" : "FBA";
   const stem = product.brand.replace(/[^a-z]/gi, "").slice(0, 4);
   const name = `${stem}-${product.asin.slice(-4)}-${1001 + books.skus.length}`.toUpperCase();

@@ -20,17 +20,17 @@ const DAYS_TO_BANK = 2;
 
 const countClosed = (postedThrough: Day) => Math.max(0, Math.floor((postedThrough + 1 - FIRST_DAY) / DAYS));
 
-/** The last day of the last settlement that has closed. */
+/** The last day of the latest closed settlement. */
 export const settledThrough = (postedThrough: Day): Day => FIRST_DAY + countClosed(postedThrough) * DAYS - 1;
 
-/** Whether Amazon brings this one by itself, or will once its last days are posted. */
+/** Whether Amazon provides this settlement, or will once its last days are posted. */
 export function isOwn({ hasAmazon, through, until }: Books, id: string): boolean {
   const from = (Number(id) - FIRST_ID) / IDS_A_DAY;
   const last = settledThrough(Math.min(through, until));
   return hasAmazon && from >= FIRST_DAY && from <= last && (from - FIRST_DAY) % DAYS === 0;
 }
 
-/** The closed ones that Amazon brought, oldest first. Uploads have deposits of their own. */
+/** The closed settlements that Amazon provided, oldest first. Uploaded ones have their payouts in `deposits`. */
 export function settlementsOf(books: Books, postedThrough: Day): Settlement[] {
   const placeOf = (_: unknown, day: Day) => Math.floor((day - FIRST_DAY) / DAYS);
   const all = sumLines(books, FIRST_DAY, settledThrough(postedThrough), countClosed(postedThrough), placeOf);

@@ -1,20 +1,26 @@
-/** Which product a SKU belongs to. */
+/** Finds conflicts between a SKU and the product that it belongs to. */
 import { asin, wholeAsin } from "#service/kernel/fields.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "./account.ts";
 
-/** Why a file's row, with this in its ASIN column, can't be about this SKU. Only a listing tells what a SKU is. */
+/**
+ * Explains why a row of a file can't be about this SKU, given the row's ASIN. Only a SKU with a listing can cause a
+ * conflict.
+ */
 export function rowConflict(workspace: Workspace, sku: string, cell = ""): string | null {
   const owner = accountOf(workspace).sku(sku);
   const named = asin.safeParse(wholeAsin(cell)).data;
   if (!owner?.offer || !owner.asin || !named || named === owner.asin) return null;
-  return `Your “${sku}” is ${owner.asin}, not ${named}.`;
+  return `Your SKU “${sku}” belongs to ${owner.asin}, not to ${named}.`;
 }
 
-/** A SKU that is no longer listed still belongs to its product and marketplace, and so do its sales. */
+/**
+ * Explains why a SKU can't be used for this product. Even after its listing has ended, a SKU still belongs to its
+ * product and marketplace, and so do its sales.
+ */
 export function ownerConflict(workspace: Workspace, sku: string, asin: string | null): string | null {
   const owner = accountOf(workspace).sku(sku);
   if (owner?.asin && owner.asin !== asin) return `${sku} already belongs to ${owner.asin}.`;
   if (!owner || owner.marketplace.id === workspace.marketplace.id) return null;
-  return `${sku} belongs to your listing at ${owner.marketplace.name}.`;
+  return `${sku} belongs to your listing on ${owner.marketplace.name}.`;
 }

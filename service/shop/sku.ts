@@ -3,7 +3,7 @@ import type { Product } from "#service/world/world.ts";
 import type { Day } from "./days.ts";
 import type { Cents } from "./money.ts";
 
-/** What is peculiar about a seeded SKU. */
+/** Marks sample SKUs with an unusual history, so that every state that a page can show exists. */
 export type Story =
   | "no-cost"
   | "used-up"
@@ -16,22 +16,25 @@ export type Story =
   | "runs-out";
 
 export interface Sku {
-  /** Its place in `skus`, which are only appended. */
+  /** Its index in `skus`. SKUs are only ever added at the end. */
   readonly index: number;
   readonly sku: string;
   readonly story: Story | null;
   asin: string | null;
-  /** Null where the marketplace doesn't know the ASIN. */
+  /** Null if the marketplace doesn't know the ASIN. */
   product: Product | null;
   title: string | null;
   fnsku: string | null;
-  /** Amazon's word, such as "new_new". */
+  /** Amazon's name for the condition, such as "new_new". */
   condition: string;
   channel: "FBA" | "FBM";
-  /** What came home when the seller began to send it himself. What was sold from home until that morning is negative. */
+  /**
+   * Units that came home when the seller started to ship them from there. Negative for units sold from home the day
+   * before.
+   */
   homeMoves: { day: Day; units: number }[];
   marketplace: Marketplace;
-  /** Null for a SKU that is known from its buy costs alone. */
+  /** Null if the SKU was never listed. */
   offer: OwnOffer | null;
   available: number;
   /** When units arrived, oldest first. */
@@ -39,15 +42,15 @@ export interface Sku {
   reserved: number;
   inbound: number;
   unsellable: number;
-  /** Units that never arrived, or were taken off an FBM quantity. */
+  /** Units that never arrived, or were removed from an FBM quantity. */
   lost: number;
-  /** Units whose sale came with an imported settlement report. */
+  /** Units whose sale is only known from an imported settlement report. */
   reportedSold: number;
-  /** The purchases that count, oldest first: what was typed or imported, and what the claims add to it. */
+  /** The purchases that count, oldest first. Claims are included with the units that count. */
   lots: Lot[];
-  /** Deleted: a file mustn't bring them back. */
+  /** Deleted lots. They're kept so that importing a file doesn't bring them back. */
   removedLots: Lot[];
-  /** As they were entered, whatever counts of them. */
+  /** Claims as they were entered, no matter how many of their units count. */
   claims: Lot[];
 }
 
@@ -59,62 +62,66 @@ export interface Prices {
 }
 
 export interface OwnOffer extends Prices {
-  /** Before any removal. */
+  /** When it was first listed, even if it was removed and listed again later. */
   firstListed: Day;
   listed: Day;
-  /** When the listing before this one ended. */
+  /** When the previous listing ended. */
   lastEnded?: Day;
   /** When the price or a limit last changed. */
   changed: Day;
   removed: Day | null;
 }
 
-/** One purchase: a buy cost. */
+/** A purchase and its buy cost. */
 export interface Lot {
   id: string;
   day: Day;
   units: number;
-  /** What a unit cost in all. */
+  /** The total cost per unit. */
   landed: Cents;
-  /** The part of `landed` that isn't the supplier's price: prep, labels, freight. */
+  /** The part of `landed` that the supplier doesn't get, such as prep, labels and freight. */
   extra: Cents;
   supplier: string | null;
-  /** Nobody said when it was bought. */
+  /** Set if nobody entered the purchase date. */
   isDayGuessed?: true;
-  /** Such a cost is a claim: see `claims.ts`. */
+  /** Set if the cost was entered with a shipment or an offer, which makes it a claim (see `claims.ts`). */
   enteredWith?: "shipment" | "offer";
-  /** The first of its SKU, entered in about as many units as were in stock: it tells what those had cost. */
+  /**
+   * Set if this was the SKU's first lot and had about as many units as were in stock. It's then the cost of that stock.
+   */
   isOfStock?: true;
   /** When it was entered. */
   enteredOn?: Day;
   removedOn?: Day;
 }
 
-/** Units on their way to Amazon, or arrived there. */
+/** Units on their way to Amazon, or already there. */
 export interface Consignment {
   id: string;
   sent: Day;
-  /** Where the carrier comes later. */
+  /** When the carrier picks it up, if that is later. */
   leaves?: Day;
-  /** When it arrives by itself; null for what people sent, whose arrival `receive` reports. */
+  /** When a simulated shipment arrives. Null for people's own shipments, whose arrival `receive` reports. */
   due: Day | null;
   closed: boolean;
-  /** What Amazon takes for it, and gives back if it never leaves. */
+  /** Amazon's fees for it, which are refunded if it never leaves. */
   fees?: Cents;
   items: { sku: Sku; units: number; received: number; claim?: string | null }[];
 }
 
 export const isClaim = ({ enteredWith }: Pick<Lot, "enteredWith">) => enteredWith !== undefined;
 
-/** A purchase as it was entered, whatever counts of it. */
+/** Returns a purchase as it was entered, no matter how many of its units count. */
 export const enteredLot = ({ claims, lots }: Sku, id: string | null): Lot | undefined =>
   claims.find((it) => it.id === id) ?? lots.find((it) => it.id === id);
 
-/** Whether a purchase was entered since it is listed. One from before the last listing's end may be entered late. */
-export const isBoughtAnew = ({ claims, lots, offer: { listed, lastEnded } }: ListedSku) =>
+/**
+ * Whether a purchase was entered since the SKU was listed again. Purchases from before the previous listing ended don't
+ * count, since people may enter them late.
+ */
+export const hasNewPurchase = ({ claims, lots, offer: { listed, lastEnded } }: ListedSku) =>
   [...claims, ...lots].some(({ day, enteredOn = day }) => enteredOn >= listed && day >= (lastEnded ?? 0));
 
 export type ListedSku = Sku & { offer: OwnOffer };
 
-/** Has a listing that wasn't removed. */
 export const isListed = (sku: Sku): sku is ListedSku => sku.offer !== null && sku.offer.removed === null;

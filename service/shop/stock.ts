@@ -7,23 +7,23 @@ import type { Lot, Sku } from "./sku.ts";
 export interface Stock {
   /** Available, reserved and inbound. */
   held: number;
-  /** The held units at cost; null without a lot. */
+  /** The cost of the held units. Null if there is no lot. */
   value: Cents | null;
-  /** Held units beyond what is left of the lots, valued at the newest one. */
+  /** Held units that the remaining lots don't cover. They're valued at the cost of `lot`. */
   estimatedUnits: number;
-  /** The newest lot that isn't dated in the future, and isn't free if another was paid. */
+  /** The newest lot that isn't dated in the future. Free units are ignored if others were paid for. */
   lot: Lot | null;
-  /** What no sale has taken of the lots so far, oldest first: the next sale takes the first. */
+  /** The parts of the lots that haven't been sold, oldest first. The next sale takes from the first. */
   left: Lot[];
   futureLots: number;
 }
 
-/** Free units, as a supplier adds them, say nothing of what the next ones cost. */
+/** Suppliers sometimes add free units. These don't show what the next ones will cost. */
 export const isPaid = ({ landed, extra }: Lot) => landed > extra;
 
 /**
- * The oldest units are sold first, so those held are valued from the newest lot backwards: the newest of which any can
- * have come, as what is left of the older ones doesn't cover all that is held.
+ * The oldest units are sold first, so the held units are valued from the newest lot backwards. If the older lots cover
+ * all held units, the newest lot can't have arrived yet and is skipped.
  */
 export function stockOf(sku: Sku, taken: number, today: Day): Stock {
   const held = sku.available + sku.reserved + sku.inbound;
@@ -51,7 +51,7 @@ export function stockOf(sku: Sku, taken: number, today: Day): Stock {
   };
 }
 
-/** What is left of purchases once so many units have been taken, the oldest first. */
+/** Returns what is left of the lots after `taken` units were sold, oldest first. */
 function leftOf(lots: readonly Lot[], taken: number): Lot[] {
   let open = taken;
   return lots.flatMap((lot) => {
@@ -61,7 +61,7 @@ function leftOf(lots: readonly Lot[], taken: number): Lot[] {
   });
 }
 
-/** The available units by the days since they arrived, youngest first. */
+/** Groups the available units by the days since they arrived, newest first. */
 export function agesOf({ available, arrivals }: Sku, today: Day): { days: number; units: number }[] {
   const ages = [];
   let open = available;
@@ -74,20 +74,22 @@ export function agesOf({ available, arrivals }: Sku, today: Day): { days: number
 }
 
 export interface Pace {
-  /** Units ordered in the last so many whole days, posted or not. */
+  /** Units ordered in the last 3 full days, posted or not. The next fields cover 7, 30 and 90 days. */
   units3: number;
   units7: number;
   units30: number;
   units90: number;
-  /** The four rates blended; null without a sale in 90 days. */
+  /** The four rates combined. Null if there was no sale in 90 days. */
   perDay: number | null;
-  /** Of a unit in the latest order of those days. */
+  /** The price of a unit in the latest order of the last 90 days. */
   lastPrice: Cents | null;
-  /** Referral and fulfilment fee, or postage, of a unit sold in those days, as far as posted; positive. */
+  /**
+   * Referral and fulfillment fees, or postage, per unit sold in the last 90 days. Only includes posted sales. Positive.
+   */
   feesPerUnit: Cents | null;
 }
 
-/** By the SKU's index. */
+/** By SKU index. */
 export function pacesOf({ skus, ledger, knownThrough: through }: Books, postedThrough: Day): Pace[] {
   const counts = skus.map(() => ({
     units3: 0,
@@ -100,7 +102,7 @@ export function pacesOf({ skus, ledger, knownThrough: through }: Books, postedTh
   }));
   ledger.each(through - 89, through, ({ kind, sku, order, units, amount, referral, fulfilment }, day) => {
     const count = counts[sku];
-    // The label of an order that the seller sends.
+    // Postage for an order that the seller ships.
     const isPostage = kind === "other" && order > 0;
     if (!count || !(isPostage || kind === "sale")) return;
     if (day <= postedThrough) {

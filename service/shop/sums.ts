@@ -5,9 +5,9 @@ import { type Cents, percent } from "./money.ts";
 import type { Sku } from "./sku.ts";
 
 const nothing = () => ({
-  /** None: nothing was posted. */
+  /** 0 if nothing was posted. */
   lines: 0,
-  /** Adds up over days but not over products: an order of two SKUs is in both rows. */
+  /** Adds up over days, but not over products, because an order with two SKUs counts for both. */
   orders: 0,
   units: 0,
   refundedUnits: 0,
@@ -22,24 +22,24 @@ const nothing = () => ({
   advertising: 0,
   reimbursements: 0,
   other: 0,
-  /** What Amazon holds back, and gives back later: cash, but no profit. */
+  /** Money that Amazon holds back and pays out later. It's part of the cash, but not of the profit. */
   reserve: 0,
   cost: 0,
 });
 
-/** Counts, and cents with Amazon's sign; `cost` is positive. */
+/** Counts, and amounts in cents. Amounts have Amazon's sign, except `cost`, which is positive. */
 export type Sums = ReturnType<typeof nothing>;
 
 const FIELDS = Object.keys(nothing()) as (keyof Sums)[];
 
-/** Several days as one week or month. */
+/** Adds up days to a week or month. */
 export function addUp(parts: Iterable<Sums>): Sums {
   const total = nothing();
   for (const part of parts) for (const field of FIELDS) total[field] += part[field];
   return total;
 }
 
-/** Where a line's `amount` is counted, unless it is a sale's or a refund's. */
+/** The field to which a line's `amount` is added. Sales and refunds have their own fields. */
 const FIELD_OF = {
   storage: "storage",
   advertising: "advertising",
@@ -49,7 +49,7 @@ const FIELD_OF = {
   reserve: "reserve",
 } satisfies Partial<Record<Kind, keyof Sums>>;
 
-/** Adds each line to the sums in the place that `placeOf` names; a place below 0 leaves it out. */
+/** Adds each line to the sums at the index that `placeOf` returns. A negative index leaves the line out. */
 export function sumLines(
   { ledger }: Books,
   from: Day,
@@ -84,7 +84,7 @@ export function sumLines(
   return all;
 }
 
-/** The groups that anything was posted for. Lines without a SKU stand under null. */
+/** Only returns groups with anything posted. Lines without a SKU are under null. */
 export function sumGroups<Key>(
   books: Books,
   from: Day,
@@ -104,19 +104,19 @@ export function sumGroups<Key>(
 export interface Figures extends Sums {
   /** Amazon's fees, without advertising. */
   fees: Cents;
-  /** All that was posted and isn't held back: the profit before cost of goods. */
+  /** Everything posted except reserves, which is the profit before the cost of goods. */
   posted: Cents;
-  /** All that was posted. */
+  /** Everything posted, including reserves. */
   cash: Cents;
-  /** Less the costs that are known: too high while `withoutCost` isn't 0. */
+  /** The profit after all known costs. It's too high unless `withoutCost` is 0. */
   partialProfit: Cents;
-  /** Null while a sold unit has no cost, and so is all that follows from it. */
+  /** Null if the cost of a sold unit is unknown. All figures that depend on the profit are then null too. */
   profit: Cents | null;
   profitPerUnit: Cents | null;
   marginPct: number | null;
   roiPct: number | null;
   averageOrder: Cents | null;
-  /** Of the units sold. */
+  /** As a percentage of the units sold. */
   refundRatePct: number | null;
   costCoveragePct: number | null;
 }

@@ -1,4 +1,7 @@
-/** One day of the business. Chance belongs to SKU and day, so a change to one SKU moves no other's sales. */
+/**
+ * Simulates the business, one day at a time. Random numbers depend on the SKU and the day, so a change to one SKU
+ * doesn't affect the sales of others.
+ */
 import { DAY } from "#service/kernel/clock.ts";
 import { feesOf, postageOf, storageFee } from "#service/world/fees.ts";
 import { buyBoxPrice } from "#service/world/market.ts";
@@ -15,13 +18,13 @@ import { agesOf } from "./stock.ts";
 
 const [ORDERS, SPREAD, FASHION, BUYER, RETURN, COST, LATE, SHORT, CLICKS] = [0, 1, 2, 3, 4, 5, 6, 7, 8];
 const BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.05, 1.25, 1.35];
-/** From Sunday. */
+/** Starts on Sunday. */
 const BY_WEEKDAY = [1.08, 1.1, 1.03, 1, 0.96, 0.9, 0.93];
 const LONGEST_LEAD = Math.max(...SUPPLIERS.map(({ leadDays }) => leadDays));
 const STORAGE_DATE = 7;
 const SUBSCRIPTION = 3999;
 
-/** The day that is being traded. */
+/** The day that is being simulated. */
 interface Today {
   day: Day;
   lines: Line[];
@@ -30,7 +33,7 @@ interface Today {
   shipped: Consignment["items"];
 }
 
-/** Lets the next day come in. */
+/** Adds the next day to the record. */
 export function trade(books: Books): void {
   const day = ++books.through;
   if (day > books.until) return;
@@ -45,7 +48,7 @@ export function trade(books: Books): void {
   takeReturns(books, today);
   for (const sku of books.skus) {
     noteShown(books.shown[sku.index]!, day, shownPriceOf(sku, day));
-    // Yesterday's reservations have been released.
+    // Yesterday's reserved units are available again.
     sku.available += sku.reserved;
     sku.reserved = 0;
     if (!isOffered(sku, day)) continue;
@@ -80,7 +83,7 @@ export function trade(books: Books): void {
 const isOffered = (sku: Sku, day: Day): sku is ListedSku =>
   sku.offer !== null && sku.offer.listed <= day && (sku.offer.removed === null || day < sku.offer.removed);
 
-/** What buyers are asked on the day that comes in next; 0 where they see no offer. */
+/** The price that buyers see on the next day to be added. 0 if they see no offer. */
 export const shownPriceOf = (sku: Sku, day: Day) =>
   isOffered(sku, day) && sku.available > 0 ? sku.offer.price : 0;
 
@@ -91,7 +94,7 @@ function noteShown(shown: Shown, day: Day, price: number): void {
   shown.prices.push(price);
 }
 
-/** Follows the market unless a person has set the price, and works out what buyers make of it. */
+/** Makes the price follow the market, unless people set it. Then calculates how many orders that price brings. */
 export function reprice(sku: ListedSku, habit: Habit, day: Day): void {
   const { offer, product } = sku;
   const market = product ? buyBoxPrice(product, day) * 100 * levelOf(sku) : offer.price;
@@ -110,7 +113,7 @@ function reorder(sku: ListedSku, habit: Habit, { day, shipped }: Today): void {
   const { product } = sku;
   const { chance, rate, reorderDays } = habit;
   if (!product || day > habit.buysUntil || sku.available + sku.inbound > rate * reorderDays) return;
-  // Who waits until the shelf is empty is in no hurry then either.
+  // A seller who waits until the stock runs out doesn't rush to reorder either.
   if (reorderDays === 0 && dice(chance, LATE, day) > 0.4) return;
 
   const units = Math.max(4, Math.ceil(rate * habit.coverDays));
@@ -202,7 +205,7 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
       planRefund(books, sale, day + 4 + Math.floor(dice(chance, RETURN, day) * 20));
   }
   if (isFba) {
-    // For orders that aren't paid yet.
+    // Reserve units for orders that haven't been paid yet.
     sku.reserved = Math.min(count, Math.floor(sku.available / 2));
     sku.available -= sku.reserved;
   } else if (sku.available < before) {
@@ -212,7 +215,7 @@ function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: 
 
 const shipsWith = (a: Sku, b: Sku) => a.channel === b.channel && a.marketplace === b.marketplace;
 
-/** Amazon keeps the fulfilment fee and a fifth of the referral fee. */
+/** Amazon keeps the fulfillment fee and a fifth of the referral fee. */
 function planRefund({ returns }: Books, sale: Line, day: Day): void {
   const refund: Line = {
     ...sale,
@@ -220,7 +223,7 @@ function planRefund({ returns }: Books, sale: Line, day: Day): void {
     amount: -sale.amount,
     referral: Math.round(-sale.referral * 0.8),
     fulfilment: 0,
-    // Never -0, after which the engine would keep this member of every line as a fraction.
+    // Avoid -0. It would make the JavaScript engine store this field of every line as a floating-point number.
     promotion: 0 - sale.promotion,
   };
   returns.set(day, [...(returns.get(day) ?? []), refund]);
@@ -232,7 +235,10 @@ function advertise({ available, index, offer }: ListedSku, habit: Habit, { day, 
   if (spent > 0) lines.push(charge("advertising", -spent, index));
 }
 
-/** Storage for the last month, of what was there by then, and subscription; what came back unsellable is disposed of. */
+/**
+ * Charges last month's storage, for units that had arrived by the end of it, and the subscription. Unsellable returns
+ * are disposed of.
+ */
 function billMonth({ skus, consignments }: Books, { day, lines }: Today): void {
   if (consignments.length === 0) return;
   let disposed = 0;

@@ -113,7 +113,7 @@ test("a SKU can't be used for another product or marketplace", async () => {
   ];
   expect((await Promise.all(offers)).map(({ status, body }) => [status, JSON.stringify(body)])).toEqual([
     [409, expect.stringContaining(`already belongs to ${first!.asin}`)],
-    [409, expect.stringContaining("belongs to your listing at Amazon.ca.")],
+    [409, expect.stringContaining("belongs to your listing on Amazon.ca.")],
   ]);
 });
 

@@ -772,7 +772,10 @@ test("rejects rows of cost and price files that have the wrong product for a SKU
     return [imported.status, edited.rows[0]!.errors];
   };
   expect(await errorsOf(asin!.toLowerCase())).toEqual(["ready", []]);
-  expect(await errorsOf("B000000000")).toEqual(["failed", [`Your “${sku}” is ${asin}, not B000000000.`]]);
+  expect(await errorsOf("B000000000")).toEqual([
+    "failed",
+    [`Your SKU “${sku}” belongs to ${asin}, not to B000000000.`],
+  ]);
 });
 
 test("imported Walmart items are added to the repricer, and workflows for new listings run on them once", async () => {

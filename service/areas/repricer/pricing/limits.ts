@@ -3,7 +3,7 @@ import { usualExtra } from "#service/areas/inventory/settings.ts";
 import { offeredCost } from "#service/areas/listings/listings.ts";
 import { accountOf } from "#service/shop/account.ts";
 import { type Cents, centsOf, money, percent } from "#service/shop/money.ts";
-import { isBoughtAnew, type ListedSku } from "#service/shop/sku.ts";
+import { hasNewPurchase, type ListedSku } from "#service/shop/sku.ts";
 import { isPaid } from "#service/shop/stock.ts";
 import { feesOf, LOW_PRICE, postageOf } from "#service/world/fees.ts";
 import type { Product } from "#service/world/world.ts";
@@ -28,7 +28,7 @@ function costAsOffered({ workspace, settings: { sku } }: Listing) {
 }
 
 /** The units of the last purchase have sold, so its cost doesn't apply to a relisted SKU. */
-const isRelisted = (own: ListedSku) => own.offer.listed > own.offer.firstListed && !isBoughtAnew(own);
+const isRelisted = (own: ListedSku) => own.offer.listed > own.offer.firstListed && !hasNewPurchase(own);
 
 /** The costs entered for the listing, or else those of the next paid unit to sell, if they are in the same currency. */
 export function costsOf(
