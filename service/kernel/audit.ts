@@ -17,7 +17,7 @@ export const declaredActions = new Set<string>();
 /** Everything that was done in a workspace, oldest first. */
 export const auditEvents = stateOf("kernel.audit", (_: Workspace): AuditLogEntry[] => []);
 
-/** Records an event. Routes do this automatically, so only call it for changes made outside a request. */
+/** Records an event. Only needed for changes that a route's own `audit` event doesn't cover. */
 export function recordEvent(
   { workspace, user, now }: { workspace: Workspace; user: User; now: number },
   action: AuditAction,

@@ -40,8 +40,8 @@ export function task<Data = void>(name: string, run: Run<Data>) {
 
 /**
  * Defines something that happens in every workspace each time the clock passes a multiple of `every`. After a long
- * absence, only the last `most` turns are made up. If `most` is low, events due on a particular day may be skipped. If
- * it's high, expensive routines slow down the start.
+ * absence, only the last `most` missed turns happen. A low number can skip events that were due on a particular day. A
+ * high one makes expensive routines slow down the start.
  */
 export function routine(
   name: string,

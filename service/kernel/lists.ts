@@ -26,7 +26,9 @@ export function sorted<T>(all: readonly T[], by: (item: T) => Sortable, order: "
     .map(({ item }) => item);
 }
 
-/** Sorts by one of `keys`, descending if a minus is in front ("-roi_pct"). Refuses any other key with 422. */
+/**
+ * Sorts by one of `keys`, in descending order if it starts with a minus ("-roi_pct"). Refuses unknown keys with 422.
+ */
 export function sortedByKey<T>(
   all: readonly T[],
   keys: Record<string, (item: T) => Sortable>,
@@ -54,9 +56,7 @@ export function searched<T>(
   });
 }
 
-/**
- * Whether a figure is between two optional limits. An unknown figure isn't. It's only calculated if there is a limit.
- */
+/** Whether a figure is within the limits, if there are any. An unknown figure only passes without limits. */
 export function isWithin(figure: () => number | null, min?: Limit, max?: Limit): boolean {
   if ((min ?? max ?? null) === null) return true;
   const value = figure();

@@ -6,7 +6,7 @@ import { SEED, type Service, type ServiceOptions, writeState } from "./service.t
 import type { Written } from "./store.ts";
 
 /**
- * Increase this when the shape of stored data changes. Also when the world's products do, since stored data refers to
+ * Increase this when the shape of stored data changes, or when the world's products change, since stored data refers to
  * them.
  */
 const VERSION = 6;

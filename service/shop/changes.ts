@@ -277,8 +277,8 @@ function post(books: Books, lines: readonly ImportedLine[]): void {
         if (!books.hasAmazon || day > books.until) sku.available -= Math.min(units, sku.available);
         sku.reportedSold += units;
       }
-      // Reserves are imported as "other", and this can't change, or lines that were uploaded earlier would get new
-      // keys. Recognize them by their description.
+      // Reserves are imported as "other", so recognize them by their description. Importing them as another kind would
+      // change the keys of lines that were uploaded before.
       const isReserve = kind === "other" && /\breserve\b/i.test(namedIn(key).description ?? "");
       return {
         ...charge(isReserve ? "reserve" : kind, amount, sku?.index ?? NO_SKU),

@@ -1,4 +1,4 @@
-/** Converts prices of the world, which are for new units on Amazon.com, to a SKU's marketplace and condition. */
+/** Converts the world's prices, which are for new units on Amazon.com, to a SKU's marketplace and condition. */
 import type { Marketplace } from "#service/kernel/workspace.ts";
 import { GRADES, type Grade } from "#service/world/market.ts";
 import type { Sku } from "./sku.ts";

@@ -77,7 +77,7 @@ export function orderIds({ seed, importedOrders }: Books): (number: number) => s
 
 type Numbered = Map<number, Order>;
 
-/** Reads the orders of these days, newest first, by order number. Doesn't set `refunded`. */
+/** Returns the orders of these days by order number, newest first. Their `refunded` isn't set yet. */
 function read(books: Books, from: Day, to: Day): Numbered {
   const idOf = orderIds(books);
   const { startOf, endOf } = calendarOf({ marketplace: books.home });

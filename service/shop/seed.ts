@@ -95,8 +95,8 @@ function bringToLevel(sku: ListedSku): void {
 }
 
 /**
- * The most units a month that each seller of a sample product sells. The sample SKUs sell slowly, which would look
- * wrong next to a bestseller.
+ * Sample products sell at most this many units a month per seller. The sample SKUs sell slowly, which would look wrong
+ * next to a bestseller.
  */
 const MOST_A_SELLER = 20;
 

@@ -4,8 +4,8 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { accountOf } from "./account.ts";
 
 /**
- * Explains why a row of a file can't be about this SKU, given the row's ASIN. Only a SKU with a listing can cause a
- * conflict.
+ * Returns an error if a row of a file gives this SKU another product's ASIN. A SKU without a listing can belong to any
+ * product.
  */
 export function rowConflict(workspace: Workspace, sku: string, cell = ""): string | null {
   const owner = accountOf(workspace).sku(sku);
@@ -15,8 +15,8 @@ export function rowConflict(workspace: Workspace, sku: string, cell = ""): strin
 }
 
 /**
- * Explains why a SKU can't be used for this product. Even after its listing has ended, a SKU still belongs to its
- * product and marketplace, and so do its sales.
+ * Returns an error if the SKU belongs to another product or marketplace. It still does after its listing has ended, and
+ * so do its sales.
  */
 export function ownerConflict(workspace: Workspace, sku: string, asin: string | null): string | null {
   const owner = accountOf(workspace).sku(sku);

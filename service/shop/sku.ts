@@ -46,7 +46,7 @@ export interface Sku {
   lost: number;
   /** Units whose sale is only known from an imported settlement report. */
   reportedSold: number;
-  /** The purchases that count, oldest first. Claims are included with the units that count. */
+  /** The purchases that count, oldest first. Claims only appear with the units that count. */
   lots: Lot[];
   /** Deleted lots. They're kept so that importing a file doesn't bring them back. */
   removedLots: Lot[];

@@ -113,7 +113,7 @@ function reorder(sku: ListedSku, habit: Habit, { day, shipped }: Today): void {
   const { product } = sku;
   const { chance, rate, reorderDays } = habit;
   if (!product || day > habit.buysUntil || sku.available + sku.inbound > rate * reorderDays) return;
-  // A seller who waits until the stock runs out doesn't rush to reorder either.
+  // Sellers who let the stock run out don't hurry to reorder it.
   if (reorderDays === 0 && dice(chance, LATE, day) > 0.4) return;
 
   const units = Math.max(4, Math.ceil(rate * habit.coverDays));
@@ -236,8 +236,8 @@ function advertise({ available, index, offer }: ListedSku, habit: Habit, { day, 
 }
 
 /**
- * Charges last month's storage, for units that had arrived by the end of it, and the subscription. Unsellable returns
- * are disposed of.
+ * Charges the subscription and last month's storage, which only includes units that had arrived by the end of that
+ * month. Also disposes of unsellable returns.
  */
 function billMonth({ skus, consignments }: Books, { day, lines }: Today): void {
   if (consignments.length === 0) return;

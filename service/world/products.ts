@@ -46,7 +46,7 @@ export interface Product {
   baseRank: number;
   /** Everyone who ever offers it. */
   sellers: readonly Listing[];
-  /** The share of the time when each seller doesn't offer it. */
+  /** How much of the time each seller doesn't offer it, as a share. */
   churn: number;
   /** Whether its brand is known to complain about resellers. From time to time, it gets most sellers removed. */
   isGuarded: boolean;
@@ -125,7 +125,7 @@ export function createProducts(
 const isYoung = ({ asin, listedAt, sellers }: Product) =>
   listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE.asin;
 
-/** One new product comes out per day for this many products on the first day. */
+/** For this many products on the first day, one new product comes out each day. */
 const ONE_A_DAY = 2500;
 
 export const newcomersBy = (day: number, count: number, firstDay: number) =>

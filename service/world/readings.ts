@@ -1,4 +1,4 @@
-/** When Keepa checked a product, and the short changes it saw between two daily checks. */
+/** Simulates when Keepa checked a product, and brief changes between its daily checks. */
 import { DAY, dayOf, HOUR, MINUTE } from "../kernel/clock.ts";
 import { dice } from "./noise.ts";
 import type { Product } from "./products.ts";
