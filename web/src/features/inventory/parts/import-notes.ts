@@ -10,7 +10,7 @@ export interface Note {
   entries?: Entry[];
 }
 
-/** Returns everything to know about an import besides the number of rows. */
+/** Returns the messages to show after an import, besides the number of rows. */
 export function importNotes(
   {
     known = 0,

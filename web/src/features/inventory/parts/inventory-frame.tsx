@@ -96,7 +96,7 @@ export const SyncButton = ({ sync, variant = "primary", size }: SyncButtonProps)
 /** For a callout with its buttons at the end of the line. */
 export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
 
-/** Checks the report regularly in the background, unless the user isn't allowed to. */
+/** If the user is allowed to, checks the report regularly in the background. */
 function PendingListings({ check: { run, pending } }: { check: InventoryMutations["checkListings"] }) {
   const canCheck = useCanEdit();
   useEffect(() => {
