@@ -169,7 +169,7 @@ test("at the beginning of a month, before Amazon has posted any of it, no produc
 
 test("the repricer's results are the business's, less the SKUs that it says it leaves out", async () => {
   const { totals, notes } = await ask<RepricerAnalytics>(`GET /repricer/analytics?period=custom&${DAYS}`);
-  const leftOut = /another \$([\d,.]+);/.exec(notes.join())?.[1]?.replaceAll(",", "");
+  const leftOut = /another \$([\d,.]+), /.exec(notes.join())?.[1]?.replaceAll(",", "");
   const whole = await profit<ProfitDashboard>("dashboard", QUARTER);
   expect(cents(totals.revenue, leftOut)).toBe(cents(whole.totals.revenue));
 });
@@ -178,7 +178,7 @@ test("the repricer's profit is what its revenue, fees, COGS and notes come to", 
   control.advance(60 * DAY);
   const { totals, notes } = await ask<RepricerAnalytics>("GET /repricer/analytics?period=30d");
   const { revenue, fees, cogs, net_profit } = totals;
-  const others = /together -\$([\d,.]+)\.$/m.exec(notes.join("\n"))?.[1]?.replaceAll(",", "");
+  const others = /in total -\$([\d,.]+)\.$/m.exec(notes.join("\n"))?.[1]?.replaceAll(",", "");
   expect(cents(net_profit, others, cogs, fees)).toBe(cents(revenue));
 });
 

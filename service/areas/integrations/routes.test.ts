@@ -141,7 +141,7 @@ test("what watches Amazon's figures says that it can't, until the connection is 
   await ask("POST /inventory/aging/refresh");
   await ask(`POST ${AMAZON}/revoke`);
   control.advance(5 * MINUTE);
-  expect(await ask("GET /competitors/status")).toMatchObject({ last_check: { status: "skipped" } });
+  expect(await ask("GET /competitors/status")).toMatchObject({ last_check: { status: "failed" } });
   expect(await ask("GET /inventory/aging")).toMatchObject({ status: "failed" });
   expect((await rules()).filter((status) => status === "error").length).toBeGreaterThan(3);
   workspace().mode = "live";
