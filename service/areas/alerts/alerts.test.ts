@@ -98,7 +98,7 @@ test.each([
   [14.4, 12.96, ["from $14.40 to $12.96"]],
   [14.4, 15.84, ["from $14.40 to $15.84"]],
   [14.4, 12.97, []],
-])("when a price goes from %d to %d, a rule for moves of 10 % reports %j", async (before, after, told) => {
+])("when a price goes from %d to %d, a rule for moves of 10% reports %j", async (before, after, told) => {
   const price = vi.spyOn(world(), "price").mockReturnValue(before);
   const condition = { metric: "buy_box_price", operator: "change_pct", threshold: 10, asin: "B0SB000001" };
   await ask("POST /alerts/rules", { name: "Mine", ...condition });

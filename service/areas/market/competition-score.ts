@@ -34,12 +34,12 @@ export function competitionScore({ offers, shares, volatility, sellerTrend }: Ri
         (count) => [count / 1.5, countOf(count, "offer")],
       ),
       factor(
-        about("amazon", "Amazon on the listing", 0.25, "Amazon seldom leaves the Featured Offer to others."),
+        about("amazon", "Amazon on the listing", 0.25, "Amazon rarely leaves the Featured Offer to others."),
         countWhere(({ fulfillment }) => fulfillment === "AMZ"),
         (count) => (count > 0 ? [10, "Sells it"] : [0, "Doesn't sell it"]),
       ),
       factor(
-        about("close", "Close FBA prices", 0.2, "FBA offers within 5% of the Featured Offer contend for it."),
+        about("close", "Close FBA prices", 0.2, "FBA offers within 5% of the Featured Offer compete for it."),
         countWhere(({ fulfillment, price }) => fulfillment !== "FBM" && price <= 1.05 * offers![0]!.price),
         (count) => [2 * count, countOf(count, "offer")],
       ),

@@ -38,7 +38,7 @@ function findingsOf(
   const { length } = title;
   const rules: [applies: boolean, level: string, message: string][] = [
     [missing.length > 0, "issue", `Nowhere in the listing: ${named(missing)}.`],
-    [hasKeywords && inTitle.length === 0, "issue", "None of your keywords is in the title."],
+    [hasKeywords && inTitle.length === 0, "issue", "None of your keywords are in the title."],
     [
       length > TITLE_LENGTH.most,
       "issue",

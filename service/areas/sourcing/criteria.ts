@@ -14,7 +14,7 @@ const number = (most = Number.POSITIVE_INFINITY) =>
     .transform(String)
     .refine(
       (text) => Number(text) >= 0 && Number(text) <= most,
-      `Enter a number from 0${most < 1e9 ? ` to ${most}` : " up"}`,
+      most < 1e9 ? `Enter a number from 0 to ${most}` : "Enter a number of 0 or more",
     );
 const amount = (usual = "0") => number().default(usual);
 const percent = (usual = "0") => number(100).default(usual);

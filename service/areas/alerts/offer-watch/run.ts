@@ -19,7 +19,7 @@ import { type Change, checkedSellers, type OfferWatch, watchedOf } from "./recor
 const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]>([
   ["buy_box", ["alert_buy_box", "won the Buy Box of", "prices"]],
   ["new", ["alert_new", "began offering", "new"]],
-  ["returned", ["alert_new", "is again offering", "new"]],
+  ["returned", ["alert_new", "resumed offering", "new"]],
   ["removed", ["alert_removed", "stopped offering", "removed"]],
   ["first_observed", ["alert_first_observed", "was first seen on", "new"]],
   ["price", ["alert_price", "changed the price of", "prices"]],

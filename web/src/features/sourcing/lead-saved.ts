@@ -9,7 +9,7 @@ import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 export const leadLink = (lead: Pick<Lead, "id" | "origin">, plane: DataPlane = planeOf(lead.origin)) =>
   `/leads?lead=${encodeURIComponent(lead.id)}${plane === "keepa" ? "&plane=keepa" : ""}`;
 
-/** If an existing lead has a different cost than the one just entered, says which cost it keeps. */
+/** Says which cost an existing lead keeps, if a different one was just entered. */
 function keptCost({ acquisition_cost: kept }: Lead, { acquisition_cost: typed }: NewLead): string {
   if (!typed || toNumberOrNull(kept) === Number(typed)) return "";
   return kept ? ` Its cost stays ${formatCurrency(kept)}.` : " It has no cost yet.";

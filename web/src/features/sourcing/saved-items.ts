@@ -5,7 +5,7 @@ import { isSame } from "#ui/form/values.ts";
 
 export const NO_FOLDER_LABEL = "No folder";
 
-/** In milliseconds. If a save returns an item that is older than this, it had been saved before. */
+/** In milliseconds. If a save returns an item that is older than this, the item had already been saved. */
 const SAVE_TAKES_AT_MOST = 10_000;
 
 export const savedItemPlane = ({ data }: Pick<SavedItemInput, "data">): DataPlane => planeOf(data.source);

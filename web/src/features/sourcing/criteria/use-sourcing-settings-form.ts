@@ -52,7 +52,7 @@ export function useSourcingSettingsForm(
       ),
     stores: SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,
-    // `exact`, because two other query keys start with the key of the personal settings.
+    // This must be `exact`, because two other query keys start with the one for personal settings.
     refreshes: [
       ...after.criteria,
       ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : []),
