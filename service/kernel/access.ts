@@ -41,8 +41,8 @@ const IS_DEMO = {
 };
 
 /**
- * What a workspace must have. "checked" is an Amazon account whose connection has passed its check, so there is data to
- * read. "real" is any workspace except a demo.
+ * Requirements for a workspace. "checked" is an Amazon account whose connection has passed its check, so there is data
+ * to read. "real" is any workspace except a demo.
  */
 export type Need = "amazon" | "checked" | "keepa" | "real";
 

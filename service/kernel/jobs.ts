@@ -21,7 +21,7 @@ interface Starter {
   workspace: Workspace;
   user: User;
   now: number;
-  /** What the workspace must still have when the job ends. */
+  /** Requirements that the workspace must still meet when the job ends. */
   needs?: readonly Need[];
 }
 

@@ -11,7 +11,7 @@ const EXPECTED: Record<string, string> = {
 const FORMATS: Record<string, string> = {
   date: "Enter a date as YYYY-MM-DD",
   datetime: "Enter a date and time",
-  email: "Enter an e-mail address",
+  email: "Enter an email address",
   url: "Enter a web address",
 };
 

@@ -22,7 +22,7 @@ export interface Context {
   workspace: Workspace;
   user: User;
   role: Role;
-  /** What the route requires of the workspace. */
+  /** The route's requirements for the workspace. */
   needs: readonly Need[];
   /** "keepa" for the paths under /keepa. */
   plane: "amazon" | "keepa";

@@ -72,7 +72,7 @@ export type Change =
   | { type: "recalled"; id: string }
   | { type: "import"; lines: ImportedLine[]; deposits?: Deposit[] };
 
-/** The counts that people may enter as the units of their first buy cost: only what can be sold, or everything. */
+/** Two ways to count the stock when people enter the first buy cost: only units that can be sold, or all units. */
 const countsOf = ({ available, reserved, inbound }: Sku) => [available, available + reserved + inbound];
 
 /** `day` is the first day that isn't on record yet. A change to something that no longer exists does nothing. */
