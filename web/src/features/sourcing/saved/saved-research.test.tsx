@@ -87,7 +87,7 @@ test("warns before notes replace a colleague's newer ones, and starts editing fr
   await page.user.type(notes(), "!");
   await page.press("Save notes");
   await list.release();
-  expect([await stored(), screen.queryByText(/^Somebody changed/)]).toEqual(["Mine too!", null]);
+  expect([await stored(), screen.queryByText(/changed the notes/)]).toEqual(["Mine too!", null]);
 
   await page.ask(`PATCH /saved/${id}`, { notes: "Theirs again" });
   await act(() => page.cache.invalidateQueries());
