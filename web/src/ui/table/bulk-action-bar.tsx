@@ -24,10 +24,10 @@ interface BulkActionBarProps {
   total?: number;
   onSelectAll?: () => void;
   onClear: () => void;
-  /** Null for the number alone. */
+  /** The name of one row, such as "lead". Null shows only the number. */
   noun?: string | null;
   label?: string;
-  /** The actions. */
+  /** The action buttons. */
   children?: ReactNode;
   more?: BulkMoreItem[];
   note?: ReactNode;
@@ -35,12 +35,15 @@ interface BulkActionBarProps {
 }
 
 interface ListToolbarProps {
-  /** The selection's bar stands there. */
+  /** Whether the `BulkActionBar` covers the toolbar. */
   covered: boolean;
   children: ReactNode;
 }
 
-/** The toolbar above a list, first in its grid. It keeps its room, so that the rows stay under the pointer. */
+/**
+ * The toolbar above a list, as the first child of the list's grid. It keeps its space while the
+ * `BulkActionBar` covers it, so the rows don't move.
+ */
 export const ListToolbar = ({ covered, children }: ListToolbarProps) => (
   <div
     data-slot="list-toolbar"
@@ -51,7 +54,10 @@ export const ListToolbar = ({ covered, children }: ListToolbarProps) => (
   </div>
 );
 
-/** What can be done with the selected rows. While there are any, it floats above the list, over its `ListToolbar`. */
+/**
+ * The actions for the selected rows. Render it only while rows are selected. It floats above the list, over
+ * its `ListToolbar`.
+ */
 export const BulkActionBar = ({
   count,
   total,

@@ -3,7 +3,7 @@ import { freezeColumnWidths, resetColumnWidths } from "./column-widths.ts";
 
 const MIN_COLUMN_WIDTH = 48;
 
-/** The strip at a header's edge that widens or narrows its column. It works on the elements: nothing renders. */
+/** The handle at a header's edge that resizes its column. It changes the elements directly, without rendering. */
 export const ColumnResizer = () => (
   <span
     data-slot="column-resizer"

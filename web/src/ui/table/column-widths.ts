@@ -1,11 +1,11 @@
-/** For a column that shows only later, when the table is wider. */
+/** The width of a column that is hidden now, for when the table gets wider. */
 const UNSEEN_COLUMN_WIDTH = 120;
 
 const headCells = (table: HTMLTableElement) => [
   ...table.querySelectorAll<HTMLElement>(":scope > thead > tr:first-child > th"),
 ];
 
-/** Fixes every column as wide as it is, so that a drag moves no other; gives the table's width. */
+/** Fixes every column at its current width, so that a drag resizes only one. Returns the table's width. */
 export function freezeColumnWidths(table: HTMLTableElement): number {
   if (table.dataset.resized) return table.getBoundingClientRect().width;
   const cells = headCells(table);
@@ -30,7 +30,7 @@ const isSorted = (cell: HTMLElement) => cell.matches("[aria-sort]:not([aria-sort
 
 const isBesideDetails = (table: HTMLTableElement) => table.closest("[data-beside-details]") !== null;
 
-/** What a table's columns are and where they stand, told without a layout. */
+/** Describes the columns and their order as a string, to detect changes without forcing a layout. */
 export const columnsOf = (table: HTMLTableElement) =>
   [
     table.dataset.density,
@@ -38,7 +38,7 @@ export const columnsOf = (table: HTMLTableElement) =>
     ...headCells(table).map((cell) => [cell.textContent, cell.dataset.priority, isSorted(cell)]),
   ].join();
 
-/** What the room for a table's columns depends on, beside its rows. */
+/** Describes everything that affects the column widths, except the rows. */
 const settingOf = (table: HTMLTableElement) => [table.parentElement?.clientWidth, columnsOf(table)].join();
 
 export const isTooWide = (table: HTMLTableElement) =>
@@ -47,8 +47,9 @@ export const isTooWide = (table: HTMLTableElement) =>
 const fitted = new WeakMap<HTMLTableElement, string>();
 
 /**
- * A table that would scroll sideways first moves closer and breaks its headings, then cuts long names shorter.
- * Other rows don't undo that.
+ * Makes a table fit its container: first with smaller gaps and wrapped headings, then with shorter names.
+ * Beside details, it hides columns instead. The result stays until the container or the columns change, even
+ * if the rows do.
  */
 export function fitColumns(table: HTMLTableElement): void {
   if (table.dataset.resized) return;
@@ -73,17 +74,20 @@ export function fitColumns(table: HTMLTableElement): void {
     releaseColumnWidths(table);
     table.dataset.snug = "names";
   }
-  // No other column gives way to it here.
+  // If the sorted column still doesn't fit, it can be hidden like the others.
   if (isTooWide(table)) delete table.dataset.sorted;
 }
 
-/** Details tell the rest of a row, so beside them only its name, what is sorted or pinned and what fits stay. */
+/**
+ * Hides columns that don't fit beside the details, which show the same data. Always keeps the row's name and
+ * any sorted or pinned columns.
+ */
 function dropColumns(table: HTMLTableElement): void {
   const cells = headCells(table);
   const name = cells.findIndex((cell) => !cell.querySelector("[role=checkbox], [type=checkbox]"));
   const mayGo = (cell: HTMLElement, i: number) => i > name && !cell.dataset.sticky && !isSorted(cell);
   const places = cells.flatMap((cell, i) => (mayGo(cell, i) ? i + 1 : []));
-  // As narrow as it gets.
+  // Everything that can be hidden already is.
   if (table.dataset.dropped === places.join(" ")) return;
   releaseColumnWidths(table);
   table.dataset.dropped = "";
@@ -101,7 +105,7 @@ function dropColumns(table: HTMLTableElement): void {
   table.dataset.dropped = places.filter((place) => !kept.has(place)).join(" ");
 }
 
-/** How narrow each column could be. */
+/** Returns the smallest possible width of each column. */
 function leastWidths(table: HTMLTableElement, cells: HTMLElement[]): number[] {
   table.style.width = "0";
   const widths = cells.map((cell) => cell.getBoundingClientRect().width);
@@ -109,10 +113,13 @@ function leastWidths(table: HTMLTableElement, cells: HTMLElement[]): number[] {
   return widths;
 }
 
-/** For which setting a table's widths are held, and how wide its columns came out. */
+/** For each table, the result of `settingOf` when its widths were held, and the widths themselves. */
 const held = new WeakMap<HTMLTableElement, { setting: string; widths: string }>();
 
-/** A column stays as wide as the widest content it has had, or the columns would tremble as rows come and go. */
+/**
+ * Keeps each column as wide as its widest content so far. Otherwise, the columns would jitter as rows scroll
+ * in and out of view.
+ */
 export function holdColumnWidths(table: HTMLTableElement): void {
   if (table.dataset.resized) return;
   const cells = headCells(table);

@@ -15,19 +15,22 @@ import { type RowActionSet, RowActions } from "./row-actions.tsx";
 import { TableCell, TableRow } from "./table.tsx";
 import { rowMarks } from "./use-row-focus.ts";
 
-/** Element attributes, `data-` marks included. */
+/** The attributes of a table row, including `data-` attributes. */
 export type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
 
-/** How a page draws its rows. Another function draws them all anew, unless it only gives a text. */
+/**
+ * How a page renders its rows. Keep these functions stable: a new one renders all rows again, unless it
+ * returns a string.
+ */
 export interface RowOptions<Row> {
   rowLabel?: (row: Row) => string;
-  /** The details of a row, if it has any. */
+  /** Returns the details that open below the row, if it has any. */
   expandable?: (row: Row) => ReactNode;
   rowProps?: (row: Row) => RowAttributes;
   rowClassName?: (row: Row) => string | undefined;
-  /** What can be done with a row: its menu, and the buttons of a cell that has `RowButtons`. */
+  /** The row's actions, for its context menu and for a cell with `RowButtons`. */
   rowActions?: (row: Row) => RowActionSet;
-  /** Puts something around each row. */
+  /** Wraps each row in another element. */
   rowWrapper?: (row: Row, element: ReactElement) => ReactNode;
 }
 
@@ -39,7 +42,7 @@ interface DataTableRowProps<Row> extends Omit<RowOptions<Row>, "rowLabel" | "row
   columns: readonly DataTableColumn<Row>[];
   selectable: boolean;
   focusedId: string | undefined;
-  /** Tells screen readers its place, since not all rows are drawn. */
+  /** Gives screen readers the row's number, because not all rows are rendered. */
   numbered: boolean;
   opens: boolean;
   onToggle: (index: number, withShift: boolean) => void;
@@ -99,7 +102,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
   );
 }
 
-/** Drawn anew only when something of its own changed: moving the focus through a long page touches two rows. */
+/** Memoized, so that moving the focus renders only two rows. */
 export const DataTableRow = memo(DataTableRowView) as typeof DataTableRowView;
 
 type LeadingCellsProps = CellState &
@@ -145,7 +148,7 @@ const LeadingCells = memo(
             checked={selected}
             tabIndex={-1}
             aria-label={`Select ${label}`}
-            // Shift would mark the text between two clicks.
+            // Otherwise, a click with Shift would select the text since the last click.
             onMouseDown={(event) => event.shiftKey && event.preventDefault()}
             onClick={(event) => onToggle(index, event.shiftKey)}
           />
@@ -160,7 +163,7 @@ interface DataCellProps<Row> extends CellState {
   row: Row;
 }
 
-/** A column that stays the same object keeps its cells, however often the list of columns and the callbacks change. */
+/** Memoized by column, so that cells don't render again when only the columns array or the callbacks change. */
 const DataCell = memo(DataCellView) as typeof DataCellView;
 
 function DataCellView<Row>({ column, row, ...state }: DataCellProps<Row>) {
@@ -169,7 +172,7 @@ function DataCellView<Row>({ column, row, ...state }: DataCellProps<Row>) {
   return (
     <TableCell
       {...cellLook(column)}
-      // A long text would widen its column beyond the declared width.
+      // Otherwise, a long text would make the column wider than declared.
       {...(column.truncate && { style: { maxWidth: column.width, ...columnStyle(column) } })}
       title={column.title?.(row) ?? (column.truncate ? text : undefined)}
       data-actions={column.actions || undefined}
@@ -197,6 +200,6 @@ const ALIGN_CLASS = { end: "text-right", center: "text-center" };
 
 export function alignClass(column: DataTableColumn<never>): string | undefined {
   const align = columnAlign(column);
-  // Figures stand at the end by themselves.
+  // Numeric cells are aligned right by default.
   return align ? ALIGN_CLASS[align] : column.numeric ? "text-left" : undefined;
 }

@@ -48,7 +48,7 @@ const heading = (name: string) => screen.queryByRole("columnheader", { name });
 const body = () => screen.getAllByRole("rowgroup")[1]!;
 const rowIn = (index: number) => body().querySelector<HTMLElement>(`[data-row-index="${index}"]`)!;
 
-test("a stored sort wins over the default one, also when it is none", () => {
+test("uses the saved sort instead of the default, even if the user turned sorting off", () => {
   const { unmount } = render(<Items defaultSort={{ id: "price", dir: "desc" }} naturalOrder />);
   expect(names()).toEqual(["item 3", "item 2", "item 1"]);
   fireEvent.click(screen.getByRole("button", { name: "Price" }));
@@ -58,7 +58,7 @@ test("a stored sort wins over the default one, also when it is none", () => {
   expect(names()).toEqual(["item 2", "item 3", "item 1"]);
 });
 
-test("a page that controls the sort is told of a click, and decides", () => {
+test("reports a click on a header, but doesn't sort if the page controls the sort", () => {
   const onSortChange = vi.fn();
   render(<Items sort={null} onSortChange={onSortChange} />);
   fireEvent.click(screen.getByRole("button", { name: "Price" }));
@@ -66,7 +66,7 @@ test("a page that controls the sort is told of a click, and decides", () => {
   expect(names()).toEqual(["item 2", "item 3", "item 1"]);
 });
 
-test("a column hidden by default stays shown once somebody has shown it", async () => {
+test("keeps showing a column that the user has turned on", async () => {
   const { unmount } = render(<Items toolbar={<TableViewOptions />} />);
   expect(heading("Cost")).toBeNull();
   fireEvent.keyDown(screen.getByRole("button", { name: "View options" }), { key: "Enter" });
@@ -76,7 +76,7 @@ test("a column hidden by default stays shown once somebody has shown it", async 
   expect(heading("Cost")).not.toBeNull();
 });
 
-test("the page comes back with its rows", () => {
+test("returns to the same page when its rows come back", () => {
   const pagination = { pageSize: 25 };
   const { rerender } = render(<Items rows={many(60)} pagination={pagination} />);
   const next = () => fireEvent.click(screen.getByRole("button", { name: "Next page" }));
@@ -91,13 +91,13 @@ test("the page comes back with its rows", () => {
 test.each([
   [480, "1–480 of 480", "all"],
   [520, "1–100 of 520", "100"],
-])("everything on one page, with %i rows", (count, shown, size) => {
+])("shows all rows on one page, unless there are too many: %i rows", (count, shown, size) => {
   render(<Items rows={many(count)} pagination="all" />);
   expect(screen.getByRole("navigation").textContent).toContain(shown);
   expect(screen.getByRole<HTMLSelectElement>("combobox", { name: "Rows per page" }).value).toBe(size);
 });
 
-test("the page size follows the person, and the page when that sets another", () => {
+test("keeps the page size that the user chose until the page sets a new one", () => {
   const { rerender } = render(<Items rows={many(60)} pagination={{ pageSize: 25 }} />);
   fireEvent.change(screen.getByRole("combobox", { name: "Rows per page" }), { target: { value: "50" } });
   rerender(<Items rows={many(60)} pagination={{ pageSize: 25 }} />);
@@ -106,14 +106,14 @@ test("the page size follows the person, and the page when that sets another", ()
   expect(names()).toHaveLength(60);
 });
 
-/** What a page does that pages on the server. */
+/** A list that the server divides into pages. */
 function Paged({ total }: { total: number }) {
   const [page, setPage] = useState(4);
   const rows = many(total).slice(page * 25, page * 25 + 25);
   return <Items rows={rows} pagination={{ page, pageSize: 25, total, onPage: setPage }} />;
 }
 
-test("a list on the server that shrank shows its last page", () => {
+test("shows the last page when a list on the server gets shorter", () => {
   const { rerender } = render(<Paged total={110} />);
   rerender(<Paged total={60} />);
   expect(names()).toHaveLength(10);
@@ -121,7 +121,7 @@ test("a list on the server that shrank shows its last page", () => {
   expect(screen.getByText("No items yet.")).toBeDefined();
 });
 
-test("works from the keyboard alone, and says what it selected", () => {
+test("can be used with only the keyboard, and announces the selection", () => {
   const onRowOpen = vi.fn();
   const onRowFocus = vi.fn();
   render(
@@ -136,7 +136,7 @@ test("works from the keyboard alone, and says what it selected", () => {
   expect(live.textContent).toBe("2 items selected");
   expect(document.activeElement).toBe(rowIn(1));
   expect([0, 1, 2].map((index) => rowIn(index).tabIndex)).toEqual([-1, 0, -1]);
-  // Else a screen reader finds no name to read.
+  // Screen readers need this to find the row's name.
   expect(document.getElementById(rowIn(1).getAttribute("aria-labelledby")!)).toBe(rowIn(1));
   expect(onRowFocus).toHaveBeenCalledExactlyOnceWith({ id: "item 3", price: 3 });
 
@@ -152,7 +152,7 @@ test("works from the keyboard alone, and says what it selected", () => {
   expect(document.activeElement).toBe(document.body);
 });
 
-test("a row that goes away with the focus leaves it to the next one", () => {
+test("moves the focus to the next row when the focused row is removed", () => {
   const { rerender } = render(<Items />);
   rowIn(1).focus();
   rerender(<Items rows={items(2, 1)} />);
@@ -160,7 +160,7 @@ test("a row that goes away with the focus leaves it to the next one", () => {
   expect(document.activeElement?.textContent).toContain("item 1");
 });
 
-test("a click opens the row, except on its controls and on what they show elsewhere", () => {
+test("opens a row when it is clicked, but not when its controls or their dialogs are", () => {
   const onRowOpen = vi.fn();
   const control: DataTableColumn<Item> = {
     id: "control",
@@ -184,7 +184,7 @@ test("a click opens the row, except on its controls and on what they show elsewh
   expect(row("item 1").tabIndex).toBe(0);
 });
 
-test("Shift and a click select a range, and the bulk bar offers the rest", () => {
+test("selects a range with Shift and a click, and offers to select all rows", () => {
   render(
     <Items
       rows={many(60)}
@@ -210,7 +210,7 @@ test("Shift and a click select a range, and the bulk bar offers the rest", () =>
   expect(document.activeElement?.tagName).toBe("TR");
 });
 
-test("what shows in place of rows", () => {
+test("shows what an empty table is waiting for instead of rows", () => {
   const onClearFilters = vi.fn();
   const firstRun = { firstRun: "Connect Amazon" };
   const { rerender } = render(<Items rows={[]} loading toolbar="toolbar" empty={firstRun} />);
@@ -225,7 +225,7 @@ test("what shows in place of rows", () => {
   expect(onClearFilters).toHaveBeenCalledOnce();
 });
 
-test("Tab stops at the focused row and at what no key reaches in it, then leaves", async () => {
+test("lets Tab visit the focused row and the controls without another key, then leave the table", async () => {
   const controls: DataTableColumn<Item> = {
     id: "controls",
     header: "Controls",
@@ -257,7 +257,7 @@ test("Tab stops at the focused row and at what no key reaches in it, then leaves
   }
 });
 
-test("of thousands of rows few are drawn, keys and selection reach them all, and so does print", () => {
+test("renders only the rows in view, but selects and prints all of them", () => {
   render(<Items rows={many(1000)} selection="multi" />);
   expect(names().length).toBeLessThan(60);
   rowIn(0).focus();
@@ -269,7 +269,7 @@ test("of thousands of rows few are drawn, keys and selection reach them all, and
   expect(names()).toHaveLength(1000);
 });
 
-test("a new list of the same columns, with new callbacks, draws no cell anew", () => {
+test("doesn't render cells again when only the columns array and the callbacks are new", () => {
   const column = { id: "name", header: "Name", cell: vi.fn((item: Item) => item.id) };
   const rows = items(1, 2);
   const table = () => (

@@ -35,7 +35,7 @@ import { type RowHandlers, useRowFocus } from "./use-row-focus.ts";
 
 export interface TableTotalsRow {
   label: string;
-  /** By column id. */
+  /** The totals by column id. */
   values: Record<string, ReactNode>;
 }
 
@@ -43,21 +43,21 @@ export interface DataTableProps<Row>
   extends TableStateInputs<Row>,
     RowOptions<Row>,
     Omit<RowHandlers<Row>, "expandable"> {
-  /** A row's name in texts; the plural adds "s". */
+  /** The name of one row, such as "lead". The plural adds an "s". */
   noun?: string;
   caption?: string;
   showCaption?: boolean;
   selectPageLabel?: string;
-  /** In place of what the check box in the head does, which leaves the selection on other pages alone. */
+  /** Overrides the checkbox in the header, which only selects or clears the rows on this page. */
   onSelectPage?: (on: boolean) => void;
   loading?: boolean;
-  /** Data is loaded anew while the old one shows. */
+  /** Whether newer data is loading while the current rows stay visible. */
   refetching?: boolean;
   error?: unknown;
-  /** What couldn't be loaded, such as "your leads". */
+  /** Names the data in the error message, such as "your leads". */
   thing?: string;
   onRetry?: () => void;
-  /** The page's filters are on, so an empty table says that nothing matches. */
+  /** Whether filters are active. If so, an empty table says that nothing matches. */
   filtered?: boolean;
   onClearFilters?: () => void;
   empty?: { noMatches?: ReactNode; firstRun?: ReactNode };
@@ -72,7 +72,10 @@ export interface DataTableProps<Row>
   className?: string;
 }
 
-/** The table of every list. Each `id` has preferences, a selection and a page of its own. */
+/**
+ * The table for lists, with sorting, selection, paging and adjustable columns. Use `PlainTable` for a few
+ * rows that are only read. Each `id` has its own saved settings, selection and page.
+ */
 export const DataTable = <Row,>(props: DataTableProps<Row>) => <DataTableView key={props.id} {...props} />;
 
 function DataTableView<Row>(props: DataTableProps<Row>) {
@@ -132,7 +135,8 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           className={mergeClasses(
             "relative",
             isPanel && RAISED_BLOCK,
-            // A border, because the table would cover a line drawn inside; nothing may lie over a long table.
+            // A border, because the table would cover a line drawn inside. A line drawn on top would slow
+            // down scrolling.
             isPanel &&
               "inset-ring-0 overflow-clip border border-edge in-[:is([data-slot=panel],[data-slot=surface])]:border-0",
           )}
@@ -251,7 +255,7 @@ function Head<Row>({
 }: HeadProps<Row>) {
   const head = useRef<HTMLTableSectionElement>(null);
   const shown = table.columns.map(({ id }) => id).join();
-  // Widths from dragging leave no room for a column that joins them.
+  // Column widths set by dragging leave no space for a new column.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the columns change
   useLayoutEffect(() => resetColumnWidths(head.current?.closest("table") ?? null), [shown]);
 
@@ -333,7 +337,7 @@ const Blanks = ({ count }: { count: number }) =>
 
 interface ColumnsProps<Row> {
   columns: readonly DataTableColumn<Row>[];
-  /** Cells in front of the columns. */
+  /** The number of cells before the columns, for the details button and the checkbox. */
   leading: number;
 }
 
@@ -342,7 +346,7 @@ const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
     <TableRow key={row} data-slot="data-table-placeholder" aria-hidden="true">
       <Blanks count={leading} />
       {columns.map((column) => (
-        // With the classes of the real cells, so that the columns don't move when those come.
+        // Uses the classes of the real cells, so that the columns don't move when the data arrives.
         <TableCell key={column.id} {...cellLook(column)} className={column.className}>
           <Skeleton
             className={mergeClasses("h-3", column.numeric ? "ml-auto w-12" : "w-3/4")}
@@ -362,7 +366,7 @@ const Notice = ({ span, centred, children }: { span: number; centred?: boolean; 
         centred ? "h-40 text-center" : "py-panel",
       )}
     >
-      {/* As wide as the frame, also in a table that scrolls sideways. */}
+      {/* Stays as wide as the visible part of a table that scrolls sideways. */}
       <div className="sticky left-panel max-w-[calc(100cqw-2*var(--pad-panel))]">{children}</div>
     </TableCell>
   </tr>

@@ -6,14 +6,14 @@ beforeEach(() => localStorage.clear());
 
 const current = () => renderHook(() => useDensitySetting()).result.current;
 
-test("follows what is stored, by whatever window, and takes an unknown text for none", () => {
+test("uses the saved density, and ignores an unknown one", () => {
   localStorage.setItem("zq-density", "comfortable");
   expect(current()).toBe("comfortable");
   localStorage.setItem("zq-density", "dense");
   expect(current()).toBe("auto");
 });
 
-test("a choice that storage refuses counts until another is stored", () => {
+test("uses a choice that couldn't be saved until another one is saved", () => {
   const refuse = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
     throw new Error("full");
   });

@@ -5,7 +5,7 @@ import type { LayoutStyle } from "../layout/layouts.ts";
 import { useLayoutStyle } from "../layout/store.ts";
 
 export type TableDensity = "compact" | "regular" | "comfortable";
-/** "auto" leaves it to the layout. */
+/** "auto" uses the layout's default. */
 export type DensitySetting = TableDensity | "auto";
 
 export const DENSITY_LABELS: Record<DensitySetting, string> = {
@@ -26,7 +26,7 @@ export const isTableDensity = (value: unknown): value is TableDensity =>
   typeof value === "string" && Object.hasOwn(DENSITY_ROW_HEIGHTS, value);
 
 const STORAGE_KEY = "zq-density";
-/** The choice that storage didn't take. */
+/** The chosen density, if it couldn't be saved. */
 const unsaved = createStore<DensitySetting | null>(null);
 
 function readSetting(): DensitySetting {
@@ -50,7 +50,7 @@ function subscribe(notify: () => void): () => void {
   };
 }
 
-/** The row height of every table on this device; a table's own choice wins over it. */
+/** Returns the density setting for all tables on this device. A table's own setting overrides it. */
 export const useDensitySetting = (): DensitySetting => useSyncExternalStore(subscribe, readSetting);
 
 export function resolveDensity(

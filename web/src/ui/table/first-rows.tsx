@@ -3,8 +3,8 @@ import { formatInteger } from "#shared/format.ts";
 import { Button } from "../controls/button.tsx";
 
 /**
- * For a long list with more of the page below it, in place of a scroll area of its own: its first rows, and the
- * button that shows all of them.
+ * Shortens a long list to its first rows, with a button that shows the rest. Use it instead of a scroll area
+ * when more content follows the list.
  */
 export function useFirstRows<Row>(rows: readonly Row[], count: number, buttonClassName: string) {
   const [showsAll, setShowsAll] = useState(false);

@@ -11,7 +11,7 @@ const STATE: TableKeyState = {
   anchor: 5,
 };
 
-/** "Shift+ArrowDown" as a key press. */
+/** Converts text such as "Shift+ArrowDown" to a key press. */
 function press(keys: string) {
   const [key, ...held] = keys.split("+").reverse();
   const holds = (name: string) => held.includes(name);
@@ -42,7 +42,7 @@ test.each<[string, Partial<TableKeyState>, Omit<TableKeyResult, "handled">]>([
   ["ArrowRight", {}, { effect: { type: "expand", index: 3, open: true } }],
   ["ArrowLeft", { expanded: true }, { effect: { type: "expand", index: 3, open: false } }],
   [".", {}, { effect: { type: "menu", index: 3 } }],
-])("%s with %o", (keys, state, expected) => {
+])("handles %s with %o", (keys, state, expected) => {
   expect(tableKeyAction(press(keys), { ...STATE, ...state })).toEqual({ handled: true, ...expected });
 });
 
@@ -59,6 +59,6 @@ test.each<[string, Partial<TableKeyState>]>([
   ["ArrowRight", { expanded: true }],
   ["ArrowLeft", {}],
   ["x", {}],
-])("%s with %o stays with the browser", (keys, state) => {
+])("leaves %s with %o to the browser", (keys, state) => {
   expect(tableKeyAction(press(keys), { ...STATE, ...state })).toEqual({ handled: false });
 });

@@ -4,14 +4,14 @@ type KeyPress = Pick<KeyboardEvent, "key" | "shiftKey" | "altKey" | "ctrlKey" | 
 
 export interface TableKeyState {
   focused: number;
-  /** Rows on the page. */
+  /** The number of rows on the page. */
   count: number;
   selectable: boolean;
   hasSelection: boolean;
   expandable: boolean;
-  /** Whether the focused row is. */
+  /** Whether the focused row is expanded. */
   expanded: boolean;
-  /** Where a selection with Shift starts. */
+  /** The row where a selection with Shift starts. */
   anchor: number | null;
 }
 
@@ -25,14 +25,14 @@ export interface TableKeyResult {
   handled: boolean;
   focus?: number;
   effect?: TableKeyEffect;
-  /** Null clears the anchor; without one it stays. */
+  /** Null clears the anchor. Undefined keeps it. */
   anchor?: number | null;
 }
 
 const IGNORED: TableKeyResult = { handled: false };
 const PAGE_STEP = 10;
 
-/** What a key pressed on a row of a table does. */
+/** Returns what a key press on a table row does. */
 export function tableKeyAction(press: KeyPress, state: TableKeyState): TableKeyResult {
   const { focused, count, selectable, hasSelection, expandable, expanded, anchor } = state;
   if (count === 0 || press.altKey) return IGNORED;

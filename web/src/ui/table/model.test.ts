@@ -29,22 +29,27 @@ describe("sortRows", () => {
     ).map((row) => row.value);
 
   test.each([
-    ["empty values last, upwards", [5, null, "", 2], "asc", [2, 5, null, ""]],
-    ["empty values last, downwards", [5, null, "", 2], "desc", [5, 2, null, ""]],
-    ["what isn't a number counts as empty", [3, Number.NaN, 1, 2], "asc", [1, 2, 3, Number.NaN]],
-    ["digits by their value, case ignored", ["item 10", "Item 9"], "asc", ["Item 9", "item 10"]],
-    ["numbers against texts", ["10", 9], "asc", [9, "10"]],
-    ["equal values in their own order, downwards too", ["b", "B", "a", "A"], "desc", ["b", "B", "a", "A"]],
+    ["puts empty values last when ascending", [5, null, "", 2], "asc", [2, 5, null, ""]],
+    ["puts empty values last when descending", [5, null, "", 2], "desc", [5, 2, null, ""]],
+    ["treats NaN as empty", [3, Number.NaN, 1, 2], "asc", [1, 2, 3, Number.NaN]],
+    ["compares digits by value, and ignores case", ["item 10", "Item 9"], "asc", ["Item 9", "item 10"]],
+    ["compares numbers with text", ["10", 9], "asc", [9, "10"]],
+    [
+      "keeps equal values in their original order, even when descending",
+      ["b", "B", "a", "A"],
+      "desc",
+      ["b", "B", "a", "A"],
+    ],
   ] as const)("%s", (_, values, dir, expected) => {
     expect(sorted([...values], dir)).toEqual(expected);
   });
 
-  test("a comparator sorts by itself, and keeps equals in order both ways", () => {
+  test("uses a comparator, and keeps equal values in their original order", () => {
     const byLength = { sortable: (a: Row, b: Row) => String(a.value).length - String(b.value).length };
     expect(sorted(["bb", "a", "cc"], "desc", byLength)).toEqual(["bb", "cc", "a"]);
   });
 
-  test("a column without a value to sort by leaves the rows alone", () => {
+  test("doesn't sort by a column without a sort value", () => {
     expect(sorted([2, 1], "asc", { sortValue: undefined })).toEqual([2, 1]);
   });
 });
@@ -61,10 +66,10 @@ describe("orderColumns", () => {
     orderColumns(columns, order, hidden).map(({ id }) => id);
 
   test.each([
-    ["as declared without a saved order", undefined, ["name", "price", "pinned", "fixed", "menu"]],
-    ["as declared with an empty one", [], ["name", "price", "pinned", "fixed", "menu"]],
+    ["keeps the declared order if none is saved", undefined, ["name", "price", "pinned", "fixed", "menu"]],
+    ["keeps the declared order if the saved one is empty", [], ["name", "price", "pinned", "fixed", "menu"]],
     [
-      "saved first, new ones after them, pinned at their edges",
+      "puts new columns after the saved ones, and pinned columns at their edges",
       ["menu", "gone", "price"],
       ["pinned", "price", "name", "fixed", "menu"],
     ],
@@ -72,7 +77,7 @@ describe("orderColumns", () => {
     expect(ids(order)).toEqual(expected);
   });
 
-  test("what can't be hidden stays, whatever was stored", () => {
+  test("shows columns that can't be hidden, even if they were saved as hidden", () => {
     expect(ids(undefined, ["name", "price", "pinned", "fixed", "menu"])).toEqual([
       "name",
       "pinned",
@@ -82,7 +87,7 @@ describe("orderColumns", () => {
   });
 });
 
-test("moving a column past the end changes nothing", () => {
+test("doesn't move a column past the first or last position", () => {
   expect(swapColumn(["a", "b", "c"], "b", 1)).toEqual(["a", "c", "b"]);
   expect(swapColumn(["a", "b"], "a", -1)).toEqual(["a", "b"]);
   expect(swapColumn(["a", "b"], "gone", 1)).toEqual(["a", "b"]);
@@ -91,7 +96,7 @@ test("moving a column past the end changes nothing", () => {
 test.each([
   [true, ["asc", "desc", undefined, "asc"]],
   [false, ["asc", "desc", "asc", "desc"]],
-])("clicks on one header, natural order %s", (naturalOrder, expected) => {
+])("changes the sort with each click on a header (natural order: %s)", (naturalOrder, expected) => {
   let sort = nextSort({ id: "other", dir: "desc" }, "v", naturalOrder);
   const seen = [sort?.dir];
   for (let i = 1; i < 4; i++) {
@@ -105,17 +110,20 @@ test.each([
   [0, 3, 50, { page: 0, pages: 1, from: 0, to: 0 }],
   [120, 5, 50, { page: 2, pages: 3, from: 101, to: 120 }],
   [120, 0, "all", { page: 0, pages: 1, from: 1, to: 120 }],
-] as const)("%i rows, page %i of size %s", (total, index, size, expected) => {
-  expect(pageRange(total, index, size)).toMatchObject(expected);
-});
+] as const)(
+  "finds the visible range for %i rows, page %i and page size %s",
+  (total, index, size, expected) => {
+    expect(pageRange(total, index, size)).toMatchObject(expected);
+  },
+);
 
-test("a range reaches both ways, beyond no end, and drops nothing", () => {
+test("adds a range in either direction to the selection, and ignores positions outside the page", () => {
   const keys = ["a", "b", "c"];
   expect([...selectRange(new Set(["x"]), keys, 9, 1)]).toEqual(["x", "b", "c"]);
   expect([...selectRange(new Set(["x"]), keys, -2, 1)]).toEqual(["x", "a", "b"]);
 });
 
-test("texts", () => {
+test("truncates text in the middle, and announces the selection", () => {
   expect(truncateMiddle("ABCDEFGHIJ", 8)).toBe("ABCD…HIJ");
   expect(truncateMiddle("ABCDEFGH", 8)).toBe("ABCDEFGH");
   expect([0, 1, 1204].map((count) => selectionAnnouncement(count, "price drop"))).toEqual([

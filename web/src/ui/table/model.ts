@@ -8,16 +8,16 @@ export interface CellState {
   expanded: boolean;
 }
 
-/** One column; a page declares them in the table's default order. */
+/** A column of a `DataTable`. Declare columns in their default order. */
 export interface DataTableColumn<Row> {
   id: string;
   header: ReactNode;
-  /** The column's name in menus and titles, where the header isn't a text. */
+  /** The column's name in menus and tooltips, if the header isn't text. */
   label?: string;
   cell: (row: Row, state: CellState) => ReactNode;
   /** The cell's tooltip. */
   title?: (row: Row) => string | undefined;
-  /** True sorts by `sortValue`, or leaves the sorting to the page. */
+  /** True sorts by `sortValue`. Without a `sortValue`, the page has to sort the rows. */
   sortable?: boolean | ((a: Row, b: Row) => number);
   sortValue?: (row: Row) => number | string | null | undefined;
   numeric?: boolean;
@@ -29,10 +29,10 @@ export interface DataTableColumn<Row> {
   width?: number;
   minWidth?: number;
   maxWidth?: number;
-  /** The column drops out when the table is narrow, "low" before "medium"; beside details "high" goes last. */
+  /** A narrow table hides "low" columns first, then "medium" ones. Beside details, "high" columns are hidden last. */
   priority?: "low" | "medium" | "high";
   truncate?: boolean | "middle";
-  /** A column of row actions, shown on demand. */
+  /** Whether this column holds row actions. They appear when the row is hovered, focused or selected. */
   actions?: boolean;
   className?: string;
   headerClassName?: string;
@@ -50,7 +50,7 @@ export interface TablePage {
   pageSize: PageSize;
   total: number;
   pages: number;
-  /** Numbers of the page's first and last row, counted from 1. */
+  /** The numbers of the first and last rows on the page, starting at 1. */
   from: number;
   to: number;
 }
@@ -62,20 +62,20 @@ type AnyColumn = Pick<
 
 export const PAGE_SIZES = [25, 50, 100];
 export const DEFAULT_PAGE_SIZE = 50;
-/** Up to this many rows a table offers to show all of them on one page. */
+/** Longer tables don't offer to show all rows on one page. */
 export const MOST_ROWS_ON_ONE_PAGE = 500;
 
 export const columnLabel = ({ id, header, label }: AnyColumn): string =>
   label || (typeof header === "string" ? header : id);
 
-/** The first column names the row, so it stays unless its page says otherwise. */
+/** The first column names the row, so it can't be hidden unless it allows that explicitly. */
 export const isColumnHideable = ({ hideable, sticky }: AnyColumn, position: number): boolean =>
   hideable !== false && !sticky && (position > 0 || hideable === true);
 
 export const defaultHiddenColumns = (columns: readonly AnyColumn[]): string[] =>
   columns.filter((column) => column.defaultHidden).map(({ id }) => id);
 
-/** The visible columns in the order they show in. */
+/** Returns the visible columns in display order. */
 export function orderColumns<Column extends AnyColumn>(
   columns: readonly Column[],
   order: readonly string[] | undefined,
@@ -111,7 +111,7 @@ export function swapColumn(ids: readonly string[], id: string, step: 1 | -1): st
   return swapped;
 }
 
-/** What a click on a header makes of the sort; null is the rows' own order. */
+/** Returns the sort after a click on a header. Null means the rows' original order. */
 export function nextSort(current: TableSort | null, id: string, naturalOrder: boolean): TableSort | null {
   if (current?.id !== id) return { id, dir: "asc" };
   if (current.dir === "asc") return { id, dir: "desc" };
@@ -168,7 +168,7 @@ export function pageRange(total: number, index: number, pageSize: PageSize): Tab
   };
 }
 
-/** The selection with the rows between two positions of the page, both included. */
+/** Adds the rows between two positions on the page to the selection, including both ends. */
 export function selectRange(
   selected: ReadonlySet<string>,
   pageKeys: readonly string[],
@@ -190,7 +190,7 @@ export function truncateMiddle(text: string, largest: number): string {
   return [...characters.slice(0, head), "…", ...characters.slice(characters.length - (keep - head))].join("");
 }
 
-/** About how many characters of a middle-truncated column fit into its width. */
+/** Estimates how many characters fit in a column that truncates text in the middle. */
 export const middleLength = ({ maxWidth }: { maxWidth?: number }): number =>
   Math.max(8, Math.floor((maxWidth ?? 200) / 7.5));
 

@@ -7,22 +7,22 @@ import { scrollListToTop } from "../page/scroll-list-top.ts";
 
 interface PagerProps {
   label?: string;
-  /** Counted from 0. */
+  /** The current page, starting at 0. */
   page: number;
   hasNext: boolean;
-  /** Neither way can be taken, as a rule while a page loads. */
+  /** Disables all buttons, usually while a page loads. */
   disabled?: boolean;
   onPage: (page: number) => void;
-  /** Offers the pages by their numbers too. */
+  /** The number of pages. If given, there are also numbered buttons. */
   pages?: number;
-  /** Arrows without their words. */
+  /** Shows only arrows, without "Previous" and "Next". */
   iconOnly?: boolean;
   className?: string;
-  /** Where the list stands, in words. */
+  /** The current position as text, such as "51–100 of 1,204". */
   children: ReactNode;
 }
 
-/** "Previous" and "Next" under a list whose page words its own place. */
+/** The buttons for changing pages, for lists that don't use the pagination of `DataTable`. */
 export function Pager({
   label = "Pages",
   page,
@@ -78,7 +78,7 @@ export function Pager({
   );
 }
 
-/** The numbers that a pager shows, counted from 1, with a text for each gap. */
+/** Returns the page numbers to show, starting at 1, with "earlier" or "later" for a gap. */
 export function pageNumberList(current: number, pages: number): (number | "earlier" | "later")[] {
   const run = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
   if (pages <= 7) return run(1, pages);
@@ -93,6 +93,6 @@ export function pageNumberList(current: number, pages: number): (number | "earli
   ];
 }
 
-/** Such as "51–100 of 1,204". */
+/** Returns text such as "51–100 of 1,204". */
 export const rangeText = (offset: number, count: number, total: number) =>
   `${formatInteger(Math.min(offset + 1, total))}–${formatInteger(Math.min(offset + count, total))} of ${formatInteger(total)}`;

@@ -11,15 +11,15 @@ export interface PlainColumn<Row> extends Pick<DataTableColumn<Row>, Look> {
 }
 
 interface PlainTableProps<Row> extends ComponentProps<typeof Table> {
-  /** Names the table; it isn't shown. */
+  /** The table's name for screen readers. */
   caption: string;
   columns: readonly PlainColumn<Row>[];
   rows: readonly Row[];
-  /** Draws a row as the selected one. */
+  /** Returns whether to highlight the row as selected. */
   isMarked?: (row: Row) => boolean;
 }
 
-/** A short table to read, in the order of its rows. */
+/** A simple table without sorting, selection or paging, for a few rows that are only read. */
 export const PlainTable = <Row,>({ caption, columns, rows, isMarked, ...table }: PlainTableProps<Row>) => (
   <Table aria-label={caption} resizableColumns={false} {...table}>
     <TableCaption className="sr-only">{caption}</TableCaption>

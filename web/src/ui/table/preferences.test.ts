@@ -9,20 +9,16 @@ test.each([
   ["a list", "[1]", {}],
   ["a number", "3", {}],
   ["an unknown density", '{"density":"dense","hidden":[]}', { hidden: [] }],
-  [
-    "a list with something else than texts",
-    '{"hidden":["price",3],"order":["gone","price"]}',
-    { order: ["price"] },
-  ],
-  ["no sort, by choice", '{"sort":null}', { sort: null }],
-  ["a sort in no direction", '{"sort":{"id":"price","dir":"up"}}', {}],
-  ["a sort by a column that is gone", '{"sort":{"id":"gone","dir":"asc"}}', {}],
+  ["a list that contains a number", '{"hidden":["price",3],"order":["gone","price"]}', { order: ["price"] }],
+  ["a sort that the user turned off", '{"sort":null}', { sort: null }],
+  ["a sort with an unknown direction", '{"sort":{"id":"price","dir":"up"}}', {}],
+  ["a sort by a column that no longer exists", '{"sort":{"id":"gone","dir":"asc"}}', {}],
 ])("reads %s", (_, text, expected) => {
   store(text);
   expect(readTablePrefs("t", ["price"])).toEqual(expected);
 });
 
-test("writing changes the given fields only, and undefined removes one", () => {
+test("changes only the given settings, and removes those that are undefined", () => {
   store('{"order":["gone"],"sort":null,"density":"compact"}');
   writeTablePrefs("t", { order: undefined, density: "regular" });
   expect(JSON.parse(localStorage.getItem(tablePrefsKey("t"))!)).toEqual({ sort: null, density: "regular" });

@@ -3,13 +3,13 @@ import { readStorageJson, writeStorage } from "#core/page/storage.ts";
 import { isTableDensity, type TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";
 
-/** What a person chose for one table. An absent field was never chosen. */
+/** The user's settings for one table. Settings that the user never changed are missing. */
 export interface TablePrefs {
   density?: TableDensity;
-  /** An empty list shows everything, also what the page hides by default. */
+  /** An empty list shows all columns, even those that are hidden by default. */
   hidden?: string[];
   order?: string[];
-  /** Null is the rows' own order. */
+  /** Null keeps the rows in their original order. */
   sort?: TableSort | null;
 }
 
@@ -37,7 +37,7 @@ const isTableSort = (value: unknown): value is TableSort =>
 export const readTablePrefs = (tableId: string, columnIds?: readonly string[]): TablePrefs =>
   parseTablePrefs(readStorageJson(tablePrefsKey(tableId)), columnIds);
 
-/** Lays the given fields over the stored ones; a field given as undefined goes. */
+/** Merges the changes into the saved settings. Undefined removes a setting. */
 export function writeTablePrefs(tableId: string, changes: TablePrefs): void {
   writeStorage(tablePrefsKey(tableId), JSON.stringify({ ...readTablePrefs(tableId), ...changes }));
 }

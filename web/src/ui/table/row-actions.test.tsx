@@ -19,7 +19,7 @@ function showRows(rowActions: (name: string) => RowActionSet) {
   return { onRowOpen, rows: screen.getAllByRole("row").slice(1) };
 }
 
-test("one action answers its button, the right click, “…” and “.”; then the arrows move between rows again", async () => {
+test("runs an action from its button, a right click, “…” or “.”, then returns the focus to the row", async () => {
   const edited = vi.fn();
   const { onRowOpen, rows } = showRows((name) => {
     const edit = { label: "Edit", onSelect: () => edited(name) };
@@ -45,7 +45,7 @@ test("one action answers its button, the right click, “…” and “.”; the
 const built = vi.fn();
 const Entry = (): null => built();
 
-test("a menu is built when it opens, without the separators of absent entries", async () => {
+test("builds the menu only when it opens, without unneeded separators", async () => {
   const { rows } = showRows(() => ({
     menu: [
       false,

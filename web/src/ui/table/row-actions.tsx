@@ -13,7 +13,7 @@ import {
 } from "../overlay/context-menu.tsx";
 import type { DataTableColumn } from "./model.ts";
 
-/** One thing to do with a row: a link, or a handler. */
+/** An action for a row. It has either an `href` or an `onSelect`. */
 export interface RowAction {
   label: string;
   icon?: LucideIcon;
@@ -21,40 +21,46 @@ export interface RowAction {
   onSelect?: () => void;
   disabled?: boolean;
   destructive?: boolean;
-  /** The tooltip, as a rule why the action is disabled. */
+  /** The tooltip, usually the reason why the action is disabled. */
   title?: string;
 }
 
-/** An action as a button in the row. */
+/** An action that is shown as a button in the row. */
 export interface RowButton extends RowAction {
-  /** For screen readers, where the label doesn't tell the rows apart. */
+  /** The name for screen readers, such as "Edit desk lamp", if every row has the same label. */
   name?: string;
   iconOnly?: boolean;
   variant?: ButtonVariant;
   pressed?: boolean;
   loading?: boolean;
-  /** In a row without a menu, "." leads here. */
+  /** In a row without a menu, the "." key moves the focus to this button. */
   takesMenuKey?: boolean;
   className?: string;
 }
 
-/** An element stands as it is, such as `OpenOnAmazonMenuItem` or a submenu. What is absent is left out. */
+/** Elements, such as `OpenOnAmazonMenuItem` or a submenu, are rendered as they are. Falsy entries are skipped. */
 type Entries<Entry> = readonly (Entry | ReactElement | false | null | undefined | "")[];
 
-/** All that can be done with one row. Write each action once, and name it in `menu` and in `buttons`. */
+/** All actions of one row. Define each action once, and list it in `menu`, in `buttons` or in both. */
 export interface RowActionSet {
   heading?: string;
-  /** Opens on a right click, on "." and from the "…" button. Without entries the row has no menu. */
+  /** Opens with a right click, the "." key or the "…" button. Without entries, the row has no menu. */
   menu?: Entries<RowAction | "separator">;
-  /** Drawn where a cell has `RowButtons`. Tab passes them by where there is a menu, so name them in that, too. */
+  /**
+   * Shown in the cell with `RowButtons`. If the row has a menu, Tab skips the buttons, so list their actions
+   * there too.
+   */
   buttons?: Entries<RowButton>;
-  /** Names the "…" button after the others; without it there is none. */
+  /** The name of the "…" button, which follows the other buttons. Without a name, it isn't shown. */
   menuLabel?: string;
 }
 
 const Actions = createContext<RowActionSet>({});
 
-/** Gives the row inside, of a table or a list, its actions. `DataTable` does this for its `rowActions`. */
+/**
+ * Gives a table row or list item its context menu and `RowButtons`. `DataTable` does this for you if you pass
+ * it `rowActions`.
+ */
 export function RowActions({ actions, ...row }: { actions: RowActionSet; children: ReactElement }) {
   return (
     <Actions value={actions}>
@@ -70,7 +76,7 @@ export function RowActions({ actions, ...row }: { actions: RowActionSet; childre
 
 const hasMenu = ({ menu = [] }: RowActionSet) => menu.some((entry) => entry && entry !== "separator");
 
-/** An entry keeps its place as its key, whichever others are absent. */
+/** Removes falsy entries. The others keep their original position as their React key. */
 const present = <Entry,>(entries: Entries<Entry> = []) =>
   entries.flatMap((entry, place) => (entry ? [{ entry, place }] : []));
 
@@ -97,7 +103,7 @@ function MenuEntries({ heading, menu }: RowActionSet) {
 function MenuEntry({ label, icon: Icon, href, onSelect, disabled, destructive, title }: RowAction) {
   const content = (
     <>
-      {/* Where others have an icon, the words still line up. */}
+      {/* Keeps the labels aligned if other entries have an icon. */}
       {Icon ? (
         <Icon aria-hidden="true" />
       ) : (
@@ -119,7 +125,7 @@ function MenuEntry({ label, icon: Icon, href, onSelect, disabled, destructive, t
   );
 }
 
-/** The buttons of the row that it stands in. */
+/** Shows the buttons of the row around it. Place it in one of the row's cells. */
 export function RowButtons() {
   const actions = use(Actions);
   const withMenu = hasMenu(actions);
@@ -164,7 +170,7 @@ function ActionButton(action: RowButton) {
   );
 }
 
-/** Opens the menu of the row that it stands in. */
+/** The "…" button, which opens the context menu of the row around it. */
 export const RowMenuTrigger = ({ label }: { label: string }) => (
   <Button
     type="button"
@@ -174,14 +180,14 @@ export const RowMenuTrigger = ({ label }: { label: string }) => (
     aria-label={label}
     aria-haspopup="menu"
     data-row-menu=""
-    // It makes no row higher.
+    // Keeps the button from making the row taller.
     className="-my-2"
     onClick={(event) => {
       event.stopPropagation();
       openContextMenuAt(event.currentTarget, event.detail === 0);
     }}
     onKeyDown={(event) => {
-      // The Enter that a table sends for "." makes no click.
+      // For the "." key, the table dispatches an Enter key press, which doesn't cause a click.
       if (event.key !== "Enter") return;
       event.preventDefault();
       openContextMenuAt(event.currentTarget, true);
@@ -191,7 +197,7 @@ export const RowMenuTrigger = ({ label }: { label: string }) => (
   </Button>
 );
 
-/** The column of a row's buttons, which stays in sight. */
+/** A column with the row's buttons. It stays visible when the table scrolls sideways. */
 export const ACTIONS_COLUMN: DataTableColumn<unknown> = {
   id: "actions",
   label: "Actions",

@@ -12,13 +12,19 @@ import { clamp } from "#shared/arithmetic.ts";
 import { useIsPrinting } from "../hooks/use-is-printing.ts";
 import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
 
-/** Up to this many rows are all drawn. */
+/** Longer lists only render the rows in view. */
 export const MOST_ROWS_DRAWN = 200;
-/** Rows come and go in blocks, with one to spare at each end. Costly rows have smaller ones. */
+/**
+ * Rows are added and removed in blocks, with a spare block at each end. Lists with expensive rows use smaller
+ * blocks.
+ */
 const blockSize = (most: number) => clamp(Math.floor(most / 10), 2, 8);
 const GUESSED_HEIGHT = 40;
 
-/** Goes onto the first element of a row. What follows it unmarked, such as its details, counts as part of it. */
+/**
+ * The attributes for the first element of a row. Elements after it without them, such as the row's details,
+ * belong to the same row.
+ */
 export interface RowMarks {
   "data-row-index": number;
 }
@@ -26,18 +32,18 @@ export interface RowMarks {
 interface RowsInViewProps<Row> {
   rows: readonly Row[];
   rowKey: (row: Row) => string;
-  /** What the rows are: the elements that stand in for those out of sight are the same. */
+  /** The element type of the rows. The placeholders for rows out of view use it too. */
   as: "tr" | "li" | "div";
-  /** The positions of rows that are drawn wherever the page is scrolled to. The one with the focus always is. */
+  /** The positions of rows to render even when they are out of view. The focused row is always rendered. */
   keep?: number | readonly number[];
-  /** Up to this many are all drawn: fewer where a row is costly. */
+  /** Longer lists only render the rows in view. Set a lower limit if each row is expensive to render. */
   most?: number;
   children: (row: Row, marks: RowMarks) => ReactNode;
 }
 
 /**
- * The children of a list, however long: of many rows, of any heights, only those in view are drawn, and all for
- * print. What a row must remember while it is out of sight belongs to the page.
+ * Renders a long list, but only the rows in view. When printing, it renders all of them. Rows out of view
+ * lose their state, so keep anything that must last in the page.
  */
 export function RowsInView<Row>({
   rows,
@@ -55,7 +61,7 @@ export function RowsInView<Row>({
   );
   if (!isWindowed) return rows.map(draw);
 
-  // The browser holds the page still by a row, never by a gap.
+  // The browser must not use a gap as its scroll anchor, or the page would jump.
   const gap = (key: string, size: number, ref?: (element: HTMLElement | null) => void) => (
     <Gap
       key={key}
@@ -75,7 +81,7 @@ export function RowsInView<Row>({
   return drawn;
 }
 
-/** Which rows to draw, and where each stands in a list of the whole height. */
+/** Returns the rows to render, and their positions within the full height of the list. */
 function useRowWindow(
   count: number,
   enabled: boolean,
@@ -94,7 +100,8 @@ function useRowWindow(
     estimateSize: () => usualHeight.current,
     rangeExtractor: (range) => rowsToDraw(range, block, [keep, around(focused)].flat()),
     useFlushSync: false,
-    // The list is measured against the window, so it is all the same what scrolls: the page, a sheet or a panel.
+    // Measures the list's position in the window, so that it works in any scroll area: the page, a sheet or a
+    // panel.
     getScrollElement: () => firstGap,
     initialRect: windowSize(),
     observeElementRect: (_, tell) => watchPage(() => tell(windowSize())),
@@ -111,7 +118,7 @@ function useRowWindow(
     const heights = measureRows(list);
     const leading = [...Array(block).keys()].map((index) => heights.get(index) ?? 0).sort((a, b) => a - b);
     const usual = leading[block >> 1]!;
-    // Only at the top of the list: further down, another guess for the rows above would move those in view.
+    // Only update the estimate at the top of the list. Further down, it would move the rows in view.
     if (leading[0]! > 0 && Math.abs(usual - usualHeight.current) > 0.5) {
       usualHeight.current = usual;
       virtualizer.measure();
@@ -119,12 +126,12 @@ function useRowWindow(
     for (const [index, height] of heights) if (height > 0) virtualizer.resizeItem(index, height);
   });
   const drawn = stretches.map(({ index }) => index).join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when other rows are drawn
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when other rows are rendered
   useLayoutEffect(() => measure(), [list, drawn]);
 
   useEffect(() => {
     if (!list) return;
-    // A frame later, because measuring may change the size again.
+    // Wait a frame, because measuring can change the size again.
     const observer = new ResizeObserver(() => requestAnimationFrame(() => measure()));
     observer.observe(list);
     const follow = ({ target }: Event) => {
@@ -142,12 +149,12 @@ function useRowWindow(
   return { start, stretches, height: virtualizer.getTotalSize() };
 }
 
-/** The arrows lead from the row with the focus to its neighbours, also when the page was scrolled away from it. */
+/** The focused row and its neighbors, so that the arrow keys still work after scrolling away from it. */
 const around = (index: number | undefined) => (index === undefined ? [] : [index - 1, index, index + 1]);
 
 const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
 
-/** Tells now, and whenever the list may have moved in the window. */
+/** Calls `tell` immediately, and again whenever the list may have moved in the window. */
 function watchPage(tell: () => void): () => void {
   const listening = new AbortController();
   window.addEventListener("scroll", tell, { capture: true, passive: true, signal: listening.signal });
@@ -176,14 +183,14 @@ function rowsToDraw(
     .sort((a, b) => a - b);
 }
 
-/** The position of the row that a child of the list belongs to. */
+/** Returns the position of the row that a child of the list belongs to. */
 function ownerOf(child: Element): number | undefined {
   const index = child.getAttribute("data-row-index");
   if (index !== null) return Number(index);
   return child.previousElementSibling ? ownerOf(child.previousElementSibling) : undefined;
 }
 
-/** The drawn rows' heights by position, each up to where the next one starts. */
+/** Returns the heights of the rendered rows by position. Each includes the row's details. */
 function measureRows(list: Element): Map<number, number> {
   const heights = new Map<number, number>();
   let below = list.lastElementChild?.getBoundingClientRect().bottom ?? 0;

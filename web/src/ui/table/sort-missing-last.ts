@@ -1,4 +1,4 @@
-/** What is unknown is never ranked, and equal values keep their order, in both directions. */
+/** Sorts rows, with missing values last in both directions. */
 export function sortMissingLast<Row>(
   rows: readonly Row[],
   by: (row: Row) => string | number | null | undefined,
@@ -15,5 +15,5 @@ export function sortMissingLast<Row>(
     .map(({ row }) => row);
 }
 
-/** An order of texts that is the same in every language. */
+/** Compares texts the same way in every language. */
 export const byCharacterCode = (a: string, b: string) => Number(a > b) - Number(a < b);

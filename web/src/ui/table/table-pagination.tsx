@@ -9,7 +9,7 @@ import { MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from
 interface TablePaginationProps {
   info: TablePage;
   noun: string;
-  /** Whether the page size can be chosen. */
+  /** Whether the user can change the page size. */
   canSize?: boolean;
   onPage: (index: number) => void;
   onSize: (size: PageSize) => void;
@@ -33,7 +33,7 @@ export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePa
           value={pageSize}
           onChange={({ target }) => onSize(target.value === "all" ? "all" : Number(target.value))}
         >
-          {/* A size that only the page can set shows, but isn't offered. */}
+          {/* Shows a custom size that was set by the page, but doesn't offer it. */}
           {isOwnSize && (
             <option value={pageSize} hidden>
               {pageSize} per page

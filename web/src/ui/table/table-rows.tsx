@@ -5,13 +5,16 @@ import { type RowHandlers, rowMarks, useRowFocus } from "./use-row-focus.ts";
 import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 
 interface TableRowsProps<Row> extends SelectionInputs<Row>, Omit<RowHandlers<Row>, "expandable"> {
-  /** Up to this many rows are all drawn: fewer where a row is costly. */
+  /** Longer lists only render the rows in view. Set a lower limit if each row is expensive to render. */
   most?: number;
-  /** Draws a `TableRow` with `marks` spread onto it. `toggle` answers a click on the row's check box. */
+  /** Renders a `TableRow`. Spread `marks` onto it, and call `toggle` when the row's checkbox is clicked. */
   children: (row: Row, marks: RowMarks, toggle: (click: { shiftKey: boolean }) => void) => ReactNode;
 }
 
-/** The body of a plain `Table` that is a list: the keys and the selection of `DataTable`, for any number of rows. */
+/**
+ * A body for `Table` with the keyboard navigation and selection of `DataTable`. Use it for lists with custom
+ * rows.
+ */
 export function TableRows<Row>(props: TableRowsProps<Row>) {
   const { rows, rowKey, children } = props;
   const table = useRowState(props, rows);

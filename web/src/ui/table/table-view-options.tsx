@@ -19,7 +19,7 @@ interface ViewColumn {
   id: string;
   label: string;
   visible: boolean;
-  /** False where the table has no room for it at this width. */
+  /** False if the table is too narrow to show the column. */
   fits?: boolean;
   hideable: boolean;
 }
@@ -27,17 +27,17 @@ interface ViewColumn {
 export interface TableView {
   density: TableDensity;
   setDensity: (density: TableDensity) => void;
-  /** Every column in display order, hidden ones included. */
+  /** All columns in display order, including hidden ones. */
   columns: ViewColumn[];
   toggleColumn: (id: string, visible: boolean) => void;
   moveColumn: (id: string, step: 1 | -1) => void;
   resetColumns: () => void;
 }
 
-/** The table around; absent elsewhere. */
+/** The settings of the surrounding `DataTable`. Null outside of one. */
 export const TableViewContext = createContext<TableView | null>(null);
 
-/** Each input takes the place of what the table around provides. */
+/** Each prop overrides the value from the surrounding `DataTable`. */
 interface TableViewOptionsProps {
   density?: TableDensity;
   onDensityChange?: (density: TableDensity) => void;
@@ -46,13 +46,14 @@ interface TableViewOptionsProps {
   onMoveColumn?: (id: string, step: 1 | -1) => void;
   onResetColumns?: () => void;
   label?: string;
-  /** One switch of the page's own. */
+  /** An extra switch that belongs to the page. */
   showHidden?: { checked: boolean; onChange: (checked: boolean) => void; label: string };
 }
 
 const DENSITIES: TableDensity[] = ["compact", "regular", "comfortable"];
 const keepOpen = (event: Event) => event.preventDefault();
 
+/** The menu for a table's density and columns. Inside a `DataTable`, it needs no props. */
 export function TableViewOptions({ label = "View options", showHidden, ...given }: TableViewOptionsProps) {
   const table = use(TableViewContext);
   const density = given.density ?? table?.density;

@@ -4,7 +4,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from ".
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Gives an element sizes that only a real window measures. A scroll has the table look at them again. */
+/** Sets sizes that only a real browser computes. Fire a scroll event afterwards, so that the table measures again. */
 function resize(element: Element, sizes: Partial<Record<"clientWidth" | "scrollWidth", number>>) {
   for (const [name, value] of Object.entries(sizes))
     Object.defineProperty(element, name, { value, configurable: true });
@@ -33,7 +33,7 @@ const Fees = ({ onSort }: { onSort?: () => void }) => (
   </Table>
 );
 
-test("a table that is wider than its place scrolls as a named region, and its head doesn't stick", () => {
+test("makes a table that is too wide a named scroll area, without a sticky header", () => {
   render(<Fees />);
   const container = document.querySelector<HTMLElement>("[data-slot=table-container]")!;
   const table = screen.getByRole("table");
@@ -55,7 +55,7 @@ test("a table that is wider than its place scrolls as a named region, and its he
   expect(Object.keys(container.parentElement!.dataset)).toEqual(["slot", "moreLeft"]);
 });
 
-test("a table moves closer before it scrolls, and stays so until its place changes", () => {
+test("reduces the gaps before it scrolls, and keeps them small until the container changes", () => {
   render(<Fees />);
   const table = screen.getByRole("table");
   function isSnugAt(place: number, needs: number) {
@@ -77,7 +77,7 @@ test("a table moves closer before it scrolls, and stays so until its place chang
   expect(isSnugAt(700, 680)).toBe(false);
 });
 
-test("beside details a table keeps its first column, the sorted and the pinned one, and those that fit", () => {
+test("keeps the first, sorted and pinned columns beside details, and others that fit", () => {
   const widths = [150, 130, 60, 60, 50];
   const list = (sorted?: string) => (
     <div data-beside-details="">
@@ -118,7 +118,7 @@ test("beside details a table keeps its first column, the sorted and the pinned o
   expect([400, 300, 100].map(droppedAt)).toEqual(["3", "2 3", "2 3"]);
 });
 
-test("names the columns that the width hides, without their explanations", () => {
+test("lists the columns hidden at this width, without their explanations", () => {
   const style = document.createElement("style");
   style.textContent = "[data-priority=low] { display: none }";
   document.head.append(style);
@@ -129,7 +129,7 @@ test("names the columns that the width hides, without their explanations", () =>
   style.remove();
 });
 
-test("dragging a header's edge changes its column alone, down to a least width, and never sorts", () => {
+test("resizes only the dragged column, down to a minimum width, without sorting", () => {
   const onSort = vi.fn();
   vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue({ width: 100 } as DOMRect);
   HTMLElement.prototype.setPointerCapture ??= () => {};
@@ -152,7 +152,7 @@ test("dragging a header's edge changes its column alone, down to a least width, 
   expect([first!.style.width, second!.style.width, table.style.width]).toEqual(["", "", ""]);
 });
 
-test("only a sortable header says how it sorts", () => {
+test("sets `aria-sort` only on sortable headers", () => {
   render(<Fees onSort={() => {}} />);
   expect(screen.getAllByRole("columnheader").map((head) => head.getAttribute("aria-sort"))).toEqual([
     "none",

@@ -15,13 +15,14 @@ const ResizableColumns = createContext(true);
 
 interface TableProps extends ComponentProps<"table"> {
   density?: TableDensity;
-  /** Keeps the head below the app's top bar, as long as the table fits its place. */
+  /** Keeps the header visible below the app's top bar, unless the table scrolls sideways. */
   stickyHeader?: boolean;
   resizableColumns?: boolean;
-  /** Told the `data-column` of those heads that don't show at this width, joined by commas. */
+  /** Called with the `data-column` values of the headers hidden at this width, separated by commas. */
   onColumnsHidden?: (ids: string) => void;
 }
 
+/** The frame of a table with a custom layout. `DataTable` and `PlainTable` cover most cases. */
 export function Table({
   density,
   stickyHeader = false,
@@ -74,10 +75,10 @@ export const TableCaption = slotted(
 );
 
 interface CellLook {
-  /** Drops the column where the table is narrow, "low" before "medium"; beside details "high" goes last. */
+  /** A narrow table hides "low" columns first, then "medium" ones. Beside details, "high" columns are hidden last. */
   priority?: "low" | "medium" | "high";
   numeric?: boolean;
-  /** Pins the column to an edge; true is the start. */
+  /** Pins the column to an edge. True means "start". */
   sticky?: boolean | "start" | "end";
 }
 
@@ -158,7 +159,8 @@ export function SortButton({ sort, onSort, className, children, onClick, ...attr
       }}
       className={mergeClasses(
         "group/sort inline-flex min-h-7 max-w-full items-center gap-1 rounded-tag text-left align-middle transition-colors hover:text-ink",
-        // The arrow stands to the left of a heading over figures, so that both end at the same edge.
+        // In numeric columns, the arrow comes first, so that the heading ends at the same edge as the
+        // numbers.
         "in-data-numeric:flex-row-reverse in-data-numeric:text-right",
         sort && "text-ink",
         className,
@@ -177,7 +179,7 @@ export function SortButton({ sort, onSort, className, children, onClick, ...attr
   );
 }
 
-/** A value that isn't known, and why. */
+/** Shown in place of an unknown value. The tooltip gives the reason. */
 export const UnknownCell = ({ reason = "Not reported" }: { reason?: string }) => (
   <span role="img" aria-label={`Unknown: ${reason}`} title={reason} className="cursor-help text-ink-3">
     Unknown

@@ -20,35 +20,38 @@ import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 export interface TablePagination {
   page?: number;
   pageSize?: PageSize;
-  /** Rows on all pages. With it the service pages, and `rows` are those of one page. */
+  /** The number of rows on all pages. If given, the server does the paging, and `rows` is a single page. */
   total?: number;
   onPage?: (index: number) => void;
   onPageSize?: (size: PageSize) => void;
 }
 
-/** What is given here is controlled by the page: the table follows it and only reports changes. */
+/**
+ * The options of a `DataTable`. The page controls the values that it passes, such as `sort`. The table then
+ * only reports changes.
+ */
 export interface TableStateInputs<Row> extends SelectionInputs<Row> {
-  /** Names the table's stored preferences. */
+  /** The key for the table's saved settings. */
   id: string;
   columns: readonly DataTableColumn<Row>[];
   sort?: TableSort | null;
   onSortChange?: (sort: TableSort | null) => void;
   defaultSort?: TableSort;
-  /** The rows' own order means something, so a header's clicks pass through it. */
+  /** Whether the rows' original order is meaningful. If so, a third click on a header restores it. */
   naturalOrder?: boolean;
-  /** The page sorts, as a rule on the server. */
+  /** Whether the page sorts the rows, usually on the server. */
   manualSort?: boolean;
   visibleColumns?: readonly string[];
   onVisibleColumnsChange?: (ids: string[]) => void;
   density?: TableDensity;
-  /** False takes the row height that the layout has for other surfaces. */
+  /** False uses the default row height of other tables. */
   dataTable?: boolean;
   pagination?: "all" | TablePagination;
 }
 
 export type TableState<Row> = ReturnType<typeof useDataTable<Row>>;
 
-/** The whole working state of one table. */
+/** Manages the state of a `DataTable`: columns, sort, density, paging and selection. */
 export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   const { id, rows: given, rowKey, columns: declared } = inputs;
   const ids = declared.map((column) => column.id);
@@ -104,7 +107,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   const [heldSize, setHeldSize] = useState<PageSize>(() =>
     inputs.pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
   );
-  // The page may set another size itself, as when it loads a saved search.
+  // The page can change the size later, for example when it loads a saved search.
   const [givenSize, setGivenSize] = useState(paging.pageSize);
   if (paging.pageSize !== givenSize) {
     setGivenSize(paging.pageSize);
@@ -176,7 +179,10 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   };
 }
 
-/** Columns that are declared anew with each drawing cost one pass: rows that are in order already sort in one. */
+/**
+ * If only the columns array is new, sorts the last result again. Rows that are already in order need a single
+ * pass.
+ */
 function useSortedRows<Row>(
   given: readonly Row[],
   columns: readonly DataTableColumn<Row>[],

@@ -4,25 +4,25 @@ import { controlsIn, passByOnTab } from "../keyboard/tab-stops.ts";
 import { type TableKeyEffect, tableKeyAction } from "./keyboard.ts";
 import type { RowState } from "./use-row-state.ts";
 
-/** Elements in a row that keep clicks to themselves. */
+/** Controls in a row. Clicking one of them doesn't open the row. */
 export const ROW_INTERACTIVE_SELECTOR =
   "a,button,input,select,textarea,label,[role=checkbox],[role=switch],[role=menuitem],[role=combobox],[data-row-controls]";
 
-/** `data-by-key` marks what Enter or the row's menu reaches as well. */
+/** Controls that Tab skips. `data-by-key` marks those that can also be used with Enter or from the row's menu. */
 const PASSED_BY = '[data-by-key],[data-row-menu],[data-row-index][tabindex="-1"]';
 
 export interface RowHandlers<Row> {
   expandable?: (row: Row) => unknown;
   onRowOpen?: (row: Row) => void;
-  /** Told when the keyboard moves to another row. */
+  /** Called when the user moves to another row with the keyboard. */
   onRowFocus?: (row: Row) => void;
 }
 
-/** What a row carries for the keys to find it, and to show its state. */
+/** The attributes that a row needs for keyboard navigation, and to show its state. */
 export const rowMarks = (row: {
   id: string;
   index: number;
-  /** The id that the row has while it has the focus. */
+  /** The row's element id while it is focused. */
   focusedId: string | undefined;
   selectable: boolean;
   selected: boolean;
@@ -32,25 +32,29 @@ export const rowMarks = (row: {
   "data-state": row.selected ? "selected" : undefined,
   "aria-selected": row.selectable ? row.selected : undefined,
   tabIndex: row.focusedId ? 0 : -1,
-  // By itself a row has no name, and the arrows would lead through silence.
+  // Without a name, screen readers would say nothing when the focus moves to the row.
   ...(row.focusedId && { id: row.focusedId, "aria-labelledby": row.focusedId }),
 });
 
-/** The row of this very body that holds an element: none for what a row shows elsewhere, such as its menu. */
+/**
+ * Returns the row that contains an element. Returns null for elements that a row renders elsewhere, such as
+ * its menu.
+ */
 function rowAt(body: Element, target: EventTarget): HTMLElement | null {
   let element = target as Element | null;
   while (element && element.parentElement !== body) element = element.parentElement;
   return element instanceof HTMLElement && element.dataset.rowIndex !== undefined ? element : null;
 }
 
-/** One row of the page has the focus. This moves it, and does what keys and clicks on rows ask for. */
+/** Handles key presses and clicks on rows, and moves the focus between them. */
 export function useRowFocus<Row>(
   table: RowState<Row>,
   { expandable, onRowOpen, onRowFocus }: RowHandlers<Row>,
 ) {
   const body = useRef<HTMLTableSectionElement>(null);
   const hasFocus = useRef(false);
-  // Tab enters at the focused row and leaves next; between the two stands only what no table key reaches.
+  // Tab goes to the focused row, then to those of its controls that can't be reached otherwise, then out of
+  // the table.
   useEffect(
     () =>
       passByOnTab(() => (body.current ? controlsIn(body.current) : []).filter((it) => it.closest(PASSED_BY))),
@@ -63,7 +67,7 @@ export function useRowFocus<Row>(
     if (intoView) row?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }
 
-  // A row that goes away with the focus leaves it to the one that takes its place.
+  // If the focused row is removed, focus the row that takes its place.
   useEffect(() => {
     if (hasFocus.current && document.activeElement === document.body) focusRow(table.focusedIndex, false);
   });
@@ -115,11 +119,11 @@ export function useRowFocus<Row>(
       anchor: table.getAnchor(),
     });
     if (!result.handled) return;
-    // Who leaves the table with Escape also closes what it opened beside it.
+    // When Escape leaves the table, let it also close what the table opened beside it.
     if (result.effect?.type !== "leave") event.preventDefault();
     if (result.anchor !== undefined) table.setAnchor(result.anchor);
     if (result.focus !== undefined && result.focus !== index) {
-      // In a long list the row may not be drawn yet.
+      // In a long list, the row may not be rendered yet.
       const next = result.focus;
       flushSync(() => table.setFocused(next));
       focusRow(next);
@@ -139,7 +143,7 @@ export function useRowFocus<Row>(
 
   function onFocus({ currentTarget, target }: FocusEvent<HTMLElement>): void {
     const row = rowAt(currentTarget, target);
-    // An entry of a row's menu may remove the row.
+    // Counts an open row menu as focus, because one of its actions may remove the row.
     hasFocus.current = row !== null || target.closest("[data-slot=context-menu-content]") !== null;
     if (row) table.setFocused(Number(row.dataset.rowIndex));
   }

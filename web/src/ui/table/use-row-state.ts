@@ -12,7 +12,7 @@ export interface SelectionInputs<Row> {
 
 export type RowState<Row> = ReturnType<typeof useRowState<Row>>;
 
-/** Which of the rows on show are selected and expanded, and which has the focus. */
+/** Tracks which rows are selected, expanded and focused. */
 export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonly Row[]) {
   const { rows: given, rowKey } = inputs;
   const pageKeys = pageRows.map(rowKey);
@@ -53,7 +53,7 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     setSelected,
     toggleRow,
     selectRangeOnPage,
-    /** With Shift, a click on a row's check box selects all from the one clicked before. */
+    /** With Shift, selects all rows since the last checkbox that was clicked. */
     clickCheckbox(index: number, withShift: boolean) {
       if (withShift && anchor.current !== null) selectRangeOnPage(anchor.current, index);
       else toggleRow(pageKeys[index]!);
@@ -65,7 +65,7 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     pageSomeSelected: selectedOnPage > 0 && !pageSelected,
 
     focusedIndex,
-    /** The element id of the row at a position, if it has the focus. */
+    /** Returns the element id for the row at this position, if it is focused. */
     focusedId: (index: number) => (index === focusedIndex ? focusedId : undefined),
     setFocused,
     getAnchor: () => anchor.current,

@@ -3,22 +3,22 @@ import { flushSync } from "react-dom";
 import { columnsOf, fitColumns, isTooWide } from "./column-widths.ts";
 
 interface HiddenColumn {
-  /** Only in a `DataTable`. */
+  /** Only set in a `DataTable`. */
   id: string | undefined;
   name: string;
 }
 
 interface Measured {
-  /** Content hidden to the left, and to the right. */
+  /** Whether content is hidden to the left or right. */
   left: boolean;
   right: boolean;
-  /** The table is wider than its container. */
+  /** Whether the table is wider than its container. */
   wide: boolean;
-  /** The columns that don't show at this width. */
+  /** The columns that are hidden at this width. */
   hidden: HiddenColumn[];
 }
 
-/** What the frame of a table knows of its size, as marks for its elements. */
+/** Measures a table. Returns attributes for the elements around it, and the columns that don't fit. */
 export function useTableFrame(label = "Table") {
   const container = useRef<HTMLDivElement>(null);
   const lastColumns = useRef("");
@@ -30,7 +30,7 @@ export function useTableFrame(label = "Table") {
     setMeasured((last) => (JSON.stringify(last) === JSON.stringify(next) ? last : next));
   }, []);
 
-  // Columns may come and go with no change of any size. All else that matters changes one.
+  // Columns can change without a change of size. The observer below catches everything else.
   useLayoutEffect(() => {
     const columns = columnsOf(container.current!.querySelector("table")!);
     if (columns === lastColumns.current) return;
@@ -40,7 +40,7 @@ export function useTableFrame(label = "Table") {
   useEffect(() => {
     const element = container.current!;
     element.addEventListener("scroll", measure, { passive: true });
-    // At once, or a frame would show the old marks around the new columns.
+    // Renders immediately. Otherwise, the old attributes would be visible for a frame.
     const observer = globalThis.ResizeObserver && new ResizeObserver(() => flushSync(measure));
     observer?.observe(element);
     observer?.observe(element.querySelector("table")!);
@@ -86,7 +86,7 @@ function measureTable(container: HTMLElement): Measured {
   };
 }
 
-/** The header's words, without the explanation that it keeps for screen readers. */
+/** Returns the header's text without its hidden explanation for screen readers. */
 function headerText(cell: Element): string {
   const copy = cell.cloneNode(true) as Element;
   for (const hidden of copy.querySelectorAll("[hidden]")) hidden.remove();
