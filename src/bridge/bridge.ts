@@ -2,7 +2,10 @@ import { Channels } from "#shared/channels.ts";
 import type { ZanquillBridge } from "#shared/ipc.ts";
 import type { PageBridge, PageIpc } from "#shell/contract.ts";
 
-/** Each operation is one channel; the host checks and decides. Runs in the page, see `PageBridge`. */
+/**
+ * Runs in the page, so it can only use its arguments. Each operation has its own channel, and the host checks
+ * every call.
+ */
 function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
   const call = (channel: string, payload?: unknown) => ipc.invoke(channel, payload) as Promise<never>;
   const event = (channel: string) => (listener: (payload: never) => void) =>

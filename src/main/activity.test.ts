@@ -5,7 +5,7 @@ const JOB = "0b8f5d0e-1c2d-4e3f-8a9b-0c1d2e3f4a5b";
 const POLL = `http://127.0.0.1:8000/api/v1/jobs/${JOB}?wait=1`;
 const json = (value: unknown) => new TextEncoder().encode(JSON.stringify(value));
 
-test("reports the most telling of what runs, until each has ended", () => {
+test("names the most important task that is running, until all have ended", () => {
   const activity = new ActivityTracker();
   const endWrite = activity.begin("request");
   activity.begin("request")();
@@ -24,7 +24,7 @@ test("reports the most telling of what runs, until each has ended", () => {
   expect(activity.busy()).toBeNull();
 });
 
-test("forgets a job that nobody polls after 20 minutes", () => {
+test("stops counting a job after 20 minutes if nobody polls it", () => {
   let now = 0;
   const activity = new ActivityTracker(() => now);
   activity.observe("POST", "/api/v1/sync", 202, json({ job_id: JOB }));
@@ -34,7 +34,7 @@ test("forgets a job that nobody polls after 20 minutes", () => {
   expect(activity.busy()).toBeNull();
 });
 
-test("ignores answers that name no job", () => {
+test("ignores responses without a job", () => {
   const activity = new ActivityTracker();
   activity.observe("POST", "/api/v1/sync", 202, new TextEncoder().encode("accepted"));
   activity.observe("POST", "/api/v1/sync", 202, json(null));

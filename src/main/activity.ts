@@ -1,12 +1,12 @@
 const JOB_POLL = /\/api\/v1\/jobs\/([0-9a-f-]{36})(?:$|\?)/;
 
-/** A job that nobody polls to its end counts no longer than this. */
+/** A job counts as ended after this time, in case nobody polls it until it really ends. */
 const JOB_LIMIT_MS = 20 * 60_000;
 
-/** Knows what a restart would interrupt, from the traffic that passes through the host. */
+/** Tracks running writes, uploads and jobs, so that an update doesn't interrupt them. */
 export class ActivityTracker {
   #running = { request: 0, upload: 0 };
-  /** Deferred jobs of the service, with the time each was seen to start. */
+  /** The start time of each background job of the service, by job id. */
   #jobs = new Map<string, number>();
   #waiting: (() => void)[] = [];
   #now: () => number;
@@ -15,7 +15,7 @@ export class ActivityTracker {
     this.#now = now;
   }
 
-  /** Counts a write or an upload until the function it gives is called. */
+  /** Counts a write or an upload as running until the returned function is called. */
   begin(kind: "request" | "upload"): () => void {
     this.#running[kind]++;
     let running = true;
@@ -26,7 +26,7 @@ export class ActivityTracker {
     };
   }
 
-  /** Done when no write and no upload is running. */
+  /** Resolves when no write or upload is running. */
   async idle(): Promise<void> {
     if (!this.#isIdle) await new Promise<void>((done) => this.#waiting.push(done));
   }
@@ -35,7 +35,7 @@ export class ActivityTracker {
     return this.#running.request + this.#running.upload === 0;
   }
 
-  /** Looks for jobs that an answer starts or ends. */
+  /** Detects when the service starts or ends a job, from its responses. */
   observe(method: string, url: string, status: number, body: Uint8Array) {
     const polled = JOB_POLL.exec(url)?.[1];
     if (status !== 202 && !polled) return;
@@ -51,7 +51,7 @@ export class ActivityTracker {
     if (polled && (answer?.status === "succeeded" || answer?.status === "failed")) this.#jobs.delete(polled);
   }
 
-  /** What is running, as a sentence for the user. */
+  /** Tells the user what is running. Null if nothing is. */
   busy(): string | null {
     for (const [id, since] of this.#jobs) {
       if (this.#now() - since > JOB_LIMIT_MS) this.#jobs.delete(id);

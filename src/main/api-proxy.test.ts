@@ -18,7 +18,7 @@ afterEach(() => {
   server.closeAllConnections();
 });
 
-/** A session whose token is "t1", and "t2" after a renewal. */
+/** A session whose token is "t1", then "t2" after a refresh. */
 function session() {
   const auth = {
     generation: 1,
@@ -43,7 +43,7 @@ const send = (
     { apiBaseUrl, auth, apiFetch: fetch, ...dependencies },
   );
 
-test("only allowed headers pass, either way", async () => {
+test("passes only allowed headers, in both directions", async () => {
   respond = (request, response) => {
     response.writeHead(207, { "X-Request-Id": "r1", "Set-Cookie": "a=b", "Content-Type": "text/plain" });
     response.end(JSON.stringify(request.headers));
@@ -68,7 +68,7 @@ test.each([
   ["http://HOST/health", "Only /api/v1/ paths are allowed"],
   ["http://HOST/api/v1/../admin", "Only /api/v1/ paths are allowed"],
   ["http://HOST/api/v1/x/..%2F..%2fadmin", "Path traversal"],
-])("%s is refused", async (address, message) => {
+])("refuses a request to %s", async (address, message) => {
   const apiFetch = vi.fn();
   const url = address.replace("HOST", new URL(apiBaseUrl).host);
   await expect(send({ url }, undefined, { apiFetch })).rejects.toMatchObject({
@@ -78,7 +78,7 @@ test.each([
   expect(apiFetch).not.toHaveBeenCalled();
 });
 
-test("the token never follows a redirect", async () => {
+test("doesn't follow redirects, which could leak the token", async () => {
   const paths: string[] = [];
   respond = (request, response) => {
     paths.push(request.url!);
@@ -88,7 +88,7 @@ test("the token never follows a redirect", async () => {
   expect(paths).toEqual(["/api/v1/leads"]);
 });
 
-test("a refused write is sent once more after a renewal, as the same write", async () => {
+test("repeats a write that got a 401 with a new token and the same idempotency key", async () => {
   const seen: unknown[] = [];
   respond = async (request, response) => {
     const body = await new Response(request as never).text();
@@ -106,7 +106,7 @@ test("a refused write is sent once more after a renewal, as the same write", asy
   expect(auth.handleUnauthorized).not.toHaveBeenCalled();
 });
 
-test("a refusal that outlives the renewal ends the session it belongs to", async () => {
+test("ends the session if it still gets a 401 after a refresh, unless a new session has started", async () => {
   respond = (_, response) => response.writeHead(401).end('{"detail":"MFA required"}');
   const auth = session();
   expect((await send({}, auth)).status).toBe(401);
@@ -123,7 +123,7 @@ test("a refusal that outlives the renewal ends the session it belongs to", async
   expect(replaced.handleUnauthorized).not.toHaveBeenCalled();
 });
 
-test("a refusal whose renewal gets no answer is a network failure, and ends nothing", async () => {
+test("keeps the session if the token refresh fails because of the network", async () => {
   respond = (_, response) => response.writeHead(401).end();
   const auth = session();
   auth.refresh.mockRejectedValue(new TypeError("fetch failed"));
@@ -131,7 +131,7 @@ test("a refusal whose renewal gets no answer is a network failure, and ends noth
   expect(auth.handleUnauthorized).not.toHaveBeenCalled();
 });
 
-test("nothing is sent for a session that ended meanwhile", async () => {
+test("sends nothing if the session ends first", async () => {
   const auth = session();
   const apiFetch = vi.fn();
   auth.accessToken.mockImplementation(async () => {
@@ -142,7 +142,7 @@ test("nothing is sent for a session that ended meanwhile", async () => {
   expect(apiFetch).not.toHaveBeenCalled();
 });
 
-test("one time limit holds for the renewal, the answer and its body", async () => {
+test("the timeout includes the token refresh and reading the response", async () => {
   const never = new Promise<never>(() => {});
   const waiting = session();
   waiting.accessToken.mockReturnValue(never);
@@ -160,7 +160,7 @@ test("one time limit holds for the renewal, the answer and its body", async () =
   }
 });
 
-test("an answer may have 50 MiB and not a byte more, declared or not", async () => {
+test("accepts responses of up to 50 MiB, with or without a declared length", async () => {
   const piece = new Uint8Array(2 ** 20);
   const answer = (extra: number, headers = {}) => {
     const body = new ReadableStream({
@@ -179,7 +179,7 @@ test("an answer may have 50 MiB and not a byte more, declared or not", async () 
   );
 });
 
-test("a form arrives with its files, up to 10 MiB together", async () => {
+test("sends a form with up to 10 MiB of files", async () => {
   let form: FormData | undefined;
   const apiFetch = async (url: string | URL, init?: RequestInit) => {
     form = await new Request(url, init).formData();
@@ -206,7 +206,7 @@ test("a form arrives with its files, up to 10 MiB together", async () => {
   await expect(post(file(4), file(10 * 2 ** 20 - 3))).rejects.toThrow("This upload exceeds the 10 MB limit.");
 });
 
-test("a newer request of the same id replaces the older one", async () => {
+test("a new request aborts an older one with the same id", async () => {
   const inflight: Inflight = new Map();
   const payload = { requestId: "r1_abcdef" };
   const first = trackRequest(inflight, 1, payload);

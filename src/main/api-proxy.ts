@@ -32,7 +32,7 @@ const RESPONSE_HEADER_ALLOWLIST = [
 
 const TIMEOUT_MS = 60_000;
 
-/** A request or an answer that breaks the proxy's rules. */
+/** A request or response that breaks the proxy's rules. */
 export class ProxyRejected extends Error {
   override name = "ProxyRejected";
 }
@@ -52,7 +52,10 @@ export interface ProxyDependencies {
   timeoutMs?: number;
 }
 
-/** Sends one request of the page to the service, with the session's token. Every status is an answer. */
+/**
+ * Sends a request from the page to the service, with the session's token. Returns error statuses like any
+ * other response.
+ */
 export async function proxyApiRequest(
   payload: ApiRequest,
   { apiBaseUrl, auth, apiFetch, signal, timeoutMs = TIMEOUT_MS }: ProxyDependencies,
@@ -65,7 +68,7 @@ export async function proxyApiRequest(
   const url = checkApiUrl(request.url, apiBaseUrl);
   const headers = Object.entries(request.headers).filter(([name]) => {
     const key = name.toLowerCase();
-    // The HTTP client sets a form's type, with its boundary.
+    // `fetch` sets the content type of a form itself, because it includes the boundary.
     return (
       REQUEST_HEADER_ALLOWLIST.includes(key) && !(key === "content-type" && request.body?.kind === "form")
     );
@@ -110,7 +113,7 @@ export async function proxyApiRequest(
   return unlessAborted(ended, exchange);
 }
 
-/** Stops waiting at the abort, also for work that others share and that must run on. */
+/** Rejects when the signal aborts, even if the work continues. A shared token refresh must not be aborted. */
 function unlessAborted<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     signal.throwIfAborted();
@@ -129,7 +132,7 @@ function checkApiUrl(address: string, apiBaseUrl: string): URL {
   }
   if (url.username || url.password) throw new ProxyRejected("Credentials in URL");
   if (!url.pathname.startsWith("/api/v1/")) throw new ProxyRejected("Only /api/v1/ paths are allowed");
-  // The parser has resolved plain dot segments; a server may still decode these.
+  // `URL` has already resolved plain dot segments, but a server may decode these later.
   if (url.pathname.split(/\/|%2f|%5c/i).some((segment) => /^(\.|%2e){1,2}$/i.test(segment))) {
     throw new ProxyRejected("Path traversal");
   }
@@ -165,7 +168,7 @@ async function readCapped(response: Response): Promise<Bytes> {
   let size = 0;
   for await (const piece of response.body ?? []) {
     size += piece.length;
-    // Leaving the loop cancels the reading.
+    // Leaving the loop also cancels the stream.
     if (size > MAX_RESPONSE_BYTES) throw new ProxyRejected(RESPONSE_TOO_LARGE);
     pieces.push(piece);
   }
@@ -187,12 +190,12 @@ function detailOf(body: Bytes): string {
   }
 }
 
-/** The requests under way that the page can cancel, by page and request id. */
+/** Running requests that the page can cancel, by page and request id. */
 export type Inflight = Map<string, AbortController>;
 
 export const inflightKey = (senderId: number, requestId: string) => `${senderId}:${requestId}`;
 
-/** A newer request of the same id replaces the older one. */
+/** Registers a request, and aborts an older one with the same id. */
 export function trackRequest(inflight: Inflight, senderId: number, payload: unknown) {
   const { data: requestId } = RequestIdSchema.safeParse((payload as ApiRequest | undefined)?.requestId);
   if (!requestId) return { signal: undefined, release() {} };

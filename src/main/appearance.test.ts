@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { WindowAppearance } from "./appearance.ts";
 
-test("the next window opens on the colour of the last page", async () => {
+test("a new window opens in the background color of the last page", async () => {
   const folder = await mkdtemp(join(tmpdir(), "zq-appearance-"));
   const file = join(folder, "profile", "appearance.json");
   const reopened = () => {

@@ -2,7 +2,7 @@ import { jsonFile } from "#shared/json-file.ts";
 import { APPEARANCES, type Appearance, WINDOW_BACKGROUNDS } from "#shared/limits.ts";
 import type { BoxLook } from "#shell/contract.ts";
 
-/** The application's own look, and what stands in for it on a page that has lost its styles. */
+/** The page's own theme variables, with fallbacks for pages without its styles. */
 export const BOX_LOOK: BoxLook = {
   font: "var(--face, system-ui, sans-serif)",
   ground: "var(--raised, light-dark(#ffffff, #1f1f1f))",
@@ -18,7 +18,7 @@ export const BOX_LOOK: BoxLook = {
   buttonCorner: "var(--round-ctl, 6px)",
 };
 
-/** How the page looked last, so that the next window opens on its colour. */
+/** Remembers the page's theme, so that the next window opens in its background color. */
 export class WindowAppearance {
   #file: ReturnType<typeof jsonFile>;
   #current: Appearance | null = null;
@@ -38,7 +38,7 @@ export class WindowAppearance {
     } catch {}
   }
 
-  /** Where it can't be written it holds for this run. */
+  /** If the file can't be written, the change only lasts until the application closes. */
   set(appearance: Appearance): void {
     if (appearance === this.#current) return;
     this.#current = appearance;

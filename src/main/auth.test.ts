@@ -8,7 +8,7 @@ const PROVIDER = "https://id.example";
 
 const jwt = (claims: object) => `h.${Buffer.from(JSON.stringify(claims)).toString("base64url")}.s`;
 
-/** The service, its identity provider, the user's browser and a token store. */
+/** Simulates the service, the identity provider, the browser and the token store. */
 function world(dependencies: Partial<AuthDependencies> = {}) {
   const w = {
     config: {
@@ -28,10 +28,10 @@ function world(dependencies: Partial<AuthDependencies> = {}) {
     stored: null as StoredSession | null,
     load: async () => w.stored,
     opened: [] as URL[],
-    /** Form fields of the requests to token and revocation endpoint. */
+    /** The form fields of each request to the token or revocation endpoint. */
     requests: [] as Record<string, string>[],
     states: [] as AuthState[],
-    /** Answers token requests; replaced by tests. */
+    /** Answers token requests. Tests replace it. */
     token: async (_fields: Record<string, string>): Promise<Response> =>
       Response.json({
         access_token: `access-token-${w.requests.length}`,
@@ -134,7 +134,7 @@ test("signs in through the browser and remembers the session", async () => {
   ]);
 });
 
-test("a browser of which the system says nothing until it closes doesn't hold up the sign-in", async () => {
+test("signs in even if the call that opens the browser only returns when the browser closes", async () => {
   const { w, auth } = world();
   const { browse } = w;
   w.browse = async (url) => {
@@ -160,7 +160,7 @@ test.each<[string, object, object?]>([
   expect(w.stored).toBeNull();
 });
 
-test("signing up needs an open server, and has a page of its own", async () => {
+test("signing up has its own page, and requires a server that allows it", async () => {
   const { w, auth } = world();
   await expect(auth.signIn("signup")).rejects.toMatchObject({ code: "invite_only" });
   w.config.signup_enabled = true;
@@ -168,7 +168,7 @@ test("signing up needs an open server, and has a page of its own", async () => {
   expect(w.opened[0]?.pathname).toBe("/signup");
 });
 
-test("a sign-out during the exchange of the code wins", async () => {
+test("signing out cancels a sign-in that is still waiting for its token", async () => {
   const { w, auth } = world();
   const answer = w.token;
   w.token = async (fields) => {
@@ -180,7 +180,7 @@ test("a sign-out during the exchange of the code wins", async () => {
   expect(w.stored).toBeNull();
 });
 
-test("a second sign-in takes the place of one that still waits", async () => {
+test("a second sign-in replaces one that is still waiting", async () => {
   const { w, auth } = world({ signInTimeoutMs: 300 });
   const { browse } = w;
   w.browse = async () => {};
@@ -192,7 +192,7 @@ test("a second sign-in takes the place of one that still waits", async () => {
   expect(auth.state.signedIn).toBe(true);
 });
 
-test("requests that need a renewal share it, and a rotated token is kept", async () => {
+test("requests that need a new token share one refresh, and the new refresh token is saved", async () => {
   const { w, auth } = await signedIn();
   w.now += 3_541_000;
   expect(await Promise.all([auth.accessToken(), auth.accessToken(), auth.refresh()])).toEqual([
@@ -208,7 +208,7 @@ test("requests that need a renewal share it, and a rotated token is kept", async
   expect(w.states).toEqual([]);
 });
 
-test.each([400, 401, 403])("a renewal refused with %i ends the session", async (status) => {
+test.each([400, 401, 403])("ends the session if a refresh is refused with %i", async (status) => {
   const { w, auth } = await signedIn();
   w.now += 3_600_000;
   w.token = async () => Response.json({ error: "invalid_grant" }, { status });
@@ -219,13 +219,13 @@ test.each([400, 401, 403])("a renewal refused with %i ends the session", async (
 
 test.each([
   ["no network", offline],
-  ["a server in trouble", async () => new Response("", { status: 503 })],
-  ["an unreadable answer", async () => new Response("<html>")],
+  ["a server error", async () => new Response("", { status: 503 })],
+  ["an invalid response", async () => new Response("<html>")],
   ...[400, 401, 403].map((status): [string, () => Promise<Response>] => [
-    `another machine's ${status}`,
+    `a ${status} from another machine`,
     async () => new Response("<html>", { status }),
   ]),
-])("%s at a renewal keeps the session, to be renewed at the next request", async (_, token) => {
+])("%s during a refresh keeps the session, and the next request tries again", async (_, token) => {
   const { w, auth } = await signedIn();
   const answer = w.token;
   w.now += 3_600_000;
@@ -238,7 +238,7 @@ test.each([
   expect(await auth.accessToken()).toBe("access-token-3");
 });
 
-test("a renewal answered after the sign-out is dropped", async () => {
+test("ignores a refreshed token that arrives after signing out", async () => {
   const { w, auth } = await signedIn();
   const answer = w.token;
   w.token = async (fields) => {
@@ -250,7 +250,7 @@ test("a renewal answered after the sign-out is dropped", async () => {
   expect(w.stored).toBeNull();
 });
 
-test("a save still waiting its turn at the sign-out is left out", async () => {
+test("signing out skips saves that are still queued", async () => {
   const log: string[] = [];
   let endSave = () => {};
   const { w, auth } = world({
@@ -276,7 +276,7 @@ test("a save still waiting its turn at the sign-out is left out", async () => {
   expect(log).toEqual(["clear", "refresh-1", "clear"]);
 });
 
-test("a sign-out holds while the system still asks whether the stored session may be read", async () => {
+test("signing out deletes the stored session even while the system is asking for permission to read it", async () => {
   const question = Promise.withResolvers<null>();
   const { w, auth } = world();
   w.stored = stored;
@@ -303,7 +303,7 @@ test("signing out revokes the token and opens the provider's logout page", async
   expect(w.states.map(({ generation }) => generation)).toEqual([2, 3]);
 });
 
-test("a token outlives the sign-out for as long as the last writes need it, the browser's session doesn't", async () => {
+test("signing out ends the browser's session immediately, but revokes the token after the last writes", async () => {
   const writes = Promise.withResolvers<void>();
   const { w, auth } = world({ writesDone: () => writes.promise });
   await auth.signIn("login");
@@ -319,7 +319,7 @@ test("a token outlives the sign-out for as long as the last writes need it, the 
 test.each([
   ["Multi-Factor authentication required", "mfa"],
   ["", "unauthorized"],
-])("a refusal with %j ends the current session only", async (detail, endReason) => {
+])("a 401 with the detail %j only ends the current session", async (detail, endReason) => {
   const { auth } = await signedIn();
   await auth.handleUnauthorized(detail, 0);
   expect(auth.state.signedIn).toBe(true);
@@ -329,7 +329,7 @@ test.each([
 
 const stored = { refreshToken: "r0", email: "ana@example.com", name: "Ana", mode: "oidc" } as const;
 
-test("takes up the stored session at start", async () => {
+test("restores the stored session", async () => {
   const { w, auth } = world();
   w.stored = stored;
   await auth.restore();
@@ -338,7 +338,7 @@ test("takes up the stored session at start", async () => {
   expect(w.stored.refreshToken).toBe("refresh-1");
 });
 
-test("a start without network keeps the session; a refusal ends it", async () => {
+test("keeps the stored session when starting offline, and ends it if the server refuses it", async () => {
   const { w, auth } = world();
   w.stored = stored;
   w.token = offline;
@@ -354,7 +354,7 @@ test("a start without network keeps the session; a refusal ends it", async () =>
   expect(next.w.stored).toBeNull();
 });
 
-test("developer sign-in is for development builds and servers, and is never stored", async () => {
+test("developer sign-in requires a development build and server, and is never stored", async () => {
   const { w, auth } = world();
   await expect(auth.devSignIn("dev@example.com", "Dev")).rejects.toMatchObject({ code: "oidc_required" });
   w.config.auth_mode = "dev";
@@ -364,7 +364,7 @@ test("developer sign-in is for development builds and servers, and is never stor
   await expect(staging.auth.devSignIn("a@example.com", "A")).rejects.toMatchObject({ code: "dev_disabled" });
 });
 
-test("tokens go to https addresses, or to this computer in development", () => {
+test("sends tokens only to https URLs, or to this computer in development", () => {
   expect(isAllowedEndpoint("https://id.example/token", "production")).not.toBeNull();
   expect(isAllowedEndpoint("http://localhost:9000/token", "development")).not.toBeNull();
   for (const address of ["http://localhost:9000/token", "ftp://id.example", "", null]) {

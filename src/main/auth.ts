@@ -10,11 +10,11 @@ import type { TokenStore } from "./token-store.ts";
 
 interface HostSession {
   mode: "oidc" | "dev";
-  /** Empty while a restored session waits for its first renewal. */
+  /** Empty until a restored session has been refreshed. */
   accessToken: string;
-  /** Empty for developer sessions, which can't be renewed. */
+  /** Empty for developer sessions, which can't be refreshed. */
   refreshToken: string;
-  /** Null: the token is renewed only after a refusal. */
+  /** If null, the token is only refreshed after a 401. */
   expiresAt: number | null;
   email: string | null;
   name: string | null;
@@ -54,11 +54,11 @@ const REVOKE_TIMEOUT_MS = 10_000;
 const REFUSALS = [400, 401, 403];
 const RENEW_AHEAD_MS = 60_000;
 
-/** A failure whose message is written for the user. */
+/** An error whose message is written for the user. */
 export class AuthError extends Error {
   override name = "AuthError";
   readonly code: string;
-  /** The sign-in server itself has refused what it was sent. */
+  /** Whether the sign-in server itself refused the request. */
   readonly isRefusal: boolean;
 
   constructor(message: string, code = "auth_error", isRefusal = false) {
@@ -70,7 +70,7 @@ export class AuthError extends Error {
 
 const superseded = () => new AuthError("A sign-out or a newer sign-in replaced this one.", "superseded");
 
-/** An address that the server names, when a token may be sent there. */
+/** Returns an endpoint that the server named, or null if it isn't safe to send tokens there. */
 export function isAllowedEndpoint(address: string | null | undefined, channel: BuildChannel): URL | null {
   const url = URL.parse(address ?? "");
   return url && isSecureAddress(url, channel) ? url : null;
@@ -82,7 +82,7 @@ export interface AuthDependencies {
   loopbackPorts: readonly number[];
   store: Pick<TokenStore, "load" | "save" | "clear">;
   apiFetch: HttpCall;
-  /** Done when the page's writes are, which still need the session's token. */
+  /** Resolves when the page's writes are done. They still need the session's token. */
   writesDone?(): Promise<void>;
   openExternal(url: string): Promise<void>;
   now?: () => number;
@@ -91,7 +91,7 @@ export interface AuthDependencies {
   signInTimeoutMs?: number;
 }
 
-/** The only owner of the session. Nothing but its `AuthState` leaves the host. */
+/** Owns the session. Its tokens never leave the host: the page only gets the `AuthState`. */
 export class AuthManager {
   #deps: Required<AuthDependencies>;
   #session: HostSession | null = null;
@@ -99,9 +99,9 @@ export class AuthManager {
   #config: AuthConfig | null = null;
   #renewal: Promise<boolean> | null = null;
   #listener: LoopbackListener | null = null;
-  /** Rises whenever the session is replaced or ended; what belongs to an older one is dropped. */
+  /** Increases when a session starts or ends, to ignore late results of an older one. */
   #generation = 0;
-  /** Rises with every sign-in and sign-out; only the latest sign-in installs its session. */
+  /** Increases with every sign-in and sign-out, because only the latest sign-in may start a session. */
   #attempt = 0;
   #storeQueue: Promise<unknown> = Promise.resolve();
   #listeners = new Set<(state: AuthState) => void>();
@@ -139,7 +139,10 @@ export class AuthManager {
     };
   }
 
-  /** Takes up the session of the last run. Without an answer to its renewal it stays, to be renewed later. */
+  /**
+   * Restores the session of the last run. If the refresh fails because of the network, the next request tries
+   * again.
+   */
   async restore(): Promise<void> {
     const attempt = this.#attempt;
     const stored = await this.#queueStore(() => this.#deps.store.load());
@@ -155,7 +158,7 @@ export class AuthManager {
     else this.#emit();
   }
 
-  /** Signs in through the system's browser. */
+  /** Signs in through the user's browser. */
   async signIn(intent: SignInIntent): Promise<AuthState> {
     const { channel, loopbackPorts, openExternal, signInTimeoutMs } = this.#deps;
     const config = await this.#serverConfig(true);
@@ -202,7 +205,7 @@ export class AuthManager {
         code_challenge_method: "S256",
       });
       const callback = listener.waitForCode(state, signInTimeoutMs);
-      // The system may take longer to say that the browser is open than the user to sign in.
+      // Don't wait for `openExternal`: on some systems it only returns after the user has signed in.
       const opened = openExternal(`${authorize.origin}${authorize.pathname}?${query}`);
       const code = await Promise.race([callback, opened.then(() => callback)]);
 
@@ -240,7 +243,7 @@ export class AuthManager {
     }
   }
 
-  /** Signs in without a password, where both build and server are for development. */
+  /** Signs in without a password. Both the build and the server must be for development. */
   async devSignIn(email: string, name: string): Promise<AuthState> {
     if (this.#deps.channel !== "development") {
       throw new AuthError("This build doesn't allow developer sign-in.", "dev_disabled");
@@ -267,7 +270,10 @@ export class AuthManager {
     return this.state;
   }
 
-  /** A usable token, renewed first when due. Fails when the renewal gets no answer. */
+  /**
+   * Returns a valid token, refreshed if it is about to expire. Throws if the refresh fails because of the
+   * network.
+   */
   async accessToken(): Promise<string | null> {
     const generation = this.#generation;
     const expiresAt = this.#session?.expiresAt ?? null;
@@ -279,8 +285,8 @@ export class AuthManager {
   }
 
   /**
-   * Renews the session, once for all who ask meanwhile. False: it can't be renewed, or was refused. Fails without
-   * an answer that decides (no network, a time-out, a server in trouble); the session then stays as it is.
+   * Refreshes the token. Simultaneous calls share one request. Returns false if the session can't be
+   * refreshed or the server refuses, and throws on network and server errors, which don't end the session.
    */
   refresh(): Promise<boolean> {
     if (this.#renewal) return this.#renewal;
@@ -293,7 +299,7 @@ export class AuthManager {
     return renewal;
   }
 
-  /** Ends the session after a refusal that outlived a renewal. */
+  /** Ends the session after a 401 that a new token didn't resolve. */
   async handleUnauthorized(detail: string, generation = this.#generation): Promise<void> {
     if (generation !== this.#generation || !this.#session) return;
     await this.#end(/multi-factor|mfa/i.test(detail) ? "mfa" : "unauthorized").catch(() => {});
@@ -311,7 +317,9 @@ export class AuthManager {
     ]);
   }
 
-  /** Waits for nothing: until this page is open, the next person may need no password in this browser. */
+  /**
+   * Opens the page immediately, because until then, the next person may not need a password in this browser.
+   */
   async #openLogoutPage(clientId: string): Promise<void> {
     const { channel, loopbackPorts, openExternal } = this.#deps;
     const logout = isAllowedEndpoint(this.#config?.logout_url, channel);
@@ -323,7 +331,7 @@ export class AuthManager {
     } catch {}
   }
 
-  /** Ends the session's token once the last writes no longer need it. */
+  /** Revokes the token when the last writes are done, or after a timeout. */
   async #revoke({ refreshToken }: HostSession, clientId: string): Promise<void> {
     const revoke = isAllowedEndpoint(this.#config?.revoke_url, this.#deps.channel);
     if (!revoke) return;
@@ -367,14 +375,15 @@ export class AuthManager {
     this.#emit();
   }
 
-  /** Fails only when the stored session can't be removed. */
+  /** Only rejects if the stored session can't be deleted. */
   #end(reason: SessionEndReason): Promise<void> {
     this.#session = null;
     this.#endReason = reason;
     this.#generation++;
     this.#renewal = null;
     this.#emit();
-    // At once, since the key store's question may hold up the queue; and in its turn, since a save may be under way.
+    // Delete now, because the queue may be waiting for the user to unlock the key store. Delete again in the
+    // queue, in case a save is already running.
     const cleared = this.#deps.store.clear().catch(() => {});
     return this.#queueStore(() => cleared.then(() => this.#deps.store.clear()));
   }
@@ -383,12 +392,12 @@ export class AuthManager {
     for (const listener of this.#listeners) listener(this.state);
   }
 
-  /** Done when what is to be stored now is stored. */
+  /** Resolves when all queued changes are stored. */
   async stored(): Promise<void> {
     await this.#storeQueue;
   }
 
-  /** Saves the session for the next start. Where that fails it holds for this run. */
+  /** Saves the session for the next start. If that fails, the user has to sign in again then. */
   #remember(): void {
     const generation = this.#generation;
     this.#queueStore(async () => {
@@ -398,7 +407,7 @@ export class AuthManager {
     }).catch(() => {});
   }
 
-  /** Store operations run one after the other, in the order asked for. */
+  /** Runs store operations one after another. */
   #queueStore<T>(operation: () => Promise<T>): Promise<T> {
     const result = this.#storeQueue.then(operation);
     this.#storeQueue = result.catch(() => {});
@@ -426,7 +435,7 @@ export class AuthManager {
     });
     if (response.ok) return readAnswer(TokenResponseSchema, response);
     const answer = await response.json().catch(() => null);
-    // A hotel's network or a firewall answers in its place, with a page.
+    // A hotel network or a firewall may have sent this response instead of the sign-in server.
     const isItsOwn = typeof answer?.error === "string";
     throw new AuthError(
       `The sign-in server returned an error (${isItsOwn ? answer.error : `HTTP ${response.status}`}). Try again.`,
@@ -435,7 +444,7 @@ export class AuthManager {
     );
   }
 
-  /** Tokens and codes never follow a redirect. */
+  /** Doesn't follow redirects, which could leak tokens and codes. */
   async #call(url: string | URL, init: RequestInit, timeoutMs = ANSWER_TIMEOUT_MS): Promise<Response> {
     try {
       const signal = AbortSignal.timeout(timeoutMs);
@@ -461,5 +470,8 @@ const badEndpoints = () =>
 async function readAnswer<T extends z.ZodType>(schema: T, response: Response): Promise<z.output<T>> {
   const result = schema.safeParse(await response.json().catch(() => null));
   if (result.success) return result.data;
-  throw new AuthError("Zanquill couldn't read the sign-in server's answer. Try again.", "unreadable_answer");
+  throw new AuthError(
+    "Zanquill couldn't read the sign-in server's response. Try again.",
+    "unreadable_answer",
+  );
 }

@@ -7,7 +7,7 @@ import {
   validateBuildConfig,
 } from "./build-config.ts";
 
-test("both builds are valid, and get what follows from their channel", () => {
+test("both builds are valid, and get the defaults of their channel", () => {
   expect(validateBuildConfig({ ...DEVELOPMENT_BUILD, apiBaseUrl: "http://127.0.0.1:8000/" })).toMatchObject({
     apiBaseUrl: "http://127.0.0.1:8000",
     updatesFeedChannel: "",
@@ -46,11 +46,11 @@ test.each<[string, Partial<BuildValues>]>([
   ["updates need the release-metadata public key", { updatesPublicKey: " " }],
   ["update install requires updates", { updatesEnabled: false, updatesInstall: true }],
   ["the download page must be a plain https URL", { downloadPageUrl: "http://www.zanquill.example" }],
-])("a staging build is refused: %s", (refusal, change) => {
+])("refuses a staging build: %s", (refusal, change) => {
   expect(() => validateBuildConfig({ ...STAGING_BUILD, ...change })).toThrow(new Error(refusal));
 });
 
-test("a development run talks to this computer only", () => {
+test("development builds only connect to this computer", () => {
   expect(validateBuildConfig(developmentBuild("http://127.0.0.1:8123")).apiBaseUrl).toBe(
     "http://127.0.0.1:8123",
   );

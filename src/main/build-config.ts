@@ -4,24 +4,24 @@ import { WEBSITE } from "#shared/maker.ts";
 export interface BuildValues {
   channel: string;
   apiBaseUrl: string;
-  /** The scheme of the links that open the app. */
+  /** The scheme of links that open the application. */
   deepLinkScheme: string;
   /** The update feed's origin. */
   updatesUrl: string;
   updatesEnabled: boolean;
   /** Whether this build may install updates itself. */
   updatesInstall: boolean;
-  /** PEM text. */
+  /** In PEM format. */
   updatesPublicKey: string;
-  /** Empty: derived from the channel. */
+  /** If empty, it depends on the channel. */
   updatesFeedChannel: string;
-  /** Empty: the default page. */
+  /** If empty, `DEFAULT_DOWNLOAD_PAGE_URL`. */
   downloadPageUrl: string;
 }
 
 export type BuildConfig = Omit<BuildValues, "channel"> & {
   channel: BuildChannel;
-  /** The ports on which the browser may hand back a sign-in; the identity provider knows both. */
+  /** The ports for the sign-in callback. Both are registered with the identity provider. */
   loopbackPorts: readonly number[];
 };
 
@@ -49,7 +49,7 @@ export const STAGING_BUILD: BuildValues = {
   updatesUrl: "https://updates.staging.zanquill.example",
   updatesEnabled: true,
   updatesInstall: false,
-  // Nobody keeps the private half: the first release needs a pair of its own.
+  // Nobody has the matching private key. The first release needs a new key pair.
   updatesPublicKey: [
     "-----BEGIN PUBLIC KEY-----",
     "MFkwEwYHKoZIzj0CAQYIKoZIzj0DAQcDQgAE8YxhP0Yh7miYzfuDCljPWgCcqFZy",
@@ -63,7 +63,7 @@ export const STAGING_BUILD: BuildValues = {
 
 const isLoopback = (url: URL) => url.hostname === "localhost" || url.hostname === "127.0.0.1";
 
-/** https, or http on this computer in development. */
+/** Allows https, and http to this computer in development. */
 export const isSecureAddress = (url: URL, channel: string) =>
   url.protocol === "https:" || (channel === "development" && url.protocol === "http:" && isLoopback(url));
 
@@ -125,14 +125,14 @@ export function validateBuildConfig(values: BuildValues): BuildConfig {
   };
 }
 
-/** A development run may talk to a service on another port of this computer, as tests do. */
+/** Tests set `ZQ_API_ORIGIN` to run the service on another port of this computer. */
 export function developmentBuild(apiOrigin = process.env.ZQ_API_ORIGIN): BuildValues {
   if (!apiOrigin) return DEVELOPMENT_BUILD;
   check(isLoopback(new URL(apiOrigin)), "ZQ_API_ORIGIN must be an address of this computer");
   return { ...DEVELOPMENT_BUILD, apiBaseUrl: apiOrigin };
 }
 
-/** The values of a package's channel, which are written into its bundle. */
+/** The build values of a package. The bundler inserts them. */
 declare const ZQ_BUILD: BuildValues;
 
 export const buildConfig = validateBuildConfig(

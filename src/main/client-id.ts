@@ -1,4 +1,4 @@
-/** The host's HTTP call: `fetch`, so far as the host uses it. */
+/** The part of `fetch` that the host uses. */
 export type HttpCall = (url: string | URL, init?: RequestInit) => Promise<Response>;
 
 const SYSTEMS: Record<string, string> = { darwin: "mac", win32: "win", linux: "linux" };

@@ -11,15 +11,15 @@ const fromSource = {
 };
 
 test.each([
-  ["an installed program", { packaged: true, env: {} }, { action: "register" }],
+  ["an installed application", { packaged: true, env: {} }, { action: "register" }],
   [
-    "a run from source that asks for it",
+    "a run from source with ZQ_REGISTER_PROTOCOL",
     {},
     { action: "register", command: { executable: "/bin/shell", args: ["/src/app"] } },
   ],
   ["a run from source", { env: {} }, { action: "release" }],
   ["a run from source on macOS", { platform: "darwin" }, { action: "release" }],
-  ["a run without path", { appPath: undefined }, { action: "release" }],
+  ["a run without a path", { appPath: undefined }, { action: "release" }],
 ])("%s", (_, facts, expected) => {
   expect(protocolAction({ ...fromSource, ...facts })).toEqual(expected);
 });

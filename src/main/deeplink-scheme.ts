@@ -7,7 +7,7 @@ type Facts = Pick<ShellApp, "packaged" | "defaultApp" | "execPath"> & {
   env: NodeJS.ProcessEnv;
 };
 
-/** Whether this program becomes the system's handler of the app's links, and started how. */
+/** Decides whether this program should open the application's links, and with which command. */
 export function protocolAction({
   packaged,
   defaultApp,

@@ -24,7 +24,7 @@ const navigated: NavigateMessage[] = [];
 const install = vi.fn((_force: boolean): InstallResult => ({ ok: true }));
 const showWindow = vi.fn();
 
-/** A call of the page, which fails with exactly what the page would see. */
+/** Calls the host like the page does, and rejects with the same errors. */
 const call = async (channel: string, payload?: unknown, senderUrl = "app://zanquill/leads") =>
   handlers.get(channel)!({ senderId: 7, senderUrl }, payload);
 
@@ -81,7 +81,7 @@ beforeEach(() => {
   });
 });
 
-test("every call has an answer, and only for the app's own page", async () => {
+test("answers every channel, but only calls from the application's own page", async () => {
   const events: string[] = [Channels.authChanged, Channels.navigate, Channels.updatesChanged];
   const calls = Object.values(Channels).filter((channel) => !events.includes(channel));
   expect([...handlers.keys()].sort()).toEqual(calls.sort());
@@ -98,7 +98,7 @@ test("every call has an answer, and only for the app's own page", async () => {
   }
 });
 
-test("a payload that breaks its schema fails with a sentence", async () => {
+test("explains what is wrong with an invalid payload", async () => {
   await expect(call(Channels.notify, { title: "", body: "" })).rejects.toMatchObject({
     name: "InvalidPayload",
     message: expect.stringMatching(/^title: [^{}[\]]+$/),
@@ -107,7 +107,7 @@ test("a payload that breaks its schema fails with a sentence", async () => {
   await expect(call(Channels.uploadsStage, empty)).rejects.toMatchObject({ message: "invalid size" });
 });
 
-test("a write keeps an update waiting until it has ended, a read doesn't", async () => {
+test("an update waits for writes, but not for reads", async () => {
   const during = (method: string) => {
     apiFetch.mockImplementationOnce(async () => new Response(activity.busy()));
     return call(Channels.apiRequest, { method, url: LEADS, requestId: "r1_abcdef" }) as Promise<{
@@ -122,7 +122,7 @@ test("a write keeps an update waiting until it has ended, a read doesn't", async
   expect(inflight.size).toBe(0);
 });
 
-test("the page can cancel its request", async () => {
+test("the page can cancel a request", async () => {
   apiFetch.mockReturnValue(new Promise(() => {}));
   const request = call(Channels.apiRequest, { method: "GET", url: LEADS, requestId: "r1_abcdef" });
   expect(await call(Channels.apiCancel, { requestId: "r1_abcdef" })).toBe(true);
@@ -130,7 +130,7 @@ test("the page can cancel its request", async () => {
   expect(await call(Channels.apiCancel, { requestId: "r1_abcdef" })).toBe(false);
 });
 
-test("a required update stops requests and uploads, each in its way", async () => {
+test("a required update blocks requests with a 426, and uploads with an error", async () => {
   policy.blocks = true;
   expect(await call(Channels.apiRequest, { method: "GET", url: LEADS })).toEqual({
     status: 426,
@@ -145,7 +145,7 @@ test("a required update stops requests and uploads, each in its way", async () =
   expect(apiFetch).not.toHaveBeenCalled();
 });
 
-test("a failed sign-in is an answer", async () => {
+test("returns the message of a failed sign-in instead of throwing", async () => {
   expect(await call(Channels.authSignIn, { intent: "login" })).toEqual({
     ok: false,
     error: "Zanquill couldn't load the sign-in settings (HTTP 500). Try again.",
@@ -153,7 +153,7 @@ test("a failed sign-in is an answer", async () => {
   expect(showWindow).not.toHaveBeenCalled();
 });
 
-test("only safe links leave the app", async () => {
+test("opens only safe links outside the application", async () => {
   await call(Channels.openExternal, { url: "https://example.com/a" });
   await expect(call(Channels.openExternal, { url: "file:///etc/passwd" })).rejects.toThrow(
     new Error("Only https and mailto links can be opened"),
@@ -167,7 +167,7 @@ test("only safe links leave the app", async () => {
   expect(opened).toEqual(["https://example.com/a", installer, config.downloadPageUrl]);
 });
 
-test("a click on a notification shows the window, and its page where it has one", async () => {
+test("clicking a notification shows the window, and opens the page it links to", async () => {
   await call(Channels.notify, { title: "Sold", body: "", route: "/leads?stage=new" });
   clickNotification();
   await call(Channels.notify, { title: "Sold", body: "", route: "/nowhere" });
@@ -177,7 +177,7 @@ test("a click on a notification shows the window, and its page where it has one"
   expect(NavigateSchema.parse(navigated[0])).toEqual(navigated[0]);
 });
 
-test("an update is forced only when the page says so", async () => {
+test("forces an update only if the page asks for it", async () => {
   await call(Channels.updatesInstall);
   await call(Channels.updatesInstall, { force: true });
   expect(install.mock.calls).toEqual([[false], [true]]);

@@ -48,7 +48,7 @@ interface IpcDependencies {
     session: Pick<ShellSession, "wasSaved">;
   };
   config: BuildConfig;
-  /** The origins whose pages may call. */
+  /** The origins whose pages may call the host. */
   trustedOrigins: ReadonlySet<string>;
   auth: AuthManager;
   apiFetch: HttpCall;
@@ -65,12 +65,11 @@ interface IpcDependencies {
   };
   appearance: WindowAppearance;
   mainWindow(): ShellWindow | null;
-  /** Brings the window to the front. */
   showWindow(): void;
   sendNavigate(message: NavigateMessage): void;
 }
 
-/** Installs the host's answer to each call of the page. */
+/** Registers a handler for each channel that the page can call. */
 export function registerIpc({
   shell,
   config,
@@ -94,7 +93,7 @@ export function registerIpc({
       return handler(payload, call);
     });
 
-  /** Runs work that the page can cancel and, when it changes something, that an update must wait for. */
+  /** Lets the page cancel the work. If it is a write or an upload, an update waits for it. */
   async function track<T>(
     call: IpcCall,
     payload: unknown,

@@ -13,7 +13,7 @@ const get = async (url: string, init?: RequestInit) => {
   return [response.status, title];
 };
 
-test("only the right callback gives the code, and only once", async () => {
+test("accepts the code only from the right callback, and only once", async () => {
   const { port, redirectUri, waitForCode, close } = await startLoopback([0]);
   const origin = `http://127.0.0.1:${port}`;
   expect(redirectUri).toBe(`http://localhost:${port}/callback`);
@@ -34,7 +34,7 @@ test.each([
   [`error=access_denied&error_description=${"x".repeat(500)}`, "access_denied", "x".repeat(300)],
   ["error=access_denied&code=abc", "access_denied", "access_denied"],
   ["", "missing_code", "No authorization code"],
-])("a callback with %.20j fails the sign-in", async (query, code, message) => {
+])("a callback with %.20j ends the sign-in with an error", async (query, code, message) => {
   const { port, waitForCode } = await startLoopback([0]);
   const failure = waitForCode("s", 5000).catch((error) => error);
   expect(await get(`http://127.0.0.1:${port}/callback?state=s&${query}`)).toEqual([
@@ -45,12 +45,13 @@ test.each([
 });
 
 test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
-  "another user of the computer can't finish the sign-in",
+  "another user of this computer can't finish the sign-in",
   async () => {
     const { port, waitForCode, close } = await startLoopback([0]);
     const address = `http://127.0.0.1:${port}/callback?state=s&code=`;
     const code = waitForCode("s", 20_000);
-    // Started as root: a checkout in somebody's home has a Node.js that no other user may start.
+    // Start Node.js as root and switch users afterwards, because other users may not have access to its
+    // folder.
     const call = `process.setuid(65534); fetch("${address}theirs").then(({ status }) => console.log(status))`;
     const { stdout } = await promisify(execFile)(process.execPath, ["-e", call]);
     expect(stdout.trim()).toBe("400");
@@ -60,12 +61,12 @@ test.runIf(process.platform === "linux" && process.getuid?.() === 0)(
   },
 );
 
-test("a wait without callback ends", async () => {
+test("times out without a callback", async () => {
   const { waitForCode } = await startLoopback([0]);
   await expect(waitForCode("s", 10)).rejects.toMatchObject({ code: "timeout" });
 });
 
-/** Another program, at a port of its own. */
+/** Simulates another program that uses a port. */
 async function otherProgram(host: string) {
   const server = createServer().listen(0, host);
   await once(server, "listening");
@@ -78,7 +79,7 @@ const hasIpv6 = Object.values(networkInterfaces()).some((all) =>
 );
 
 test.for(hasIpv6 ? ["127.0.0.1", "::1"] : ["127.0.0.1"])(
-  "takes the next port when %s has another program at the first, and says so when all are busy",
+  "uses the next port if the first one is taken on %s, and reports an error if all are",
   async (host) => {
     const busy = await otherProgram(host);
     const listener = await startLoopback([busy, 0]);
@@ -89,12 +90,12 @@ test.for(hasIpv6 ? ["127.0.0.1", "::1"] : ["127.0.0.1"])(
       message: expect.stringMatching(`^No sign-in port is free \\(${ports.join(", ")}\\): .*EADDRINUSE`),
     });
     listener.close();
-    // Nothing stays behind on the half that was free.
+    // The port must be free again on IPv4 too.
     if (host === "::1") await expect(fetch(`http://127.0.0.1:${busy}`)).rejects.toThrow();
   },
 );
 
-test("a sign-in takes the port of the signed-out page only where no other is free", async () => {
+test("a sign-in only takes the port of the signed-out page if no other is free", async () => {
   const busy = await otherProgram("127.0.0.1");
   const landing = await serveSignedOutPage([0]);
   const port = Number(new URL(landing).port);
@@ -105,19 +106,19 @@ test("a sign-in takes the port of the signed-out page only where no other is fre
   listener.close();
 });
 
-test("the signed-out page is served once", async () => {
+test("serves the signed-out page once", async () => {
   const landing = (await serveSignedOutPage([0])).replace("localhost", "127.0.0.1");
   expect(await get(landing.replace("signed-out", "x"))).toEqual([404, "Not found"]);
   expect(await get(landing)).toEqual([200, "You&#39;re signed out"]);
   await expect.poll(() => fetch(landing).catch(() => "closed")).toBe("closed");
 });
 
-test("only the last sign-out keeps a port", async () => {
+test("a new sign-out frees the port of the last one", async () => {
   const first = await serveSignedOutPage([0]);
   const ports = [Number(new URL(first).port)];
   expect(await serveSignedOutPage(ports)).toBe(first);
 });
 
-test("texts can't become markup", () => {
+test("escapes HTML", () => {
   expect(page("<b>&", '"')).toContain("<h1>&#60;b&#62;&#38;</h1><p>&#34;</p>");
 });

@@ -17,7 +17,9 @@ const SOCKET_TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
 const OPEN = "01";
 const ROOT = 0;
 
-/** The browser sign-in didn't give a code; `code` is the identity provider's own where it sent one. */
+/**
+ * An error during the sign-in in the browser. `code` is the identity provider's error code, if it sent one.
+ */
 export class OAuthCallbackError extends Error {
   override name = "OAuthCallbackError";
   readonly code: string;
@@ -31,7 +33,7 @@ export class OAuthCallbackError extends Error {
 export interface LoopbackListener {
   port: number;
   redirectUri: string;
-  /** Stops listening; a wait under way ends at its own time-out. */
+  /** Stops listening. A running `waitForCode` continues until it times out. */
   close(): void;
   waitForCode(state: string, timeoutMs: number): Promise<string>;
 }
@@ -63,13 +65,13 @@ export const page = (title: string, message: string) => `<!doctype html>
 const answer = (response: ServerResponse, status: number, title: string, message: string) =>
   response.writeHead(status, PAGE_HEADERS).end(page(title, message));
 
-/** Compares in constant time. */
+/** Compares in constant time, to prevent timing attacks. */
 export function safeEqual(a: string, b: string) {
   const [left, right] = [Buffer.from(a), Buffer.from(b)];
   return left.length === right.length && timingSafeEqual(left, right);
 }
 
-/** The user of the open connection from one port of this computer to another, as Linux lists them. */
+/** Looks up in Linux's socket tables which user owns the connection between two local ports. */
 function userOf(from = 0, to = 0): number | undefined {
   const [local, remote] = [from, to].map((port) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`);
   const lines = SOCKET_TABLES.filter((file) => existsSync(file)).flatMap((file) =>
@@ -83,8 +85,9 @@ function userOf(from = 0, to = 0): number | undefined {
 }
 
 /**
- * Whoever sees the sign-in's address in the list of processes could finish it with an account of their own. A connection
- * from outside, as of a browser beside a virtual machine, is known by this end alone.
+ * Other users of this computer can see the sign-in URL in the process list, and could finish the sign-in with
+ * their own account. If the browser runs outside this system, for example on the host of a virtual machine,
+ * only this side of the connection is listed.
  */
 function isFromOwnUser({ remotePort, localPort }: Socket): boolean {
   if (process.platform !== "linux") return true;
@@ -110,7 +113,7 @@ function stop(servers: Server[]) {
 
 const isInUse = (error: unknown) => error instanceof Error && "code" in error && error.code === "EADDRINUSE";
 
-/** Listens on the first port that is free, on IPv6 too where the system has it. */
+/** Listens on the first free port, on both IPv4 and IPv6 if available. */
 async function bindAny(ports: readonly number[], handler: RequestListener) {
   let failure: unknown;
   for (const wanted of ports) {
@@ -123,7 +126,7 @@ async function bindAny(ports: readonly number[], handler: RequestListener) {
         await listenOn(second, port, "::1");
         servers.push(second);
       } catch (error) {
-        // A browser asks there first, so that program would answer it.
+        // Browsers try IPv6 first, so the other program would get the callback.
         if (isInUse(error)) throw error;
       }
       return { port, servers };
@@ -139,7 +142,7 @@ async function bindAny(ports: readonly number[], handler: RequestListener) {
   );
 }
 
-/** Waits on this computer for the browser to come back from the identity provider. */
+/** Starts a local server that receives the callback from the identity provider. */
 export async function startLoopback(
   ports: readonly number[],
   callbackPath = "/callback",
@@ -168,7 +171,7 @@ export async function startLoopback(
             error || "missing_code",
             query.get("error_description")?.slice(0, 300) || error || "No authorization code",
           );
-    // Settling closes the connections, so the page must be out first.
+    // Wait until the page has been sent, because `settle` closes the connections.
     const { settle } = waiter;
     response.once("close", () => settle(result));
     if (typeof result === "string") {
@@ -179,7 +182,7 @@ export async function startLoopback(
   };
   const { port, servers } = await bindAny(ports, handler).catch((failure) => {
     if (!landing.some((server) => server.listening)) throw failure;
-    // Not sooner: the browser may still be on its way there.
+    // Stop the signed-out page only if its port is needed, because the browser may still be about to load it.
     stop(landing);
     return bindAny(ports, handler);
   });
@@ -206,12 +209,12 @@ export async function startLoopback(
   };
 }
 
-/** What serves the page after the last sign-out. */
+/** The servers of the signed-out page. */
 let landing: Server[] = [];
 
-/** Serves once the page to which the identity provider's logout returns, and gives its address. */
+/** Serves the page that the identity provider opens after signing out, once. Returns its URL. */
 export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 120_000): Promise<string> {
-  // Left open, the pages of two sign-outs would take both ports from the next sign-in.
+  // Otherwise, two sign-outs would occupy both ports, and the next sign-in would have none.
   stop(landing);
   const { port, servers } = await bindAny(ports, (request, response) => {
     const path = URL.parse(request.url ?? "", "http://localhost")?.pathname;

@@ -16,13 +16,13 @@ import { MainWindow } from "./window.ts";
 interface HostSetup {
   shell: Shell;
   bridge: PageBridge;
-  /** The folder of the built page. */
+  /** The folder with the built page. */
   pages: string;
 }
 
 /**
- * Runs the program. The window comes first; what the page can ask for loads while the window starts. Gives the
- * session; null when another instance runs already.
+ * Starts the application. Opens the window first, and loads the services while the page starts. Returns the
+ * session, or null if the application is already running.
  */
 export async function startHost({ shell, bridge, pages }: HostSetup): Promise<AuthManager | null> {
   const { app } = shell;

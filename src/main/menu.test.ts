@@ -13,19 +13,22 @@ const actions = (isDev: boolean): MenuActions => ({
 });
 const flat = (items: MenuItem[]): MenuItem[] => items.flatMap((item) => [item, ...flat(item.submenu ?? [])]);
 
-test.each(["linux", "darwin"])("every page entry on %s leads to a page, by a key of its own", (platform) => {
-  const items = flat(menuTemplate(actions(false), platform));
-  visited.length = 0;
-  for (const { click } of items) click?.();
-  expect(visited.length).toBeGreaterThan(15);
-  expect(visited.filter((path) => !isNavPath(path))).toEqual([]);
-  const keys = items.flatMap(({ accelerator }) => accelerator ?? []);
-  expect(new Set(keys).size).toBe(keys.length);
-  expect(keys).not.toContain("CmdOrCtrl+K");
-  expect(keys).not.toContain("CmdOrCtrl+4");
-});
+test.each(["linux", "darwin"])(
+  "every page in the menu on %s exists, and no two items share a shortcut",
+  (platform) => {
+    const items = flat(menuTemplate(actions(false), platform));
+    visited.length = 0;
+    for (const { click } of items) click?.();
+    expect(visited.length).toBeGreaterThan(15);
+    expect(visited.filter((path) => !isNavPath(path))).toEqual([]);
+    const keys = items.flatMap(({ accelerator }) => accelerator ?? []);
+    expect(new Set(keys).size).toBe(keys.length);
+    expect(keys).not.toContain("CmdOrCtrl+K");
+    expect(keys).not.toContain("CmdOrCtrl+4");
+  },
+);
 
-test("only a development build reloads by a key", () => {
+test("only development builds have the standard reload items", () => {
   const reloads = (isDev: boolean) =>
     flat(menuTemplate(actions(isDev), "linux")).filter(({ role, label }) =>
       /reload/i.test(`${role} ${label}`),

@@ -33,7 +33,7 @@ const LABELS: Record<string, string> = {
 
 export const labelFor = (path: string) => (Object.hasOwn(LABELS, path) ? LABELS[path]! : path);
 
-/** The pages with a number key. 4 is free; the others keep theirs. */
+/** Pages with a number shortcut. 4 is unused, so that the other pages keep their numbers. */
 const NUMBERED: [number, string][] = [
   [1, "/"],
   [2, "/research"],

@@ -1,6 +1,5 @@
 import type { z } from "zod";
 
-/** The page sent something that breaks the channel's schema. */
 class InvalidPayload extends Error {
   override name = "InvalidPayload";
 }

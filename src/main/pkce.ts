@@ -7,7 +7,7 @@ export function createPkcePair() {
   return { verifier, challenge: createHash("sha256").update(verifier).digest("base64url") };
 }
 
-/** The claims of a JSON Web Token, unchecked; none when it can't be read. */
+/** Reads a JSON Web Token without verifying it. Returns no claims if it is invalid. */
 export function decodeJwtClaims(token: string | undefined): Record<string, unknown> {
   try {
     const claims = JSON.parse(Buffer.from(token?.split(".")[1] ?? "", "base64url").toString());

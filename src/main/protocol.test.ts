@@ -29,7 +29,7 @@ test.each([
   ["/%5C..%5C..%5Cpage-secret.json", 404, "Not found"],
   ["/%E0%A4%A", 404, "Not found"],
   ["/app.js%00", 404, "Not found"],
-])("%s gives %i %s", async (path, status, body) => {
+])("%s returns %i %s", async (path, status, body) => {
   const answer = await get(path);
   expect([answer.status, await answer.text()]).toEqual([status, body]);
   expect(answer.headers.get("content-security-policy")).toBe(csp);
@@ -37,11 +37,11 @@ test.each([
     expect(answer.headers.get("content-type")).toBe("text/html; charset=utf-8");
 });
 
-test("another host of the scheme has no files", async () => {
+test("serves no files for other hosts", async () => {
   expect((await get("/app.js", "app://elsewhere")).status).toBe(404);
 });
 
-test("a development server may do what the app's own origin may, over its socket too", () => {
+test("gives the development server the same rights as the application's own origin, including its WebSocket", () => {
   expect(csp).toContain("script-src 'self'; ");
   const dev = rendererCsp("http://127.0.0.1:5173");
   expect(dev).toContain("connect-src 'self' http://127.0.0.1:5173 ws://127.0.0.1:5173;");

@@ -5,7 +5,7 @@ export const APP_SCHEME = "app";
 const APP_HOST = "zanquill";
 export const APP_ORIGIN = `${APP_SCHEME}://${APP_HOST}`;
 
-/** The marketplace's product pictures: all that the page may show from outside. */
+/** Amazon's servers for product images, the only external content that the page may show. */
 export const IMAGE_HOSTS = ["m.media-amazon.com", "images-na.ssl-images-amazon.com"];
 
 const HTML = "text/html; charset=utf-8";
@@ -22,7 +22,10 @@ const MIME: Record<string, string> = {
   ".map": "application/json",
 };
 
-/** The page's content policy; a development server's origin may do what the app's own may. */
+/**
+ * The page's Content Security Policy. A development server gets the same rights as the application's own
+ * origin.
+ */
 export function rendererCsp(devOrigin: string | null): string {
   const dev = devOrigin ? [devOrigin] : [];
   const socket = dev.map((origin) => origin.replace(/^http/, "ws"));
@@ -44,7 +47,7 @@ export function rendererCsp(devOrigin: string | null): string {
   return directives.map((directive) => directive.join(" ")).join("; ");
 }
 
-/** The file of a URL path, or null when that lies outside the folder. */
+/** Returns the file for a URL path, or null if it is outside the folder. */
 export function resolveAsset(root: string, path: string): string | null {
   let decoded: string;
   try {
@@ -58,7 +61,10 @@ export function resolveAsset(root: string, path: string): string | null {
   return file === folder || file.startsWith(folder + sep) ? file : null;
 }
 
-/** Answers with a page file, or with the entry document for an in-app route, whatever that ends in. */
+/**
+ * Returns a file of the page, or `index.html` if the path is an in-app route. Routes can end like a file
+ * name.
+ */
 export async function serveAsset(
   root: string,
   url: string,
@@ -85,14 +91,14 @@ export async function serveAsset(
     try {
       return await answer(file, MIME[extension] ?? "application/octet-stream");
     } catch {
-      // A missing script or picture must not become a document.
+      // Return a 404 for missing scripts and images, not the HTML of a page.
       if (extension in MIME && extension !== ".html") return notFound();
     }
   }
   return entry();
 }
 
-/** The handler of the app's scheme. */
+/** Handles requests to the application's own scheme. */
 export const appHandler = (root: string, csp: string) => async (url: string, isDocument: boolean) => {
   const { protocol, host } = new URL(url);
   return `${protocol}//${host}` === APP_ORIGIN

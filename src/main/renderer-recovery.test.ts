@@ -4,7 +4,7 @@ import { goneDiagnostic, RendererRecovery } from "./renderer-recovery.ts";
 const MINUTE = 60_000;
 const crash = { reason: "crashed", exitCode: 139 };
 
-test("offers a reload, and to quit when it happens again and again", () => {
+test("suggests a reload after a crash, and quitting after repeated crashes", () => {
   let now = 0;
   const recovery = new RendererRecovery(() => now);
   const titles = [0, 1, 2, 13].map((minute) => {
@@ -21,7 +21,7 @@ test("offers a reload, and to quit when it happens again and again", () => {
   ]);
 });
 
-test("asks one question at a time and counts what happens meanwhile, but not a normal end", () => {
+test("shows one question at a time, counts further crashes, and ignores a normal exit", () => {
   const recovery = new RendererRecovery(() => 0);
   expect(recovery.onGone({ reason: "clean-exit", exitCode: 0 })).toBeNull();
   expect(recovery.onGone(crash)).not.toBeNull();
@@ -33,7 +33,7 @@ test("asks one question at a time and counts what happens meanwhile, but not a n
   });
 });
 
-test("logs nothing that isn't a plain reason and code", () => {
+test("logs only a valid reason and exit code", () => {
   expect(goneDiagnostic(crash)).toBe("renderer process gone: reason=crashed exitCode=139");
   expect(goneDiagnostic({ reason: "Odd\nline", exitCode: Number.NaN })).toBe(
     "renderer process gone: reason=unknown exitCode=n/a",

@@ -18,7 +18,7 @@ test.each([
   ["file:///etc/passwd", false],
   ["javascript:alert(1)", false],
   ["nonsense", false],
-])("the system may open %s: %s", (url, safe) => {
+])("whether %s is safe to open: %s", (url, safe) => {
   expect(isSafeExternalUrl(url)).toBe(safe);
 });
 
@@ -46,12 +46,12 @@ describe("a page", () => {
   test.each([
     ["app://zanquill/leads", false, false],
     ["http://127.0.0.1:5173/leads", false, false],
-    // Begins like the development server's address.
+    // Starts like the development server's URL.
     ["http://127.0.0.1:51731/", true, false],
     ["app://elsewhere/", true, false],
     ["https://a.example/", true, true],
     ["data:text/html,x", true, false],
-  ])("going to %s: held back %s, opened outside %s", (url, held, outside) => {
+  ])("navigating to %s: blocked %s, opened in the browser %s", (url, held, outside) => {
     opened.length = 0;
     expect(stays(url)).toBe(held);
     expect(opened).toEqual(outside ? [url] : []);
@@ -64,7 +64,7 @@ describe("a page", () => {
     ["about:blank", "about:blank", "deny"],
     ["app://zanquill/leads", "app://zanquill/", "deny"],
     ["https://a.example/", "app://zanquill/", "deny"],
-  ])("opening %s from %s: %s", (url, openerUrl, verdict) => {
+  ])("opening a window with %s from %s: %s", (url, openerUrl, verdict) => {
     expect(mayOpen({ url, openerUrl })).toBe(verdict);
   });
 });
@@ -80,7 +80,7 @@ test.each([
   ["/leads?stage=a%20b", null],
   ["/leads?a=1&b=1&c=1&d=1&e=1", null],
   ["/nowhere", null],
-])("the route %s leads to %o", (route, message) => {
+])("parses the route %s as %o", (route, message) => {
   expect(parseAppRoute(route)).toEqual(message);
 });
 
@@ -96,10 +96,10 @@ test.each([
   ],
   [`zq://integrations?link=${CODE.slice(1)}&provider=amazon_spapi`, null],
   [`zq://integrations?link=${CODE}&provider=else`, null],
-])("the link %s leads to %o", (link, message) => {
+])("parses the link %s as %o", (link, message) => {
   expect(parseDeepLink(link, "zq")).toEqual(message);
 });
 
-test("the first link of a command line counts", () => {
+test("takes the first link on the command line", () => {
   expect(deepLinkFromArgv(["--flag", "zq://open?path=a", "zq://open?path=b"], "zq")).toBe("zq://open?path=a");
 });

@@ -3,7 +3,7 @@ import type { NavigateMessage } from "#shared/ipc.ts";
 import type { WebContents } from "#shell/contract.ts";
 import { APP_ORIGIN } from "./protocol.ts";
 
-/** Scheme, "//" and host with port. `URL.origin` is "null" for the app's own scheme. */
+/** Unlike `URL.origin`, this also works for the application's own scheme. */
 export function originOf(address: string): string | null {
   const url = URL.parse(address);
   return url?.host ? `${url.protocol}//${url.host}` : null;
@@ -11,7 +11,7 @@ export function originOf(address: string): string | null {
 
 const ONE_MAIL_ADDRESS = /^[^@\s]+@[^@\s]+$/;
 
-/** Whether the system may be asked to open the address. */
+/** Whether the address is safe to open in another program. */
 export function isSafeExternalUrl(address: string): boolean {
   const url = URL.parse(address);
   if (url?.protocol === "https:") return url.host !== "" && !url.username && !url.password;
@@ -28,7 +28,9 @@ export function classifyNavigation(address: string, appOrigin: string): "allow" 
   return isSafeExternalUrl(address) ? "external" : "deny";
 }
 
-/** Keeps a page, and every window it opens, inside the app. */
+/**
+ * Prevents a page and its windows from navigating outside the application. Safe links open in the browser.
+ */
 export function hardenContents(
   contents: WebContents,
   devOrigin: string | null,
@@ -47,7 +49,7 @@ export function hardenContents(
   contents.setWindowOpenHandler(({ url, openerUrl }) => {
     const opener = originOf(openerUrl);
     const fromApp = opener === APP_ORIGIN || (opener !== null && opener === devOrigin);
-    // To print and to show documents the page fills a window of its own.
+    // The page opens its own windows to print and to show documents.
     if (fromApp && (url === "about:blank" || url.startsWith(`blob:${opener}/`))) return "allow";
     if (classifyNavigation(url, APP_ORIGIN) === "external") openExternal(url);
     return "deny";
@@ -60,7 +62,7 @@ const QUERY_VALUE = /^[\w.-]{1,64}$/;
 const LINK_CODE = /^[\w-]{16,128}$/;
 const PROVIDERS = ["amazon_spapi", "google_sheets"];
 
-/** Reads an in-app route with its query, for example "/leads?stage=new". */
+/** Parses an in-app route with its query, for example "/leads?stage=new". Returns null if it is invalid. */
 export function parseAppRoute(route: unknown): NavigateMessage | null {
   if (typeof route !== "string" || route.length > 300 || !/^\/(?!\/)/.test(route)) return null;
   const url = URL.parse(route, DUMMY_ORIGIN);

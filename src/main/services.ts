@@ -24,18 +24,17 @@ interface ServicesSetup {
   window: MainWindow;
   appearance: WindowAppearance;
   inflight: Inflight;
-  /** The origins whose pages may call the host. */
   trustedOrigins: ReadonlySet<string>;
 }
 
 export interface Services {
   auth: AuthManager;
-  /** Asks the page to open one of its pages, as soon as it can. */
+  /** Opens a page in the window, as soon as it has loaded. */
   sendNavigate(message: NavigateMessage): void;
   openUpdatesPage(): void;
 }
 
-/** Starts all that the page can ask the host for: session, requests to the service, updates. */
+/** Starts the session, the updates and everything else that the page can call. */
 export function startServices({
   shell,
   window,
@@ -59,7 +58,7 @@ export function startServices({
     writesDone,
     openExternal: shell.openExternal,
   });
-  /** The page's writes, also those that still wait for a token. */
+  /** Waits for the page's writes, including those that are still waiting for a token. */
   async function writesDone() {
     await activity.idle();
     await writes.settled();

@@ -22,7 +22,7 @@ const storage = (backend = "gnome_libsecret", available = true): ProtectedStorag
   decryptString: async (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString(),
 });
 
-test("a session comes back after a restart, and not after it was cleared", async () => {
+test("keeps a session after a restart, unless it was cleared", async () => {
   const store = new TokenStore(file, storage(), "linux");
   await store.clear();
   expect(await store.load()).toBeNull();
@@ -34,7 +34,7 @@ test("a session comes back after a restart, and not after it was cleared", async
   expect(await store.load()).toBeNull();
 });
 
-test("nothing is written or read without real protection", async () => {
+test("neither saves nor loads a session without encryption", async () => {
   await new TokenStore(file, storage(), "linux").save(session);
   for (const unsafe of [storage("basic_text"), storage("", false)]) {
     const store = new TokenStore(file, unsafe, "linux");
@@ -45,10 +45,10 @@ test("nothing is written or read without real protection", async () => {
 });
 
 test.each([
-  ["not encrypted here", null, Buffer.from("garbage")],
-  ["without token", null, { refreshToken: "" }],
+  ["that can't be decrypted", null, Buffer.from("garbage")],
+  ["without a token", null, { refreshToken: "" }],
   [
-    "of unknown mode",
+    "with an unknown mode",
     { refreshToken: "r", email: null, name: null, mode: "oidc" },
     { refreshToken: "r", email: 1, mode: "something" },
   ],

@@ -11,7 +11,7 @@ export interface StoredSession {
 
 const textOrNull = (value: unknown) => (typeof value === "string" ? value : null);
 
-/** Keeps the refresh token over a restart, only where the system encrypts it for the user. */
+/** Saves the refresh token for the next start, but only if the system can encrypt it. */
 export class TokenStore {
   #file: string;
   #storage: ProtectedStorage;
@@ -28,7 +28,7 @@ export class TokenStore {
     return this.#platform !== "linux" || (await this.#storage.backend()) !== "basic_text";
   }
 
-  /** Whether it was written. */
+  /** Returns false if the system can't encrypt it. */
   async save({ refreshToken, email, name, mode }: StoredSession): Promise<boolean> {
     if (!(await this.canPersist())) return false;
     writeWhole(
@@ -56,7 +56,7 @@ export class TokenStore {
   }
 
   async clear(): Promise<void> {
-    // It tries again where a virus scanner holds the file, but only if `recursive`.
+    // `rm` only retries if `recursive` is set. A virus scanner may have the file open.
     await rm(this.#file, { force: true, recursive: true, maxRetries: 10, retryDelay: 20 });
   }
 }

@@ -68,7 +68,7 @@ function setUp(options: Partial<UpdateManagerOptions> = {}) {
   };
 }
 
-test("an offered version is downloaded, announced once and installed by a restart", async () => {
+test("downloads a new version, announces it once and installs it with a restart", async () => {
   const { manager, updater, states, saved, notifyReady, progress } = setUp();
   const download = Promise.withResolvers<void>();
   updater.downloadUpdate.mockReturnValue(download.promise);
@@ -103,7 +103,7 @@ test("an offered version is downloaded, announced once and installed by a restar
   ]);
 });
 
-test("a restart waits for what it would interrupt, unless forced", async () => {
+test("doesn't restart while something is running, unless forced", async () => {
   const { manager, updater } = setUp({ busy: () => "An upload is still running." });
   await manager.check();
   await vi.advanceTimersByTimeAsync(0);
@@ -112,7 +112,7 @@ test("a restart waits for what it would interrupt, unless forced", async () => {
   expect(manager.install(true)).toEqual({ ok: true });
 });
 
-test("a restart that can't begin is reported and forgotten", async () => {
+test("reports a restart that fails, and doesn't report it again at the next start", async () => {
   const { manager, updater, saved } = setUp();
   await manager.check();
   await vi.advanceTimersByTimeAsync(0);
@@ -128,7 +128,7 @@ test("a restart that can't begin is reported and forgotten", async () => {
   expect(saved.value).toMatchObject({ pending: null });
 });
 
-test("background checks go on for ever: after a failure sooner, and through a download", async () => {
+test("keeps checking in the background: sooner after an error, and also during a download", async () => {
   const { manager, updater } = setUp();
   updater.checkForUpdates.mockRejectedValueOnce(new Error("HttpError: 500"));
   updater.downloadUpdate.mockReturnValueOnce(new Promise(() => {}));
@@ -150,7 +150,7 @@ test("background checks go on for ever: after a failure sooner, and through a do
   expect(vi.getTimerCount()).toBe(1);
 });
 
-test("the random delay is below a tenth of the interval and below ten minutes", async () => {
+test("the random delay is less than a tenth of the interval, and less than ten minutes", async () => {
   vi.mocked(Math.random).mockReturnValue(0.9999999);
   const { manager, updater } = setUp();
   updater.checkForUpdates.mockResolvedValue(null);
@@ -165,7 +165,7 @@ test.each([
   ["the running version", offer("1.4.0"), "1.4.0"],
   ["an older version", offer("1.3.0"), "1.3.0"],
   ["nothing", null, "1.4.0"],
-])("a feed that offers %s leaves everything as it is", async (_, latest, latestVersion) => {
+])("is up to date if the feed offers %s", async (_, latest, latestVersion) => {
   const { manager, updater } = setUp();
   updater.checkForUpdates.mockResolvedValue(latest);
   expect(await manager.check()).toMatchObject({
@@ -178,7 +178,7 @@ test.each([
   expect(updater.downloadUpdate).not.toHaveBeenCalled();
 });
 
-test("a download needs twice its size and 200 MiB more", async () => {
+test("a download needs free space of twice its size plus 200 MiB", async () => {
   let free = 380 * MB - 1;
   const { manager, updater } = setUp({ freeBytes: async () => free });
   await manager.check();
@@ -189,7 +189,7 @@ test("a download needs twice its size and 200 MiB more", async () => {
   expect((await manager.download()).status).toBe("downloaded");
 });
 
-test("two requests at once start one download", async () => {
+test("two simultaneous requests start one download", async () => {
   const { manager, updater, saved } = setUp();
   saved.value = { autoDownload: false };
   manager.start();
@@ -198,7 +198,7 @@ test("two requests at once start one download", async () => {
   expect(updater.downloadUpdate).toHaveBeenCalledOnce();
 });
 
-test("a check that fails doesn't download what an earlier one offered, a person can", async () => {
+test("after a failed check, only the user can start the download that an earlier check found", async () => {
   const { manager, updater } = setUp();
   updater.downloadUpdate.mockRejectedValueOnce(new Error("socket hang up"));
   await manager.check();
@@ -210,7 +210,7 @@ test("a check that fails doesn't download what an earlier one offered, a person 
   expect((await manager.download()).status).toBe("downloaded");
 });
 
-test("a build that may not install offers the installer instead", async () => {
+test("a build that can't install updates offers the installer", async () => {
   const installDisabledReason = "not signed";
   const { manager, updater } = setUp({ installDisabledReason });
   expect(await manager.check()).toMatchObject({
@@ -228,7 +228,7 @@ test("a build that may not install offers the installer instead", async () => {
   });
 });
 
-test("a build without updates schedules nothing and checks nothing", async () => {
+test("a build without updates never checks for any", async () => {
   const { manager, updater } = setUp({ disabledReason: "from source" });
   manager.start();
   manager.setPolicy({ ...NO_POLICY, required: true });
@@ -241,7 +241,7 @@ test.each([
   ["still the old version after 2 days", "1.5.0", 2 * DAY, "1.5.0"],
   ["still the old version after 8 days", "1.5.0", 8 * DAY, null],
   ["the new version", "1.4.0", MINUTE, null],
-])("a start finds %s", (_, version, age, lastFailedVersion) => {
+])("a start after an update finds %s", (_, version, age, lastFailedVersion) => {
   const { manager, saved } = setUp();
   saved.value = { autoDownload: false, pending: { version, at: NOW - age } };
   manager.start();
@@ -255,7 +255,7 @@ test.each([
 });
 
 test.each([undefined, "x", { autoDownload: "no", pending: { version: "1.5.0" } }])(
-  "unreadable preferences (%j) count as none",
+  "uses the defaults if the preferences are invalid (%j)",
   (value) => {
     const { manager, saved } = setUp();
     saved.value = value;
@@ -264,7 +264,7 @@ test.each([undefined, "x", { autoDownload: "no", pending: { version: "1.5.0" } }
   },
 );
 
-test("a policy that newly requires an update starts its download, once", async () => {
+test("downloads an update once when it becomes required", async () => {
   const { manager, updater } = setUp();
   manager.setAutoDownload(false);
   await manager.check();

@@ -20,13 +20,13 @@ const DISK_HEADROOM = 200 * 1024 * 1024;
 
 const PreferencesSchema = z.object({
   autoDownload: z.boolean().catch(true),
-  /** The install that the last restart was for. */
+  /** The version that the last restart was meant to install. */
   pending: z.object({ version: z.string(), at: z.number() }).nullable().catch(null),
 });
 
 export type UpdatePreferences = z.infer<typeof PreferencesSchema>;
 
-/** The rest of the published state follows from this and the moment. */
+/** The part of the published state that is stored. The rest is calculated. */
 type OwnState = Omit<UpdateState, "canInstall" | "busyReason" | "policy">;
 
 export interface UpdateManagerOptions {
@@ -34,27 +34,27 @@ export interface UpdateManagerOptions {
   currentVersion: string;
   channel: UpdateState["channel"];
   feedUrl: string;
-  /** Why this build doesn't check for updates; null when it does. */
+  /** Null if this build checks for updates. */
   disabledReason: string | null;
-  /** Why this build can't install updates itself; null when it can. */
+  /** Null if this build can install updates. */
   installDisabledReason: string | null;
   store: { read(): unknown; write(preferences: UpdatePreferences): void };
-  /** Where the download goes. */
+  /** The free space in the download folder. */
   freeBytes(): Promise<number>;
-  /** What a restart would interrupt. */
+  /** Tells the user what a restart would interrupt. Null if nothing is running. */
   busy(): string | null;
   notifyReady(version: string): void;
   onState(state: UpdateState): void;
 }
 
-/** Checks the release feed, downloads what it offers and restarts into it. */
+/** Checks the release feed, and downloads and installs new versions. */
 export class UpdateManager {
   #options: UpdateManagerOptions;
   #state: OwnState;
   #policy: PolicyDecision = NO_POLICY;
   #offered: UpdateInfo | null = null;
   #pending: UpdatePreferences["pending"] = null;
-  /** True from the first moment of a download, before the state says so. */
+  /** Set before the free space is checked, when the state isn't "downloading" yet. */
   #downloading = false;
   #announced: string | null = null;
   #timer: NodeJS.Timeout | undefined;
@@ -100,7 +100,7 @@ export class UpdateManager {
     };
   }
 
-  /** Once the window is there. */
+  /** Call this when the window is open. */
   start(): void {
     const { autoDownload, pending } = this.#readPreferences();
     const failed =
@@ -193,7 +193,7 @@ export class UpdateManager {
     return this.getState();
   }
 
-  /** Restarts into the downloaded version; `force` even when that interrupts something. */
+  /** Restarts to install the downloaded version. With `force`, it may interrupt running work. */
   install(force = false): InstallResult {
     const { installDisabledReason, status } = this.#state;
     if (installDisabledReason)
@@ -214,7 +214,7 @@ export class UpdateManager {
     }
   }
 
-  /** The offered version's installer, for whoever has to run it by hand. */
+  /** The installer's URL, for users who install it themselves. */
   manualDownloadUrl(): string | null {
     const name = this.#offered?.files.find(({ url }) => /\.(exe|dmg)$/.test(url))?.url;
     return name && /^[A-Za-z0-9][\w.-]+$/.test(name) ? `${this.#options.feedUrl}/${name}` : null;
@@ -240,7 +240,10 @@ export class UpdateManager {
     this.#set({ status: "error", error: { code, message: UPDATE_ERROR_MESSAGES[code] }, progress: null });
   }
 
-  /** Background checks have one timer; the random part spreads the copies over the feed. */
+  /**
+   * Schedules the next background check. A random delay keeps all installations from checking at the same
+   * time.
+   */
   #schedule(interval: number): void {
     clearTimeout(this.#timer);
     const delay = Math.floor(Math.random() * Math.min(interval / 10, MAX_RANDOM_DELAY_MS));

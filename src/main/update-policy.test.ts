@@ -22,7 +22,7 @@ test.each([
   ["1.0.0", null, { required: false, force: false, minimumUnreadable: false }],
   ["9.0.0", "next", { required: true, minimumVersion: null, minimumUnreadable: true }],
   ["dev", "0.0.1", { required: true, minimumVersion: "0.0.1", minimumUnreadable: false }],
-])("version %s under the minimum %s", (version, minimum, decision) => {
+])("version %s with the minimum version %s", (version, minimum, decision) => {
   expect(decide(version, policy(minimum), "server")).toMatchObject(decision);
 });
 
@@ -41,7 +41,7 @@ function setUp(options: Partial<PolicyManagerOptions> = {}) {
   return { manager, write, onChange, fetchPolicy };
 }
 
-test("a saved policy blocks at once, without network, until a newer answer lifts it", async () => {
+test("a saved policy blocks immediately, even offline, until the service lifts it", async () => {
   const { manager, onChange, write, fetchPolicy } = setUp({
     store: {
       read: () => policy("2.0.0"),
@@ -64,7 +64,7 @@ test("a saved policy blocks at once, without network, until a newer answer lifts
   expect(write).not.toHaveBeenCalled();
 });
 
-test("an answer is kept for the next start; one that doesn't fit is ignored", async () => {
+test("saves the policy for the next start, and ignores an invalid one", async () => {
   const { manager, write, fetchPolicy } = setUp();
   fetchPolicy.mockResolvedValue({ minimum_version: "2.0.0", force_security_update: false, scope: "pilot" });
   await Promise.all([manager.refresh(), manager.refresh()]);
@@ -78,7 +78,7 @@ test("an answer is kept for the next start; one that doesn't fit is ignored", as
   expect(vi.getTimerCount()).toBe(1);
 });
 
-test("a build that enforces nothing neither asks nor blocks", async () => {
+test("never fetches or enforces a policy if that is turned off", async () => {
   const { manager, fetchPolicy } = setUp({
     enabled: false,
     store: { read: () => policy("2.0.0"), write() {} },

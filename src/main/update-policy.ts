@@ -17,11 +17,11 @@ const SavedSchema = z.object({ minimumVersion: version, force: z.boolean(), scop
 
 export type PolicyRecord = z.infer<typeof SavedSchema>;
 
-/** What the policy means for this copy. */
+/** How the policy applies to the running version. */
 export interface PolicyDecision {
-  /** This copy is below the minimum. */
+  /** Whether the running version is older than the minimum. */
   required: boolean;
-  /** It may not be used until it is updated. */
+  /** Whether the application is blocked until it is updated. */
   force: boolean;
   minimumVersion: string | null;
   minimumUnreadable: boolean;
@@ -48,7 +48,7 @@ export function decide(
   if (!policy) return { ...NO_POLICY, source };
   const { minimumVersion: minimum, force, scope, fetchedAt } = policy;
   const readable = minimum === null || parseSemver(minimum) !== null;
-  // What can't be compared never lets this copy pass.
+  // If a version can't be parsed, require the update.
   const required =
     minimum !== null &&
     (!readable || !parseSemver(currentVersion) || compareSemver(currentVersion, minimum) < 0);
@@ -65,15 +65,15 @@ export function decide(
 
 export interface PolicyManagerOptions {
   currentVersion: string;
-  /** False in development and in a run from source, which enforce nothing. */
+  /** False in development and when running from source. */
   enabled: boolean;
-  /** The server's answer; null when there is nothing to apply. */
+  /** Returns the service's response, or null if there is no policy to apply. */
   fetchPolicy(): Promise<unknown>;
   store: { read(): unknown; write(policy: PolicyRecord): void };
   onChange(decision: PolicyDecision): void;
 }
 
-/** Holds the service's minimum version against this copy, from the first moment of a start. */
+/** Enforces the minimum version that the service requires. */
 export class PolicyManager {
   decision = NO_POLICY;
   #options: PolicyManagerOptions;
@@ -84,12 +84,12 @@ export class PolicyManager {
     this.#options = options;
   }
 
-  /** Whether the host refuses the page's requests. */
+  /** Whether the host must refuse the page's requests. */
   get blocks(): boolean {
     return this.#options.enabled && this.decision.force;
   }
 
-  /** The saved policy holds at once; done when the service has been asked. */
+  /** Applies the saved policy immediately, then asks the service. */
   async start(): Promise<void> {
     const { enabled, store } = this.#options;
     if (!enabled) return;
@@ -103,7 +103,7 @@ export class PolicyManager {
     clearTimeout(this.#timer);
   }
 
-  /** Callers that come while one runs share its result. */
+  /** Simultaneous calls share one request. */
   refresh(): Promise<PolicyDecision> {
     if (!this.#options.enabled) return Promise.resolve(this.decision);
     this.#refreshing ??= this.#refresh().finally(() => {
@@ -127,7 +127,7 @@ export class PolicyManager {
         this.#options.store.write(policy);
       }
     } catch {
-      // The last known decision stays.
+      // Keep the last policy.
     }
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.refresh(), REFRESH_INTERVAL_MS);

@@ -11,7 +11,7 @@ import {
   verifyMetadataSignature,
 } from "./update-security.ts";
 
-test("versions stand in the order of semantic versioning", () => {
+test("orders versions by the rules of semantic versioning", () => {
   const ascending = [
     "1.2.0-1",
     "1.2.0-alpha",
@@ -31,11 +31,11 @@ test("versions stand in the order of semantic versioning", () => {
 });
 
 test.each(["1.2", "01.2.3", "1.2.3+build", "1.2.3-", "1.2.3-01", "1.2.3-a..b", "v1.2.3", "1.2.3\n"])(
-  "%j is no version",
+  "%j isn't a valid version",
   (text) => expect(parseSemver(text)).toBeNull(),
 );
 
-test("only the publisher's signature over the exact text passes", () => {
+test("accepts only the publisher's signature of the exact text", () => {
   const publisher = generateKeyPairSync("ec", { namedCurve: "P-256" });
   const publicKey = publisher.publicKey.export({ type: "spki", format: "pem" }).toString();
   const metadata = "version: 1.2.0 # größer\n";
@@ -65,7 +65,7 @@ const offer = (version: string, url = `Zanquill-${version}-setup.exe`, more = {}
   files: [{ url, sha512, ...more }],
 });
 
-test("metadata that fits the running edition passes", () => {
+test("accepts metadata for the same channel and platform", () => {
   const stable = offer("1.2.0", undefined, { size: 1024 ** 3 });
   expect(validateMetadata(stable, { channel: "stable", platform: "win" })).toBe(stable);
   const staging = offer("2.0.0-beta.1", "Zanquill-Staging-2.0.0-beta.1-arm64.dmg");
@@ -75,22 +75,26 @@ test("metadata that fits the running edition passes", () => {
 test.each<[string, UpdateInfo, string]>([
   ["an unreadable version", offer("1.2"), "metadata_invalid"],
   ["a pre-release on the stable channel", offer("2.0.0-beta.1"), "channel_mismatch"],
-  ["a package of staging", offer("1.2.0", "Zanquill-Staging-1.2.0-setup.exe"), "channel_mismatch"],
+  ["a staging package", offer("1.2.0", "Zanquill-Staging-1.2.0-setup.exe"), "channel_mismatch"],
   ["no packages", { version: "1.2.0", files: [] }, "metadata_invalid"],
   ["a package in another folder", offer("1.2.0", "x/Zanquill-1.2.0-setup.exe"), "metadata_invalid"],
-  ["a name with two points in a row", offer("1.2.0", "Zanquill-1.2.0-..exe"), "metadata_invalid"],
+  ["a file name with two dots in a row", offer("1.2.0", "Zanquill-1.2.0-..exe"), "metadata_invalid"],
   ["a package for another system", offer("1.2.0", "Zanquill-1.2.0-mac.zip"), "metadata_invalid"],
   ["another version's package", offer("1.2.0", "Zanquill-1.2.1-setup.exe"), "metadata_invalid"],
-  ["no digest", offer("1.2.0", undefined, { sha512: undefined }), "metadata_invalid"],
+  ["no hash", offer("1.2.0", undefined, { sha512: undefined }), "metadata_invalid"],
   ["a package that is too large", offer("1.2.0", undefined, { size: 1024 ** 3 + 1 }), "metadata_invalid"],
-  ["a path outside the list", { ...offer("1.2.0"), path: "Zanquill-1.2.0-other.exe" }, "metadata_invalid"],
-])("metadata with %s is refused", (_, metadata, code) => {
+  [
+    "a path that isn't in the file list",
+    { ...offer("1.2.0"), path: "Zanquill-1.2.0-other.exe" },
+    "metadata_invalid",
+  ],
+])("refuses metadata with %s", (_, metadata, code) => {
   expect(() => validateMetadata(metadata, { channel: "stable", platform: "win" })).toThrow(
     expect.objectContaining({ code }),
   );
 });
 
-test("release notes become plain text", () => {
+test("turns release notes into plain text", () => {
   expect(releaseNotesText("<p>News</p><ul><li>One</li><li>Two &amp; three</li></ul>")).toBe(
     "News\nOne\nTwo & three",
   );
@@ -112,4 +116,4 @@ test.each([
   [new Error("HttpError: 418"), "unknown"],
   [new Error("Cannot parse update info"), "metadata_invalid"],
   [null, "unknown"],
-])("%s counts as %s", (failure, code) => expect(classifyUpdateError(failure)).toBe(code));
+])("%s is classified as %s", (failure, code) => expect(classifyUpdateError(failure)).toBe(code));

@@ -17,7 +17,7 @@ export const UPDATE_ERROR_MESSAGES: Record<UpdateErrorCode, string> = {
   unknown: "The update failed. Try again.",
 };
 
-/** Its message stays in the host; the page gets the code's sentence. */
+/** The page only gets the user message for the code. The technical message stays in the host. */
 export class UpdateSecurityError extends Error {
   override name = "UpdateSecurityError";
   readonly code: UpdateErrorCode;
@@ -36,7 +36,7 @@ const NUMBER = "(0|[1-9]\\d*)";
 const IDENTIFIER = "(?:0|[1-9]\\d*|\\d*[A-Za-z-][\\dA-Za-z-]*)";
 const SEMVER = new RegExp(`^${NUMBER}\\.${NUMBER}\\.${NUMBER}(?:-(${IDENTIFIER}(?:\\.${IDENTIFIER})*))?$`);
 
-/** Build metadata ("+…") is not accepted. */
+/** Returns null for an invalid version. Build metadata ("+…") isn't allowed. */
 export function parseSemver(text: string): Semver | null {
   const match = SEMVER.exec(text);
   if (!match) return null;
@@ -58,7 +58,7 @@ export function compareSemver(a: string, b: string): -1 | 0 | 1 {
   const release =
     order(left.major, right.major) || order(left.minor, right.minor) || order(left.patch, right.patch);
   if (release) return release;
-  // A release comes after its pre-releases.
+  // A release is newer than its pre-releases.
   if (!left.pre.length || !right.pre.length) return order(right.pre.length ? 1 : 0, left.pre.length ? 1 : 0);
   for (const [i, identifier] of left.pre.entries()) {
     const other = right.pre[i];
@@ -70,12 +70,12 @@ export function compareSemver(a: string, b: string): -1 | 0 | 1 {
 
 export const isNewer = (candidate: string, current: string) => compareSemver(candidate, current) > 0;
 
-// --- Metadata of the feed ------------------------------------------------------------------------------------
+// --- Feed metadata -------------------------------------------------------------------------------------------
 
 export type ReleaseChannel = "stable" | "staging";
 export type FeedPlatform = "win" | "mac";
 
-/** The signature covers the text exactly as it came, so this comes before anything parses it. */
+/** Checks the signature before anything parses the text, because it covers the exact text of the response. */
 export function verifyMetadataSignature(metadata: string, signature: string, publicKey: string): void {
   let valid = false;
   try {
@@ -146,7 +146,7 @@ export function validateMetadata(
 const noteText = (entry: unknown) =>
   String(entry !== null && typeof entry === "object" ? ((entry as { note?: unknown }).note ?? "") : entry);
 
-/** Release notes as plain text. */
+/** Converts release notes to plain text. */
 export function releaseNotesText(notes: unknown): string | null {
   const text = Array.isArray(notes)
     ? notes.map(noteText).join("\n\n")
@@ -167,7 +167,7 @@ export function releaseNotesText(notes: unknown): string | null {
   );
 }
 
-// --- Failures ------------------------------------------------------------------------------------------------
+// --- Errors --------------------------------------------------------------------------------------------------
 
 const PATTERNS: [code: UpdateErrorCode, pattern: RegExp, tested: "message" | "both"][] = [
   ["disk_space", /ENOSPC|no space left|disk space/i, "message"],
@@ -199,6 +199,6 @@ export function classifyUpdateError(failure: unknown): UpdateErrorCode {
   const messageText = String(message ?? "");
   const tested = { message: messageText, both: `${codeText} ${messageText}` };
   const found = PATTERNS.find(([, pattern, text]) => pattern.test(tested[text]))?.[0];
-  // The system's HTTP client only says "fetch failed" and keeps the reason as the cause.
+  // `fetch` only says "fetch failed". The reason is in `cause`.
   return found ?? (cause ? classifyUpdateError(cause) : "unknown");
 }

@@ -53,7 +53,7 @@ test.each<[string, Partial<UpdateEnvironment>, string | null]>([
   expect(feed === undefined).toBe(disabledReason !== null);
 });
 
-test("the feed's metadata is parsed only once its signature holds", async () => {
+test("verifies the signature of the feed's metadata before parsing it", async () => {
   const { feed } = create({ platform: "darwin" });
   const version = "1.5.0-beta.1";
   const info = {

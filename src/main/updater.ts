@@ -19,7 +19,7 @@ export interface UpdateEnvironment {
   platform: string;
   userData: string;
   temp: string;
-  /** Whether the package holds its update configuration. */
+  /** Whether the package includes its update configuration. */
   configured: boolean;
   busy(): string | null;
   notifyReady(version: string): void;
@@ -74,7 +74,7 @@ function whyDisabled(config: BuildConfig, { packaged, platform, configured }: Up
   return null;
 }
 
-/** A feed whose metadata must carry the publisher's signature and fit this edition. */
+/** A feed that only accepts signed metadata for this channel and platform. */
 const makeVerifiedProvider = (
   url: string,
   publicKey: string,

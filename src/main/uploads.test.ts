@@ -29,7 +29,7 @@ function stage(presign: () => Response, storage: () => Response = () => new Resp
 const reply = (url = TARGET) =>
   Response.json({ url, fields: { key: "tmp/1", policy: "p" }, upload_key: "u1" });
 
-test("asks the service for a place, then sends the file there without the token", async () => {
+test("gets an upload URL from the service, and sends the file there without the token", async () => {
   const { requests, result } = stage(reply);
   expect(await result).toEqual({ upload_key: "u1" });
   const [presign, upload] = requests;
@@ -65,7 +65,7 @@ test.each([
   await expect(stage(presign, storage).result).rejects.toMatchObject({ name: "UploadRejected", message });
 });
 
-test("only a bucket over https receives files", () => {
+test("accepts only S3 buckets over https as upload targets", () => {
   const accepted = ["https://b.s3.amazonaws.com/", "https://a.b.s3.dualstack.us-east-1.amazonaws.com/x"];
   const refused = [
     "http://b.s3.amazonaws.com/",

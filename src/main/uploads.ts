@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Bytes, StagedUpload } from "#shared/ipc.ts";
 import { type ProxyDependencies, proxyApiRequest } from "./api-proxy.ts";
 
-/** Bucket, "s3", perhaps "dualstack", perhaps a region. */
+/** For example, "bucket.s3.amazonaws.com" or "bucket.s3.dualstack.eu-west-1.amazonaws.com". */
 const S3_HOST = /^[a-z0-9.-]+\.s3(\.dualstack)?(\.[a-z0-9-]+)?\.amazonaws\.com$/;
 
 const UPLOAD_TIMEOUT_MS = 5 * 60_000;
@@ -13,7 +13,6 @@ const PresignReplySchema = z.object({
   upload_key: z.string(),
 });
 
-/** A step of the staging was refused. */
 export class UploadRejected extends Error {
   override name = "UploadRejected";
 }
@@ -25,7 +24,7 @@ export function isS3Target(address: string): boolean {
 
 type StagingDependencies = Omit<ProxyDependencies, "timeoutMs"> & { orgId: string | null };
 
-/** Moves a large file to object storage, and gives the key under which the service finds it. */
+/** Uploads a large file to object storage. Returns the key with which the service finds it. */
 export async function stageUpload(
   file: { filename: string; type: string; data: Bytes },
   { orgId, ...proxy }: StagingDependencies,

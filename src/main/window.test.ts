@@ -34,7 +34,7 @@ const go = (...paths: string[]) => {
   for (const path of paths) window.navigate({ path });
 };
 
-test("the page is sent places once it has loaded, in the order asked for", () => {
+test("navigates when the page has loaded, in the requested order", () => {
   go("/leads");
   window.open();
   go("/alerts");
@@ -48,7 +48,7 @@ test("the page is sent places once it has loaded, in the order asked for", () =>
   expect(heard).toHaveLength(3);
 });
 
-test("a page that stays with unsaved work in place of a reload can still be sent places", () => {
+test("still navigates after unsaved work has prevented a reload", () => {
   window.open();
   happen["did-finish-load"]!();
   window.reload();

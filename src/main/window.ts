@@ -15,9 +15,9 @@ interface MainWindowSetup {
   inflight: Inflight;
 }
 
-/** The one window, and what waits for the page in it. */
+/** The main window. It queues navigation until the page has loaded. */
 export class MainWindow {
-  /** The window, while there is one. */
+  /** Null while no window is open. */
   current: ShellWindow | null = null;
   #setup: MainWindowSetup;
   #recovery = new RendererRecovery();
@@ -76,7 +76,7 @@ export class MainWindow {
     this.current?.contents.send(channel, payload);
   }
 
-  /** Sends the page to one of its pages, once it has loaded. */
+  /** Opens one of the application's pages, as soon as the window has loaded. */
   navigate(message: NavigateMessage) {
     if (!this.current || !this.#rendererReady) {
       this.#pendingNavigation.push(message);

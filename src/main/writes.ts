@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { HttpCall } from "./client-id.ts";
 
-/** A save may take several requests; the next one starts well within this time. */
+/** A save can consist of several requests. The next one starts well within this time. */
 const NEXT_REQUEST_MS = 50;
 
-/** Watches the requests that change something, so that the program doesn't end in the middle of one. */
+/** Tracks the requests that change something, so that the application doesn't quit during a save. */
 export function watchWrites(call: HttpCall): { call: HttpCall; settled(): Promise<void> } {
   const writes = new Set<Promise<unknown>>();
   return {

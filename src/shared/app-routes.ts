@@ -1,4 +1,4 @@
-/** Every page of the app; a segment that begins with ":" is a parameter. */
+/** All pages of the application. Segments that start with ":" are parameters. */
 export const APP_ROUTE_PATTERNS = [
   "/",
   "/alerts",
@@ -55,7 +55,7 @@ export const APP_ROUTE_PATTERNS = [
   "/watchlists",
 ] as const;
 
-/** Old paths that may still be asked for; the page redirects them. */
+/** Old paths that links may still contain. The page redirects them. */
 export const LEGACY_NAV_ROUTES = [
   "/storefronts",
   "/finder",
@@ -66,14 +66,14 @@ export const LEGACY_NAV_ROUTES = [
   "/quarantine",
 ] as const;
 
-/** One parameter segment: unreserved characters and percent escapes, but no escaped slash or backslash. */
+/** A parameter's value: unreserved characters and percent escapes, but no escaped slash or backslash. */
 const PARAM = /^(?:[\w.~-]|%(?!2f|5c)[\da-f]{2}){1,96}$/i;
 
 const segments = (path: string) => path.slice(1).split("/");
 
 const patterns = APP_ROUTE_PATTERNS.map(segments);
 
-/** Whether the host may ask the page to open this path. */
+/** Whether the host may open this path in the page. */
 export function isNavPath(path: unknown): path is string {
   if (typeof path !== "string" || path.length > 200 || !path.startsWith("/")) return false;
   if ((LEGACY_NAV_ROUTES as readonly string[]).includes(path)) return true;

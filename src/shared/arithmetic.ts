@@ -10,7 +10,10 @@ export const rounded = (value: number, decimals = 0): number =>
 
 export const toCents = (amount: number): number => rounded(amount, 2);
 
-/** For a mean, where the order of adding would decide on which side of half a cent it falls. */
+/**
+ * Rounds a mean to cents. Removes floating-point noise first, because it depends on the order of the sum and
+ * could decide how half a cent is rounded.
+ */
 export const meanToCents = (mean: number): number => Math.round(Number((mean * 100).toPrecision(12))) / 100;
 
 export const clamp = (value: number, least: number, most: number): number =>

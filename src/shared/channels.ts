@@ -1,4 +1,6 @@
-/** What crosses between the page and the host. All are calls of the page, but for the three events. */
+/**
+ * The messages between the page and the host. The page sends all of them, except for those marked as events.
+ */
 export const Channels = {
   apiRequest: "zq:api:request",
   apiCancel: "zq:api:cancel",

@@ -43,14 +43,14 @@ const cases: [run: (...args: never[]) => unknown, args: unknown[], expected: unk
 for (const [run, args, expected] of cases) {
   test(`${run.name}(${args.join(", ")}) is ${expected}`, () => {
     const result = run(...(args as never[]));
-    // The platform's locale data may put a narrow space before AM and PM.
+    // Some versions of the locale data put a narrow space before AM and PM.
     expect(typeof result === "string" ? result.replace(/\u202f/g, " ") : result).toBe(expected);
   });
 }
 
 afterEach(() => vi.unstubAllEnvs());
 
-test("times are those of the zone in which the computer is now", () => {
+test("uses the computer's current time zone", () => {
   for (const [zone, time] of [
     ["Pacific/Kiritimati", "Mar 6, 2024, 12:00 AM"],
     ["America/Los_Angeles", "Mar 5, 2024, 2:00 AM"],
@@ -62,7 +62,7 @@ test("times are those of the zone in which the computer is now", () => {
   }
 });
 
-describe("times of the service", () => {
+describe("times from the service", () => {
   const now = Date.parse("2024-03-05T10:00:00Z");
   const DAY = 86_400;
 
@@ -76,11 +76,11 @@ describe("times of the service", () => {
     [-30 * DAY, "last month"],
     [-364 * DAY, "12 months ago"],
     [-365 * DAY, "last year"],
-  ])("%d seconds from now reads %s", (seconds, expected) => {
+  ])("%d seconds from now are shown as %s", (seconds, expected) => {
     expect(format.formatRelativeTime(new Date(now + seconds * 1000).toISOString(), now)).toBe(expected);
   });
 
-  test("are UTC unless they name a zone", () => {
+  test("are in UTC unless they have a time zone", () => {
     expect(format.parseServerTime(" 2024-03-05T10:00:00 ")).toBe(now);
     expect(format.parseServerTime("2024-03-05T10:00:00.000Z")).toBe(now);
     expect(format.parseServerTime("2024-03-05T12:00:00+0200")).toBe(now);

@@ -2,7 +2,7 @@ type Time = string | number | null | undefined;
 
 const LOCALE = "en-US";
 
-/** Builds each formatter once: making one costs far more than using it. */
+/** Caches formatters, because creating one is slow. */
 function cached<K extends string | number, F>(make: (key: K) => F): (key: K) => F {
   const made = new Map<K, F>();
   return (key) => {
@@ -44,13 +44,13 @@ export function toNumberOrNull(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/** `Intl` refuses what isn't a code of three letters. Such a currency is written "¤". */
+/** `Intl` throws if a code doesn't have three letters. "XXX" makes it show "¤" instead. */
 export function currencyCode(given?: string | null): string {
   const code = given || "USD";
   return /^[a-z]{3}$/i.test(code) ? code : "XXX";
 }
 
-/** "$", "€", "CA$". */
+/** For example, "$", "€" or "CA$". */
 export const currencySign = (currency?: string | null): string =>
   currencyFormat(currencyCode(currency))
     .format(0)
@@ -66,7 +66,7 @@ const unitFormat = cached(
     }),
 );
 
-/** "dollar", "euro", also for Canada's dollar. */
+/** For example, "dollar" or "euro". Canadian dollars are "dollar" too. */
 export const currencyUnit = (currency?: string | null): string =>
   unitFormat(currencyCode(currency)).format(1).replace(/.*\s/, "");
 
@@ -75,7 +75,7 @@ export function formatCurrency(value: unknown, currency?: string | null): string
   return amount === null ? null : currencyFormat(currencyCode(currency)).format(amount);
 }
 
-/** Writes a percentage as it stands: 12.3 is "12.3%". */
+/** Expects a percentage, not a fraction: 12.3 becomes "12.3%". */
 export function formatPercent(value: unknown, decimals = 1): string | null {
   const percent = toNumberOrNull(value);
   if (percent === null) return null;
@@ -93,12 +93,12 @@ export function formatDecimal(value: unknown, decimals = 1): string | null {
   return number === null ? null : decimalFormat(decimals).format(number);
 }
 
-/** "1.5K", "3M". */
+/** For example, "1.5K" or "3M". */
 export const formatCompact = (value: number): string => compactFormat(LOCALE).format(value);
 
 const ZONELESS_TIME = /^\d{4}-\d{2}-\d{2}T\d(?!.*(?:z|[+-]\d{2}:?\d{2})$)/i;
 
-/** The service's times are UTC even when they don't say so. */
+/** Times from the service are in UTC, even if they don't say so. */
 export function parseServerTime(time: string): number {
   const trimmed = time.trim();
   return Date.parse(ZONELESS_TIME.test(trimmed) ? `${trimmed}Z` : time);
@@ -121,7 +121,10 @@ export function formatRelativeTime(time: string | null | undefined, now = Date.n
   return relativeFormat(LOCALE).format(Math.round(seconds / step.seconds), step.unit);
 }
 
-/** What this computer's clock shows at that time, as if it stood in UTC; NaN for no time. */
+/**
+ * Returns the local date and time as if they were in UTC, for formatters that use UTC. NaN if there is no
+ * time.
+ */
 export function clockAt(time: Time): number {
   const date = new Date(time ?? Number.NaN);
   return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes());
@@ -129,16 +132,19 @@ export function clockAt(time: Time): number {
 
 function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null {
   if (time === null || time === undefined || time === "") return null;
-  // A formatter would keep the zone in which it was made, but computers travel.
+  // A formatter keeps the time zone it was created in, but users travel.
   const clock = clockAt(time);
   return Number.isNaN(clock) ? null : timeFormat(style).format(clock);
 }
 
-/** A day without a time, "2026-03-09", is that day in every zone. */
+/**
+ * Adds midnight to a date without a time, such as "2026-03-09". Otherwise, `Date` would use midnight in UTC,
+ * which can be another day here.
+ */
 export const ownMidnight = (time: Time) =>
   typeof time === "string" && time.length === 10 ? `${time}T00:00` : time;
 
-/** "Mar 9", for where the year is clear. */
+/** For example, "Mar 9". Use it where the year is obvious. */
 export const formatDay = (time: Time) => formatTime("day", ownMidnight(time));
 
 export const formatDate = (time: Time) => formatTime("date", ownMidnight(time));
@@ -147,7 +153,7 @@ export const formatDateTime = (time: Time) => formatTime("time", time);
 
 export const formatDateTimeLong = (time: Time) => formatTime("long", time);
 
-/** A name for a key of the service's: "margin_pct" is "Margin %". */
+/** Turns a key from the service into a label: "margin_pct" becomes "Margin %". */
 export function humanizeLabel(key: string): string {
   const label = key.replaceAll("_", " ").replace(/\bpct\b/g, "%");
   return capitalize(label.trim());
@@ -155,19 +161,18 @@ export function humanizeLabel(key: string): string {
 
 export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** The noun as it stands beside that count. */
 export const plural = (count: number, noun: string): string => (count === 1 ? noun : `${noun}s`);
 
-/** "1 product", "2 products". */
+/** For example, "1 product" or "2 products". */
 export const countOf = (count: number, noun: string): string =>
   `${formatInteger(count)} ${plural(count, noun)}`;
 
-/** The first names of a list, and how many others there are. */
+/** For example, "A, B, C, D, E and 3 more". */
 export const firstNames = (names: readonly string[]) =>
   names.slice(0, 5).join(", ") + (names.length > 5 ? ` and ${formatInteger(names.length - 5)} more` : "");
 
 export const unreadColumnsText = (headings: readonly string[]) =>
-  `Columns that weren't read: ${firstNames(headings)}. If they count, name them as in the template.`;
+  `Some columns weren't read: ${firstNames(headings)}. If you need them, name them as in the template.`;
 
 export function formatBytes(count: number): string {
   if (count < 1024) return `${count} B`;
@@ -177,7 +182,7 @@ export function formatBytes(count: number): string {
 
 export const isAsin = (text: string): boolean => /^B0[A-Z0-9]{8}$/i.test(text.trim());
 
-/** The parts that are there, with a middle dot between them. */
+/** Joins the parts that aren't empty with a middle dot. */
 export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
 
 export const yesNo = (answer: boolean | null | undefined) => (answer == null ? null : answer ? "Yes" : "No");

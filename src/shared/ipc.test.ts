@@ -10,7 +10,7 @@ import {
   UploadStageSchema,
 } from "./ipc.ts";
 
-test("only pages of the app may be opened", () => {
+test("accepts only paths of the application's pages", () => {
   const accepted = [
     ...APP_ROUTE_PATTERNS.filter((pattern) => !pattern.includes(":")),
     "/research/B0EXAMPLE1",
@@ -47,25 +47,30 @@ const form = (count: number) => ({ ...request, method: "POST", body: { kind: "fo
 const file = (size: number) => ({ filename: "a.csv", type: "", data: new Uint8Array(size) });
 
 test.each<[string, z.ZodType, unknown, unknown]>([
-  ["fills in what is absent", ApiRequestSchema, { ...request, extra: 1 }, { ...request, headers: {} }],
-  ["takes 50 parts", ApiRequestSchema, form(50), { ...form(50), headers: {} }],
-  ["takes an absent payload", UpdateInstallSchema, undefined, {}],
-  ["takes a query", NavigateSchema, { path: "/leads", query: { stage: "new" } }, expect.anything()],
+  [
+    "adds missing headers and drops unknown fields",
+    ApiRequestSchema,
+    { ...request, extra: 1 },
+    { ...request, headers: {} },
+  ],
+  ["accepts 50 parts", ApiRequestSchema, form(50), { ...form(50), headers: {} }],
+  ["accepts a missing payload", UpdateInstallSchema, undefined, {}],
+  ["accepts a query", NavigateSchema, { path: "/leads", query: { stage: "new" } }, expect.anything()],
 ])("a schema %s", (_, schema, payload, accepted) => {
   expect(schema.parse(payload)).toEqual(accepted);
 });
 
 test.each<[string, z.ZodType, unknown, string?]>([
-  ["lower-case method", ApiRequestSchema, { ...request, method: "get" }],
-  ["relative address", ApiRequestSchema, { ...request, url: "/api/v1/me" }],
+  ["a lowercase method", ApiRequestSchema, { ...request, method: "get" }],
+  ["a relative URL", ApiRequestSchema, { ...request, url: "/api/v1/me" }],
   ["51 parts", ApiRequestSchema, form(51)],
-  ["field too many", ApiCancelSchema, { requestId: "r1_abcdef", all: true }],
-  ["unknown appearance", AppearanceSchema, { appearance: "aura-blue" }],
-  ["empty file", UploadStageSchema, file(0), "invalid size"],
-  ["file over 50 MiB", UploadStageSchema, file(52_428_801), "invalid size"],
-  ["foreign path", NavigateSchema, { path: "/login" }, "not a page of the app"],
-  ["upper-case query key", NavigateSchema, { path: "/leads", query: { Stage: "new" } }],
-])("a schema refuses: %s", (_, schema, payload, message) => {
+  ["an unknown field", ApiCancelSchema, { requestId: "r1_abcdef", all: true }],
+  ["an unknown appearance", AppearanceSchema, { appearance: "aura-blue" }],
+  ["an empty file", UploadStageSchema, file(0), "invalid size"],
+  ["a file over 50 MiB", UploadStageSchema, file(52_428_801), "invalid size"],
+  ["a path that isn't a page", NavigateSchema, { path: "/login" }, "not a page of the app"],
+  ["an uppercase query key", NavigateSchema, { path: "/leads", query: { Stage: "new" } }],
+])("a schema refuses %s", (_, schema, payload, message) => {
   const issue = schema.safeParse(payload).error?.issues[0];
   expect(issue).toBeDefined();
   if (message) expect(issue?.message).toBe(message);

@@ -2,9 +2,9 @@ import { z } from "zod";
 import { isNavPath } from "./app-routes.ts";
 import { APPEARANCES, type Appearance, MAX_STAGED_BYTES, MAX_UPLOAD_BYTES } from "./limits.ts";
 
-// The page imports only types from here; the values it needs are in limits.ts.
+// The page only imports types from this file. Values that it needs are in limits.ts.
 
-// --- What the page sends -------------------------------------------------------------------------------------
+// --- Requests from the page ----------------------------------------------------------------------------------
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -82,12 +82,12 @@ export type FormPart = z.infer<typeof FormFileSchema> | z.infer<typeof FormTextS
 export type SignInIntent = z.infer<typeof SignInSchema>["intent"];
 export type NavigateMessage = z.infer<typeof NavigateSchema>;
 
-// --- What the host answers -----------------------------------------------------------------------------------
+// --- Responses from the host ---------------------------------------------------------------------------------
 
 export interface ApiProxyResponse {
   status: number;
   statusText: string;
-  /** Names in lower case. */
+  /** The names are in lowercase. */
   headers: [name: string, value: string][];
   body: Bytes;
 }
@@ -103,9 +103,9 @@ export interface AuthState {
   name: string | null;
   /** Milliseconds since the epoch. */
   expiresAt: number | null;
-  /** Why the last session ended; null while signed in. */
+  /** Why the last session ended. Null while signed in. */
   endReason: SessionEndReason | null;
-  /** Rises whenever the session is replaced or ended. */
+  /** Increases whenever a session starts or ends. */
   generation: number;
 }
 
@@ -144,15 +144,15 @@ export type UpdateProgress = { percent: number; transferred: number; total: numb
 export type PolicyScope = "everyone" | "pilot" | "none";
 
 export interface UpdatePolicyState {
-  /** This copy is below the minimum version. */
+  /** Whether the running version is older than the minimum. */
   required: boolean;
-  /** The application may not be used until it is updated. */
+  /** Whether the application is blocked until it is updated. */
   force: boolean;
   minimumVersion: string | null;
-  /** A minimum is set but is no version. */
+  /** Whether the policy's minimum version can't be parsed. */
   minimumUnreadable: boolean;
   scope: PolicyScope;
-  /** Whether the latest version is enough; null while unknown. */
+  /** Whether the latest version meets the minimum. Null if that isn't known. */
   updateMeetsMinimum: boolean | null;
 }
 
@@ -172,9 +172,9 @@ export interface UpdateState {
   installDisabledReason: string | null;
   disabledReason: string | null;
   manualDownloadAvailable: boolean;
-  /** What a restart would interrupt now. */
+  /** Tells the user what a restart would interrupt. Null if nothing is running. */
   busyReason: string | null;
-  /** The version whose install failed at the last restart. */
+  /** The version that the last restart failed to install. */
   lastFailedVersion: string | null;
   policy: UpdatePolicyState;
 }
@@ -182,15 +182,15 @@ export interface UpdateState {
 export type InstallResult =
   { ok: true } | { ok: false; reason: "install_disabled" | "not_ready" | "busy"; detail?: string };
 
-// --- The object between them ---------------------------------------------------------------------------------
+// --- The bridge ----------------------------------------------------------------------------------------------
 
 type Unsubscribe = () => void;
 
-/** The global `zanquill`: all that the page sees of the host. */
+/** The global object `zanquill`, through which the page reaches the host. */
 export interface ZanquillBridge {
   api: {
     request(request: ApiRequest): Promise<ApiProxyResponse>;
-    /** Whether a request of that id was under way. */
+    /** Returns whether a request with this id was running. */
     cancel(requestId: string): Promise<boolean>;
   };
   auth: {
@@ -211,17 +211,17 @@ export interface ZanquillBridge {
     download(): Promise<UpdateState>;
     install(force?: boolean): Promise<InstallResult>;
     setAutoDownload(autoDownload: boolean): Promise<UpdateState>;
-    /** Whether the verified installer's link was opened. */
+    /** Opens the installer's URL in the browser. Returns false if there isn't one. */
     openDownload(): Promise<boolean>;
     openDownloadPage(): Promise<boolean>;
     onChange(listener: (state: UpdateState) => void): Unsubscribe;
   };
   shell: {
     openExternal(url: string): Promise<void>;
-    /** Whether the download from this address has become a file, once that is known. */
+    /** Waits until the download from this URL has ended. Returns whether the file was saved. */
     wasSaved(url: string): Promise<boolean>;
   };
-  /** A click on it opens the route. */
+  /** Shows a system notification. Clicking it opens the route. */
   notify(title: string, body: string, route?: string): Promise<void>;
   uploads: {
     stage(

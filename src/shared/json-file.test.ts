@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { jsonFile } from "./json-file.ts";
 
-test.skipIf(!existsSync("/dev/full"))("a write that doesn't end leaves the file as it was", () => {
+test.skipIf(!existsSync("/dev/full"))("keeps the old content if a write fails", () => {
   const folder = mkdtempSync(join(tmpdir(), "zq-file-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = jsonFile(join(folder, "settings.json"));

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { writeWhole } from "./whole-file.ts";
 
-/** A small file that only its owner may read. Not for the page. */
+/** A JSON file that only its owner can read. */
 export const jsonFile = (file: string) => ({
   read: (): unknown => JSON.parse(readFileSync(file, "utf8")),
   write: (value: unknown): void => writeWhole(file, JSON.stringify(value)),

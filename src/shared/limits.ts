@@ -1,17 +1,18 @@
-// Values that the page needs too. They stand apart from the schemas so that it loads without the schema library.
+// Values that the page needs too. They are separate from the schemas, so that the page doesn't load the
+// schema library.
 
 const MIB = 1024 * 1024;
 
-/** The largest JSON body, and the largest sum of files, of one request. */
+/** The maximum size of a request's JSON body, and of all its files together. */
 export const MAX_UPLOAD_BYTES = 10 * MIB;
 export const MAX_RESPONSE_BYTES = 50 * MIB;
-/** The host's refusal of a larger one. */
+/** The error message for a larger response. */
 export const RESPONSE_TOO_LARGE = "Response too large";
-/** A larger file is staged first instead of travelling in the request. */
+/** Larger files are uploaded to object storage first, instead of being part of the request. */
 export const DIRECT_UPLOAD_THRESHOLD = 4 * MIB;
 export const MAX_STAGED_BYTES = 5 * MAX_UPLOAD_BYTES;
 
-/** The window's background while the page loads, by layout and light or dark. */
+/** The window's background while the page loads, by layout and theme. */
 export const WINDOW_BACKGROUNDS = {
   "tide-dark": "#121113",
   "tide-light": "#f7f7f8",
@@ -23,8 +24,8 @@ export type Appearance = keyof typeof WINDOW_BACKGROUNDS;
 export const APPEARANCES = Object.keys(WINDOW_BACKGROUNDS) as Appearance[];
 
 /**
- * The names of failures whose message is written for the user. Any other failure of a call is a technical one:
- * no network, a time-out, an abort.
+ * Errors with these names have a message for the user. All others are technical, such as network errors,
+ * timeouts and aborts.
  */
 const REFUSAL_NAMES = [
   "InvalidPayload",
@@ -39,5 +40,5 @@ export type RefusalName = (typeof REFUSAL_NAMES)[number];
 export const isRefusal = (failure: unknown): failure is Error =>
   failure instanceof Error && (REFUSAL_NAMES as readonly string[]).includes(failure.name);
 
-/** How long the last writes are waited for before the program or the session ends all the same. */
+/** How long quitting or signing out waits for the last writes. */
 export const LAST_WORK_MS = 15_000;

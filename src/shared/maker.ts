@@ -1,4 +1,3 @@
-/** Where the maker of the application is found. */
 export const WEBSITE = "https://www.zanquill.example";
 export const PRIVACY_PAGE = `${WEBSITE}/privacy`;
 export const SUPPORT_EMAIL = "support@zanquill.example";

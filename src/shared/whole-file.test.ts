@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { writeWhole } from "./whole-file.ts";
 
-test("a file that something holds for a moment is replaced all the same", () => {
+test("retries while another program has the file open", () => {
   const folder = mkdtempSync(join(tmpdir(), "zq-file-"));
   const { renameSync } = fs;
   const codes = ["EPERM", "EACCES", "EBUSY"];

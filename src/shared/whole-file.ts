@@ -1,12 +1,12 @@
 import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 
-/** What Windows answers while a virus scanner looks at one of the two files. */
+/** The errors on Windows while a virus scanner has one of the files open. */
 const HELD = ["EPERM", "EACCES", "EBUSY"];
 const PATIENCE_MS = 1000;
 const NEXT_TRY_MS = 20;
 
-/** Moves a finished draft into the place of a file. */
+/** Replaces a file with a draft. Retries for a while if another program has one of them open. */
 export function replaceFile(draft: string, file: string): void {
   const end = Date.now() + PATIENCE_MS;
   while (true) {
@@ -21,8 +21,8 @@ export function replaceFile(draft: string, file: string): void {
 }
 
 /**
- * Writes a file that only its owner may read, at once, so that writes keep their order. A crash or a full disk leaves the
- * old file or the new one.
+ * Writes a file that only its owner can read. It is synchronous, so that writes keep their order. After a
+ * crash or on a full disk, the file has either its old content or the new one.
  */
 export function writeWhole(file: string, content: string | Uint8Array): void {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
