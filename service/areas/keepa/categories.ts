@@ -25,7 +25,7 @@ const categoryOf = ({ world }: Context, id: number) =>
 
 export const categoryTerm = z.string().trim().min(2).max(100);
 
-/** Pays for a search by name, and answers it with the largest first. */
+/** Finds categories by name, largest first, and charges the tokens for it. */
 export function searchCategories(member: Context, term: string): { categories: KeepaCategoryMatch[] } {
   spendTokens(member, false, {
     kind: "category_search",

@@ -5,12 +5,11 @@ import { readDays } from "#service/world/readings.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Market, Offer, Product, World } from "#service/world/world.ts";
 
-/** Whose marketplace is read, and when: a request's context will do. */
+/** The workspace whose marketplace is read, and the time of reading. The context of any request fits. */
 export type Reader = Pick<Context, "workspace" | "now">;
 
 /**
- * A product on one day. A search looks at a million of these, so each figure is worked out only when it is asked
- * for, and the cheap ones without the day's whole market.
+ * A product on one day. Its figures are only calculated when needed, because a search can create a million of these.
  */
 export class Day {
   readonly product: Product;
@@ -57,11 +56,11 @@ export class Day {
 export const lastDays = (reader: Reader, product: Product, count = Infinity, step = 1): Day[] =>
   readDays(product, reader.now, count, step).map((day) => new Day(reader, product, day));
 
-/** The share of the days for which something holds, in percent. */
+/** Returns the percentage of days that match. */
 export const shareOfDays = (days: readonly Day[], holds: (day: Day) => boolean) =>
   days.length > 0 ? Math.round((1000 * days.filter(holds).length) / days.length) / 10 : null;
 
-/** Who held the Buy Box on these days, the most often first. */
+/** Returns each seller's share of the Buy Box, highest first. */
 export function buyBoxShares(days: readonly Day[]) {
   const winners = days.flatMap(({ offers }) => offers[0] ?? []);
   return Array.from(

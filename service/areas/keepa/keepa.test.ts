@@ -25,7 +25,7 @@ const { ask, call, control } = service;
 const find = (selection: object, confirm = false) =>
   ask<KeepaFinderResult>("POST /keepa/finder/run", { selection, confirm });
 
-it("filters, sorts and pages the world's products, for no more than it estimated, and once", async () => {
+it("filters, sorts and pages products for the estimated tokens, and repeats a search for free", async () => {
   const selection = {
     current_BUY_BOX_SHIPPING_gte: 2000,
     avg90_BUY_BOX_SHIPPING_lte: 6000,
@@ -46,7 +46,7 @@ it("filters, sorts and pages the world's products, for no more than it estimated
   expect((await find(selection)).meta?.finder).toMatchObject({ cached: true, tokens_consumed: 0 });
 });
 
-it("can filter by every field of its catalogue", async () => {
+it("can filter by every field of the catalog", async () => {
   const { groups, field_count } = await ask<KeepaFinderFields>("GET /keepa/finder/fields");
   const fields = groups.flatMap((group) => group.fields);
   const ranges = fields.filter(({ kind, name }) => kind === "range" && !/AMAZON|PRIME|FBM/.test(name));
@@ -58,15 +58,15 @@ it("can filter by every field of its catalogue", async () => {
   expect(found.asins).toEqual([EXAMPLE.asin]);
 });
 
-it("finds a code whose leading zeros a spreadsheet has dropped", async () => {
+it("finds a product code even if a spreadsheet has dropped its leading zeros", async () => {
   expect((await find({ eanList: [String(Number(EXAMPLE.upc))] })).asins).toEqual([EXAMPLE.asin]);
 });
 
 it.each([
   [{ nothing_gte: 1 }, "Keepa has no filter “nothing_gte”"],
   [{ current_SALES_gte: 9, current_SALES_lte: 1 }, "Sales rank: the minimum is above the maximum"],
-  [{ isHazMat: "yes" }, "Hazardous material takes yes or no"],
-  [{ isHazMat: true, perPage: 500, page: 20 }, "A search reaches only its first 10,000 results"],
+  [{ isHazMat: "yes" }, "Hazardous material must be yes or no"],
+  [{ isHazMat: true, perPage: 500, page: 20 }, "A search can only show its first 10,000 results"],
 ])("refuses the search %j", async (selection, error) => {
   expect(await ask("POST /keepa/finder/validate", { selection })).toMatchObject({
     valid: false,
@@ -94,7 +94,7 @@ it.each([
   expect([read.selection, read.errors.length]).toEqual([selection, errors]);
 });
 
-it("tells the same of a product in its row, its analysis and its history", async () => {
+it("shows the same figures in a product's row, analysis and history", async () => {
   const { rows } = await ask<KeepaRowList>("POST /keepa/products/summary", {
     asins: [EXAMPLE.asin, "B0NOTHING0"],
   });
@@ -107,7 +107,7 @@ it("tells the same of a product in its row, its analysis and its history", async
   expect(analysis.series.COUNT_NEW!.points.at(-1)![1]).toBe(rows[0]!.offers);
 });
 
-it("gives the same 90-day average as a product's own page, also with gaps in the history", async () => {
+it("shows the same 90-day average as the product's own page, even with gaps in the history", async () => {
   const asins = service
     .world()
     .products.filter((it) => !quirkOf(it))
@@ -121,7 +121,7 @@ it("gives the same 90-day average as a product's own page, also with gaps in the
   }
 });
 
-it("leaves a gap in the history on the days on which Keepa didn't look, and on no other", async () => {
+it("only leaves gaps in the history for days on which Keepa didn't read the product", async () => {
   const today = dayOf(service.workspace().clock.now());
   const days = Array.from({ length: 60 }, (_, ago) => today - 1 - ago);
   const product = service
@@ -135,7 +135,7 @@ it("leaves a gap in the history on the days on which Keepa didn't look, and on n
   }
 });
 
-it("finds only price drops that are as deep and as dear as asked", async () => {
+it("only finds price drops that match the minimum drop and price", async () => {
   const { rows } = await ask<KeepaPriceDropScan>("POST /keepa/deals", {
     price_type: 18,
     min_drop_pct: 15,
@@ -145,7 +145,7 @@ it("finds only price drops that are as deep and as dear as asked", async () => {
   expect(rows.filter((row) => row.drop_pct! < 15 || row.current_price! < 20)).toEqual([]);
 });
 
-it("simulates the sale of a used copy at the prices of used ones", async () => {
+it("uses the prices of used offers if the member buys used products", async () => {
   const world = service.world();
   const { asin } = world.products.find((it) => world.price(it) && world.usedOffers(it).length > 4)!;
   const simulated = () => ask<KeepaSimulation>(`POST /keepa/products/${asin}/simulate`, { cost: "5" });
@@ -160,11 +160,11 @@ it("simulates the sale of a used copy at the prices of used ones", async () => {
 it.each([
   ["/keepa/products/B0SB000001/simulate", { cost: "5", other_costs: "x" }, "Other costs: Enter a number."],
   ["/keepa/deals", { min_price: "x" }, "Min price: Enter a number."],
-])("%s names a refused field in words", async (path, typed, detail) => {
+])("%s names the invalid field in its error", async (path, typed, detail) => {
   expect((await service.call(`POST ${path}`, typed)).body).toEqual({ detail });
 });
 
-it("tells what a storefront gained and lost since the last look, and what became a lead", async () => {
+it("shows a storefront's new and removed products since the last analysis, and which ones are leads", async () => {
   const seller = `https://www.amazon.com/sp?seller=${service.world().sellers[1]!.id}`;
   const look = () => ask<KeepaStorefrontReport>("POST /keepa/storefronts", { seller });
   const first = await look();

@@ -1,11 +1,11 @@
-/** What each thing that is read of Keepa costs, for `spendTokens`. */
+/** What each Keepa request costs, for `spendTokens`. */
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Product } from "#service/world/world.ts";
 
-/** The rule of a route that only reads Keepa. */
+/** The access rule for routes that only read from Keepa. */
 export const KEEPA_READ = { right: "member", needs: ["keepa"], audit: false } as const;
 
-/** The rows of a list are read in bulk, at half the price. */
+/** List rows are read in bulk, at half price. */
 export const ROW_TOKENS = TOKEN_COSTS.product / 2;
 export const OFFERS_PER_PAGE = 10;
 
@@ -18,7 +18,7 @@ export const rowsRead = (products: readonly Product[], purpose: string): KeepaRe
   purpose,
 });
 
-/** The whole history of each, and as many of its offers. */
+/** The full history of each product, and up to `offers` of its offers. */
 export const historyReads = (products: readonly Product[], offers: number, purpose: string): KeepaRead[] => [
   { kind: "product_with_buy_box", keys: asinsOf(products), purpose },
   {

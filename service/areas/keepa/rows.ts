@@ -12,16 +12,16 @@ import { clampPercent, sumOf } from "#shared/arithmetic.ts";
 import { Day, lastDays, type Reader, shareOfDays } from "./days.ts";
 import { SERIES, seriesStatistics } from "./series.ts";
 
-/** Amazon shows nothing under 50, and rounds the rest down to 50, hundreds and thousands. */
+/** Rounds down like Amazon: to 50, hundreds, thousands or ten thousands. Amazon shows nothing below 50. */
 export function boughtBracket(sales: number): number | null {
   const step = [10_000, 1000, 100, 50].find((it) => sales >= it);
   return step ? Math.floor(sales / step) * step : null;
 }
 
-/** However much sells, Keepa sees the rank drop about twice a day at most. */
+/** Keepa sees at most about two rank drops a day, no matter how many units sell. */
 const MOST_DROPS = 60;
 
-/** For whole months of 30 days. */
+/** Only counts full months of 30 days. */
 export function rankDrops(reader: Reader, product: Product, days: number): number {
   let drops = 0;
   for (let ago = 0; ago + 30 <= days; ago += 30) {
@@ -38,7 +38,7 @@ export const amazonPresence = (days: readonly Day[]) => shareOfDays(days, (day) 
 
 export const outOf100 = (value: number) => Math.round(clampPercent(value));
 
-/** Null where a part is unknown. */
+/** Returns null if a part is unknown. */
 export function weightedScore(parts: readonly KeepaScorePart[], kind: "score" | "risk"): number | null {
   if (parts.some((part) => part[kind] === null)) return null;
   return Math.round(sumOf(parts, (part) => part.weight * Number(part[kind])));
@@ -57,7 +57,7 @@ export const competitionParts = ({
     score: offers ? outOf100(106 - 6 * offers) : null,
     weight: 0.4,
     explanation: offers
-      ? `Every offer beyond the first takes 6 points; there are ${offers}.`
+      ? `Each offer after the first costs 6 points; there are ${offers}.`
       : "Nobody offers it now.",
   },
   {
@@ -69,15 +69,15 @@ export const competitionParts = ({
   },
   {
     key: "price",
-    label: "Calm prices",
+    label: "Stable prices",
     score: volatility === null ? null : outOf100(100 - 5 * volatility),
     weight: 0.25,
     explanation:
-      "Sellers who undercut each other move the Buy Box price; each percent of volatility takes 5 points.",
+      "Sellers who undercut each other move the Buy Box price; each percent of volatility costs 5 points.",
   },
 ];
 
-/** A product as every Keepa list shows it. It spends no tokens: the caller does. */
+/** Returns a product as all Keepa lists show it. The caller spends the tokens. */
 export function keepaRow(reader: Reader, product: Product): KeepaRow {
   const { asin, title, brand, category, image } = product;
   const days = lastDays(reader, product, 90);
@@ -107,7 +107,7 @@ export function keepaRow(reader: Reader, product: Product): KeepaRow {
   };
 }
 
-/** For a list whose request says nothing of IP risk: its rows are marked by the member's settings, and the page hides. */
+/** Adds the IP risk to each row if the member filters by it. The page then hides the risky rows. */
 export function markedRows(member: Context, products: readonly Product[]): KeepaRow[] {
   const settings = normalizeIpRiskSettings(settingsOf(member).ip_risk);
   return products.map((product) => ({

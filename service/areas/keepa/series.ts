@@ -19,7 +19,7 @@ const lowestOf = (label: string, ...channels: Offer["fulfillment"][]): Series =>
   on: ({ offers }) => offers.find(({ fulfillment }) => channels.includes(fulfillment))?.price ?? null,
 });
 
-/** What Keepa records of a product, by its own names. */
+/** The series that Keepa records for a product, under Keepa's names. */
 export const SERIES = {
   BUY_BOX_SHIPPING: { label: "Buy Box", unit: "dollars", on: (day) => day.price },
   AMAZON: { label: "Amazon", unit: "dollars", on: (day) => (day.hasAmazon ? day.market.amazonPrice : null) },
@@ -44,22 +44,25 @@ export type SeriesKey = keyof typeof SERIES;
 
 export const PRICE_KEYS = ["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "NEW_FBM", "USED"] as const;
 
-/** The Buy Box of the condition that somebody buys: used offers have one of their own. */
+/** The Buy Box price for the condition that the member buys. Used offers have their own Buy Box. */
 export const buyBoxFor = ({ analysis_condition }: SourcingSettings): Series =>
   analysis_condition === "used" ? SERIES.USED : SERIES.BUY_BOX_SHIPPING;
 
-/** Days without a value are left out. */
+/** Skips days without a value. */
 export const valuesOf = (series: Series, days: readonly Day[]) =>
   days.map(series.on).filter((value) => value !== null);
 
-/** Null for a series without a value. */
+/** Returns null if the series has no values. */
 export function seriesStatistics(series: Series, days: readonly Day[]) {
   const values = days.map(series.on);
   const figures = statisticsOf(values.filter((value) => value !== null));
   return figures && { average: meanToCents(averageOfDays(values)!), ...figures };
 }
 
-/** The change points of the last `days`, or of all time. A series that never had a value has none. */
+/**
+ * Returns the points where each series changed in the last `days`, or ever if it's 0. A series that never had a value
+ * has no points.
+ */
 export function productHistory(
   reader: Reader,
   product: Product,
@@ -67,7 +70,7 @@ export function productHistory(
   days = 0,
 ): KeepaSeriesMap {
   const read = readHistory(reader.workspace.world, product, days, reader.now);
-  // Here Amazon counts among the offers.
+  // Here, the offer count includes Amazon.
   const history = { ...read, readings: read.readings.map((it) => ({ ...it, count: it.offerCount })) };
   const dayAt = new Map(history.readings.map(({ at }) => [at, new Day(reader, product, dayOf(at))]));
   return Object.fromEntries(

@@ -19,7 +19,7 @@ import { MAX_BULK_ASINS } from "./tokens.ts";
 
 const MOST_NAMES = 8;
 
-/** A criterion's name says which end of its figure it bounds. */
+/** Names that start with "min" limit a figure from below, all others from above. */
 const CRITERIA = {
   min_price: "buy_box",
   max_price: "buy_box",
@@ -46,7 +46,7 @@ const meets = (row: KeepaRow, criteria: Record<string, number | null>) =>
 const mostFrequent = (products: readonly Product[], nameOf: (product: Product) => string) =>
   Object.fromEntries(tally(products.map(nameOf)).slice(0, MOST_NAMES));
 
-/** By seller: the latest look, and the latest on a day before that. */
+/** By seller ID: when the storefront was last analyzed, and when it was last analyzed on an earlier day. */
 const looks = stateOf(
   "keepa.storefront-looks",
   (_: Workspace) => new Map<string, { at: number; before?: number }>(),
@@ -71,7 +71,7 @@ function storefront(member: Context): KeepaStorefrontReport {
   const { seller: typed, limit, criteria, confirm } = member.body(request);
   const seller = found(
     world.seller(sellerIdFromInput(typed).toUpperCase()),
-    "Keepa knows no such seller. Check the seller ID or the storefront URL.",
+    "Keepa doesn't know this seller. Check the seller ID or the storefront URL.",
   );
   const listed = sorted(world.storefront(seller), (product) => world.market(product).rank);
   const analyzed = listed.slice(0, limit);
@@ -100,7 +100,7 @@ function storefront(member: Context): KeepaStorefrontReport {
     changes: noteLook(member, seller),
     rows,
     candidates: criteria && rows.filter((row) => meets(row, criteria)),
-    note: "The best-ranked listings come first. That this seller offers a product doesn't say that it earns anything.",
+    note: "The best-ranked listings come first. A product in this storefront isn't necessarily profitable.",
     meta,
   };
 }

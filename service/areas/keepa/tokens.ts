@@ -46,7 +46,9 @@ function statusOf(member: Context): KeepaTokenStatus {
     scheduled: {
       paused,
       workspace_used_today: used.scheduled,
-      note: paused ? "They go on at 00:00 UTC." : "They pause for the day when their budget is used up.",
+      note: paused
+        ? "They resume at 00:00 UTC."
+        : "They pause for the rest of the day when the budget is used up.",
     },
     ...(live && { tokens: workspace.hasKeepa ? bucket : { error: NO_KEEPA.reason } }),
     token_costs: TOKEN_COSTS,
@@ -61,7 +63,7 @@ const HABITS = [
   ["best_sellers", "best_sellers", 2],
 ] as const;
 
-/** The 90 days before anybody used this service. */
+/** Simulated usage for the 90 days before the first recorded use. */
 const pastUses = stateOf("keepa.past-uses", (workspace: Workspace): TokenUse[] => {
   if (!workspace.sample || !workspace.hasKeepa || workspace.mode !== "live") return [];
   const dice = random(`${workspace.id} token uses`);

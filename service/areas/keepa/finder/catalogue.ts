@@ -1,4 +1,4 @@
-/** Every field that a search can filter and sort by, in its group. */
+/** All fields that a search can filter and sort by, in groups. */
 
 import { GRAMS_PER_POUND } from "#features/keepa/finder-simple-filters.ts";
 import { KEEPA_EPOCH } from "#features/keepa/keepa-values.ts";
@@ -114,7 +114,7 @@ const GROUPS: Record<string, Field[]> = {
   "Product details": [
     noted(
       text("title", "Title", ({ product }) => product.title),
-      "Holds every word",
+      "Contains every word",
     ),
     texts("brand", "Brand", ({ product }) => product.brand),
     texts("productGroup", "Product group", ({ product }) => product.subcategory),

@@ -1,13 +1,16 @@
 import type { KeepaFinderField, KeepaUnit } from "#core/api/records/keepa.ts";
 import { type Day, lastDays, type Reader } from "../days.ts";
 
-/** In the field's stored unit; null where Keepa has none, which no filter lets through. */
+/** In the field's stored unit. If Keepa has no value (null), no filter matches. */
 export type FieldValue = number | boolean | string | (string | number)[] | null;
 
-/** A field of the finder, and how a product's value of it is found. */
+/** A field of the Product Finder, and how to get its value for a product. */
 export interface Field extends KeepaFinderField {
   of(today: Day, reader: Reader): FieldValue;
-  /** How many days it reads beside today. A search asks the cheap fields first, and keeps what the dear ones say. */
+  /**
+   * The relative cost of reading past days, or 0 if the field only needs today. A search applies the cheapest filters
+   * first, and caches the values of the others.
+   */
   effort: number;
 }
 
@@ -24,11 +27,11 @@ export const ids = fieldOf("int_list", "id");
 
 export const noted = (field: Field, note: string): Field => ({ ...field, note });
 
-/** So many readings stand for a longer time, where each takes a day's offers. */
+/** Reads at most this many days of a longer period, because the offers of each day are slow to calculate. */
 const MOST_READINGS = 30;
 const MOST_CHEAP_READINGS = 90;
 
-/** The `of` and `effort` of a field that looks back. */
+/** Returns the `of` and `effort` of a field that reads past days. */
 export function lookingBack(
   count: number,
   read: (days: Day[]) => FieldValue,

@@ -1,4 +1,6 @@
-/** Reads a filter list as it is copied from Keepa's own finder: a name, perhaps a measure, then bounds or a value. */
+/**
+ * Reads filter lists copied from Keepa's own finder. Each filter is a name, an optional measure, and bounds or a value.
+ */
 import type { KeepaFinderSelection, KeepaParsedFilters } from "#core/api/records/keepa.ts";
 import { readTypedNumber } from "#features/keepa/filter-number.ts";
 import { finderChips } from "#features/keepa/finder-chips.ts";
@@ -25,9 +27,9 @@ const NAMES = new Map<string, string>([
   ["monthly sold", "monthlySold"],
 ]);
 
-/** Such as "Current", "90 days avg." and "30 days drop %". */
+/** For example, "Current", "90 days avg." or "30 days drop %". */
 const MEASURE = /^(?:current|(\d+)[ -]days? (avg|average|drop|change)\.?\s*(%)?)$/i;
-/** Each piece of a line: a colon ends one, a sign of comparison begins one. */
+/** Splits the text at line breaks and colons, and before comparison signs. */
 const PIECES = /\n|:|(?=[≥≤<>])/;
 
 interface Entry {
@@ -49,14 +51,14 @@ function entriesOf(text: string, errors: string[]): Entry[] {
     const awaitsText = last && last.field.kind !== "range" && last.values.length === 0;
     if (field && !awaitsText) entries.push({ name: piece, field, values: [] });
     else if (measure && last) {
-      // One name may head several measures.
+      // A name can be followed by several measures.
       if (last.values.length > 0) entries.push({ ...last, measure, values: [] });
       else last.measure = measure;
     } else if (last && (awaitsText || (last.field.kind === "range" && /^[≥≤<>$\d-]/.test(piece))))
       last.values.push(piece);
     else {
-      errors.push(`“${piece}” isn't a filter that can be read.`);
-      // Its bounds mustn't go to the filter before.
+      errors.push(`“${piece}” isn't a filter that Keepa has.`);
+      // Otherwise, its bounds would be added to the previous filter.
       entries.push({ name: "", field: UNREAD, values: [] });
     }
   }
@@ -65,7 +67,7 @@ function entriesOf(text: string, errors: string[]): Entry[] {
 
 const UNREAD: Field = { name: "", label: "", unit: "count", kind: "range", effort: 0, of: () => null };
 
-/** The field of a series that a measure names, or the one with the nearest number of days. */
+/** Returns the field for the entry's measure. If Keepa has none for that number of days, returns the closest one. */
 function measured({ name, field, measure }: Entry, approximations: string[]): Field | undefined {
   const [, days, word = "", percent] = measure ?? [];
   if (!days) return field;
@@ -76,11 +78,11 @@ function measured({ name, field, measure }: Entry, approximations: string[]): Fi
     .filter((it) => like.test(it.name))
     .sort((a, b) => distance(a) - distance(b));
   if (nearest && distance(nearest) > 0)
-    approximations.push(`${name} has no window of ${days} days; “${nearest.label}” is used.`);
+    approximations.push(`${name} isn't available for ${days} days, so “${nearest.label}” is used.`);
   return nearest;
 }
 
-/** Null when a bound can't be read. A drop is a change below 0, so its bounds turn round. */
+/** Returns null if a bound can't be read. A drop is a negative change, so its bounds are swapped. */
 function boundsOf(
   { name, unit }: Field,
   values: readonly string[],
@@ -125,7 +127,7 @@ export function readPastedFilters(text: string): KeepaParsedFilters {
     const field = measured(entry, approximations);
     const filter = field && filterOf(field, entry);
     if (!filter) {
-      errors.push(`“${entry.name}” has no value that can be read.`);
+      errors.push(`“${entry.name}” has no valid value.`);
       return [];
     }
     if (entry.values.some((value) => /^[<>](?!=)/.test(value)))

@@ -38,7 +38,7 @@ function run(member: Context): KeepaFinderResult {
     rowsRead(detailed, purpose),
   );
 
-  // A risk is known only of the products whose details were read.
+  // The IP risk is only known for products whose details were read.
   const { rows, ip_filter } = filterByIpRisk(
     member,
     detailed.map((product) => keepaRow(member, product)),

@@ -8,7 +8,7 @@ import { amazonPresence } from "../rows.ts";
 import { type Field, type FieldValue, lookingBack, pastRange } from "./field.ts";
 import type { Search } from "./selection.ts";
 
-/** What the fields that look back said in this hour, so that the next page and another order come at once. */
+/** Caches the values of slow fields until the next full hour, so that paging and sorting are fast. */
 const remembered = derivedOf((_: Workspace) => ({
   hour: 0,
   fields: new Map<Field, Map<Product, FieldValue>>(),
@@ -27,7 +27,7 @@ function valuesOf(reader: Reader, field: Field): (today: Day) => FieldValue {
   };
 }
 
-/** The column that sorts by Amazon's Buy Box share shows Amazon's presence, so the order follows that. */
+/** The column that sorts by Amazon's Buy Box share shows how often Amazon was present, so sort by that. */
 const SORTED_AS = new Map([
   [
     "buyBoxStatsAmazon90",
@@ -40,7 +40,7 @@ const SORTED_AS = new Map([
   ],
 ]);
 
-/** Every product that passes, in the order asked for. */
+/** Returns all matching products, sorted. */
 export function findProducts(reader: Reader, { filters, sortField, order }: Search): Product[] {
   let found = reader.workspace.world.products.map((product) => new Day(reader, product));
   for (const { field, passes } of sorted(filters, (filter) => filter.field.effort)) {

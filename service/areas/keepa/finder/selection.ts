@@ -1,4 +1,4 @@
-/** Reads a search as it was sent into tests of products, or says what is wrong with it. */
+/** Converts a search request to filters, or returns its errors. */
 import { z } from "zod";
 import { FINDER_RESULT_CAP } from "#features/keepa/finder-search.ts";
 import { searched } from "#service/kernel/lists.ts";
@@ -22,26 +22,26 @@ const paging = z.looseObject({
 
 const comparable = (values: unknown) => [values].flat().map((value) => bareCode(String(value).toLowerCase()));
 
-/** The filter, or the complaint. */
+/** Returns the filter, or an error message. */
 function filterOf(key: string, asked: unknown): Filter | string {
   const [, name = key, end] = /^(.+)_(gte|lte)$/.exec(key) ?? [];
   const field = FIELDS.get(name);
   if (!field || (field.kind === "range") !== (end !== undefined)) return `Keepa has no filter “${key}”`;
 
   if (end) {
-    if (typeof asked !== "number") return `${field.label} takes a number`;
+    if (typeof asked !== "number") return `${field.label} must be a number`;
     return { field, passes: (value) => (end === "gte" ? Number(value) >= asked : Number(value) <= asked) };
   }
   if (field.kind === "flag") {
     return typeof asked === "boolean"
       ? { field, passes: (value) => value === asked }
-      : `${field.label} takes yes or no`;
+      : `${field.label} must be yes or no`;
   }
   if (field.kind === "text") {
-    if (typeof asked !== "string") return `${field.label} takes a text`;
+    if (typeof asked !== "string") return `${field.label} must be text`;
     return { field, passes: (value) => searched([String(value)], asked, (it) => [it]).length > 0 };
   }
-  if (!Array.isArray(asked)) return `${field.label} takes a list`;
+  if (!Array.isArray(asked)) return `${field.label} must be a list`;
   const wanted = new Set(comparable(asked));
   const includes = !name.endsWith("_exclude");
   return { field, passes: (value) => comparable(value).some((it) => wanted.has(it)) === includes };
@@ -63,7 +63,7 @@ export function readSearch(selection: Record<string, unknown>) {
       .filter(({ name }) => Number(asked[`${name}_gte`]) > Number(asked[`${name}_lte`]))
       .map(({ label }) => `${label}: the minimum is above the maximum`),
     read.length === 0 && "Set at least one filter",
-    page * perPage >= FINDER_RESULT_CAP && "A search reaches only its first 10,000 results",
+    page * perPage >= FINDER_RESULT_CAP && "A search can only show its first 10,000 results",
     !sortField && `Keepa can't sort by “${sortName}”`,
   ].filter((it) => it !== false);
   if (errors.length > 0 || !sortField) return { errors };
@@ -74,10 +74,10 @@ export function readSearch(selection: Record<string, unknown>) {
     order,
     perPage,
     page,
-    /** Names the search, in whatever order its filters stand. */
+    /** Doesn't depend on the order of the filters. */
     key: JSON.stringify([Object.entries(asked).sort(), sort, perPage, page]),
     tokens: TOKEN_COSTS.product_finder + Math.ceil(perPage / 100),
-    /** At most: rows that were read lately cost nothing. */
+    /** An upper limit, because recently read rows are free. */
     rowTokens: Math.ceil(Math.min(perPage, MAX_BULK_ASINS) * ROW_TOKENS),
   };
 }

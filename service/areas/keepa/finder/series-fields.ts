@@ -1,4 +1,4 @@
-/** The fields that every series has: its value now, its averages, changes and extremes. */
+/** The fields that exist for every series: its current value, averages, changes, lows and highs. */
 
 import type { KeepaUnit, SeriesUnit } from "#core/api/records/keepa.ts";
 import { averageOfDays, changePct } from "#service/kernel/statistics.ts";
@@ -52,11 +52,11 @@ function fieldsOf(key: string, series: Series) {
         ),
         pastRange(
           `delta${days}_${key}`,
-          `${label} difference to ${days}-day average`,
+          `${label} difference from ${days}-day average`,
           unit,
           over(days, ({ average, now }) => (now === null ? null : stored(now - average))),
         ),
-      ].map((field) => noted(field, "Below 0 when it is lower now")),
+      ].map((field) => noted(field, "Negative if it's lower now")),
     ),
     extremes: LONG.flatMap((days): Field[] => [
       {

@@ -28,7 +28,7 @@ const analysisQuery = z.object({
 
 export const primeExclusivePrice = ({ product, price }: Day) => primePrice(product, price);
 
-/** In cents, at the day's price. */
+/** In cents, for the price on that day. */
 export const keepaFbaFee = ({ product, price }: Day) =>
   feesOf(product, 100 * (price ?? product.basePrice)).fulfilment;
 

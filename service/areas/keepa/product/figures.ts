@@ -1,4 +1,4 @@
-/** The blocks of a product's analysis. `days` are all that Keepa has read of it, the oldest first. */
+/** The sections of a product's analysis. `days` are all the days on which Keepa read the product, oldest first. */
 
 import type {
   KeepaCompetition,
@@ -15,11 +15,11 @@ import { buyBoxShares, type Day } from "../days.ts";
 import { competitionParts, outOf100, weightedScore } from "../rows.ts";
 import { PRICE_KEYS, SERIES, seriesStatistics, valuesOf } from "../series.ts";
 
-/** The last `count` of them by the calendar; all for null. */
+/** Returns the last `count` calendar days, or all days if it's null. */
 export const within = (days: readonly Day[], count: number | null) =>
   count === null ? days : days.filter(({ number }) => number > days.at(-1)!.number - count);
 
-/** A price this far from its 90-day average, in percent, is remarked on. */
+/** Prices are flagged if they differ from their 90-day average by at least this percentage. */
 const UNUSUAL_PCT = 15;
 
 export function priceStatistics(
@@ -65,7 +65,7 @@ export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
     current_rank: { value: rank },
     monthly_sold: row.monthly_sold,
     monthly_sold_note: "Amazon shows “bought in past month” in brackets, and only from 50",
-    bsr_note: "Sales rank is relative to the category and is no count of sales",
+    bsr_note: "Sales rank is relative to the category and isn't a count of sales",
     rank_drops: { "30d": row.rank_drops_30d ?? null, "90d": row.rank_drops_90d ?? null },
     consistency: ranks && outOf100(100 - ranks.volatility_pct),
     rank_history: { "90d": { trend_pct: trend, average: ranks?.average ?? null } },
@@ -91,7 +91,8 @@ function priceWarSignals(days: readonly Day[]): string[] {
   return [
     trend <= -10 &&
       `The Buy Box price fell by ${-trend}% in 30 days. Sellers may be undercutting each other.`,
-    joined >= 4 && `There are ${joined} more offers than 30 days ago. More sellers usually press the price.`,
+    joined >= 4 &&
+      `There are ${joined} more offers than 30 days ago. More sellers usually push the price down.`,
   ].filter((text) => text !== false);
 }
 
@@ -122,7 +123,7 @@ export function riskOf(row: KeepaRow, { consistency }: KeepaDemand): KeepaProduc
     label,
     weight,
     risk: outOf100(risk ?? 50),
-    explanation: risk === null ? "Too little history to tell, so it counts as middling." : explanation,
+    explanation: risk === null ? "Too little history to tell, so this counts as average." : explanation,
   });
   const volatility = row.volatility_90d_pct;
   const parts = [
@@ -131,7 +132,7 @@ export function riskOf(row: KeepaRow, { consistency }: KeepaDemand): KeepaProduc
       "Price swings",
       0.3,
       volatility && 5 * volatility,
-      `The Buy Box price strays from its 90-day average by ${volatility}%.`,
+      `The Buy Box price varies by ${volatility}% around its 90-day average.`,
     ),
     part(
       "demand",
@@ -160,6 +161,6 @@ export function riskOf(row: KeepaRow, { consistency }: KeepaDemand): KeepaProduc
     score,
     level: score < 34 ? "low" : score < 55 ? "medium" : "high",
     parts,
-    note: "It rests on past prices, ranks and offers. IP risk and your eligibility are not part of it.",
+    note: "Based on past prices, ranks and offers. It doesn't include IP risk or your eligibility.",
   };
 }

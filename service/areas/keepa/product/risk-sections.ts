@@ -31,7 +31,7 @@ function complaints(product: Product, ownBrands: readonly string[]): Reading {
     : reading(
         "info",
         "None reported",
-        `No seller has reported a complaint by ${brand}, though a brand may start to complain at any time.`,
+        `No seller has reported a complaint by ${brand}, but a brand can start filing complaints at any time.`,
       );
 }
 
@@ -44,13 +44,13 @@ function privateLabel(days: readonly Day[], ownId: string): Reading {
     ? reading(
         "warn",
         "Private label possible",
-        "Hardly anybody has offered it. The brand may sell it alone and resist resellers.",
+        "Hardly anyone has offered it. The brand may be its only seller and object to resellers.",
         metrics,
       )
     : reading(
         "info",
         "Sold by several",
-        "Several sellers have offered it, which speaks against a private label.",
+        "Several sellers have offered it, so it probably isn't a private label.",
         metrics,
       );
 }
@@ -95,7 +95,7 @@ function buyBox(days: readonly Day[], ownId: string): Reading {
     : reading("info", "Shared", "The Buy Box changes hands.", metrics);
 }
 
-/** What Keepa's history says of a listing's risks over a period. `ownBrands` are those that the user knows to complain. */
+/** Analyzes a listing's risks from its Keepa history. `ownBrands` are brands that the user knows to file complaints. */
 export function riskSectionsOf(
   reader: Reader,
   product: Product,

@@ -26,7 +26,7 @@ const productOf = ({ world }: Context, id: string) =>
 const asinList = (least: number, most: number) =>
   z.object({ asins: z.array(asin).min(least).max(most), confirm: flag });
 
-/** Products that Keepa doesn't know are left out. */
+/** Skips products that Keepa doesn't know. */
 function rowsOf(member: Context): KeepaRowList {
   const { asins, confirm } = member.body(asinList(1, MAX_BULK_ASINS));
   const products = [...new Set(asins)].flatMap((id) => member.world.product(id) ?? []);

@@ -22,7 +22,7 @@ const terms = z.object({
 const FEE_LEVELS = { "−10%": 0.9, "+10%": 1.1, "+20%": 1.2 };
 const UNKNOWN: KeepaScenario = { price: null, fees: null, profit: null, roi_pct: null, margin_pct: null };
 
-/** What a unit would have earned at the past prices of the condition that is chosen in the member's buying criteria. */
+/** Calculates the profit per unit at past prices, for the condition chosen in the member's settings. */
 export function simulationOf(member: Context, product: Product): KeepaSimulation {
   const asked = typedBody(member, terms);
   const series = buyBoxFor(settingsOf(member));
@@ -52,6 +52,6 @@ export function simulationOf(member: Context, product: Product): KeepaSimulation
         { profit: scenario(0.5, level).profit },
       ]),
     ),
-    note: `Replays the ${series === SERIES.USED ? "lowest used" : "Buy Box"} prices of ${prices.length} days with today's fees. Storage, returns and tax are left out.`,
+    note: `Uses the ${series === SERIES.USED ? "lowest used" : "Buy Box"} prices of ${prices.length} days and today's fees. Storage, returns and tax aren't included.`,
   };
 }

@@ -1,6 +1,6 @@
 import { readNumber, withoutSigns } from "#ui/controls/typed-number.ts";
 
-/** A number as people write it in a filter: "$20", "100,000", "25k", "2%". Null for anything else. */
+/** Parses a number as people type it in a filter: "$20", "100,000", "25k" or "2%". Returns null for anything else. */
 export function readTypedNumber(text: string): number | null {
   const bare = withoutSigns(text, " ", "$", "%");
   const number = readNumber(bare.replace(/k$/i, ""), ",");
@@ -8,5 +8,5 @@ export function readTypedNumber(text: string): number | null {
   return Number((number * 1000).toPrecision(15));
 }
 
-/** Such a text filters nothing, so its field has to say so. */
+/** A filter with unreadable text has no effect, so its field must show an error. */
 export const isUnreadableNumber = (text = "") => text.trim() !== "" && readTypedNumber(text) === null;

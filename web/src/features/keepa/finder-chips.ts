@@ -1,4 +1,4 @@
-/** The filters that are set, in words. */
+/** Describes the filters of a search in words. */
 import type { KeepaFinderField, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { formatDecimal, formatInteger, plural } from "#shared/format.ts";
 import {
@@ -11,7 +11,7 @@ import {
 import { formatKeepaValue } from "./keepa-values.ts";
 
 interface FinderChip {
-  /** Removing the chip removes them all. */
+  /** Removing the chip removes all of these. */
   keys: string[];
   label: string;
   advanced: boolean;
@@ -24,7 +24,7 @@ interface Names {
   categoryNames?: Partial<Record<number, string>>;
 }
 
-/** For the presets' fields, while there is no catalogue. */
+/** Labels for the presets' fields until the catalog has loaded. */
 const FINDER_FALLBACK_LABELS = new Map<string, Named>([
   ["current_COUNT_NEW", { label: "New offers", unit: "count" }],
   ["current_SALES", { label: "Sales rank", unit: "rank" }],
@@ -91,7 +91,7 @@ function advancedLabel({ label, unit }: Named, base: string, own: KeepaFinderSel
   return `${label}: ${value === false ? "no" : [value].flat().join(", ")}`;
 }
 
-/** The simple filters first, then the others in the order in which they were set. */
+/** Simple filters come first, then the others in the order in which they were set. */
 export function finderChips(sel: KeepaFinderSelection, names: Names = {}): FinderChip[] {
   const simple = simpleChips(sel, names);
   const told = [...NO_FILTERS, SIMPLE_FILTER_FIELDS.amazon, ...simple.flatMap(({ keys }) => keys)];
@@ -113,6 +113,6 @@ export function finderChips(sel: KeepaFinderSelection, names: Names = {}): Finde
 
 const CORE_KEYS: readonly string[] = CORE_SIMPLE_FILTERS.map((filter) => SIMPLE_FILTER_FIELDS[filter]);
 
-/** How many of them stand behind "More filters". */
+/** How many of the filters are under "More filters". */
 export const countMoreFilters = (chips: readonly FinderChip[]) =>
   chips.filter(({ advanced, keys }) => advanced || keys.some((key) => !CORE_KEYS.includes(key))).length;

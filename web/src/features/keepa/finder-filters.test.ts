@@ -23,7 +23,7 @@ it.each([
   ["weightMaxLb", "2", 907, "2"],
   ["category", "1.5", null, ""],
   ["brands", " Acme,, Big Co ", ["Acme", "Big Co"], "Acme, Big Co"],
-] as const)("stores %s typed as %j in Keepa's unit, and shows it again", (filter, text, stored, shown) => {
+] as const)("converts %s, typed as %j, to Keepa's unit and back", (filter, text, stored, shown) => {
   const value = encodeSimpleFilter(filter, text);
   expect(value).toEqual(stored);
   expect(isBadSimpleText(filter, text)).toBe(false);
@@ -32,11 +32,11 @@ it.each([
   );
 });
 
-it.each(["abc", "2k5", "k", "1 2"])("refuses %j rather than dropping the filter", (text) => {
+it.each(["abc", "2k5", "k", "1 2"])("reports %j as invalid instead of ignoring the filter", (text) => {
   expect(isBadSimpleText("soldMin", text)).toBe(true);
 });
 
-it("divides numbers at blanks too, and names only at commas", () => {
+it("splits numbers at spaces or commas, but names only at commas", () => {
   expect(parseListField("int_list", "1 2, 3")).toEqual([1, 2, 3]);
   expect(parseListField("int_list", "12, x")).toBeNull();
   expect(parseListField("text_list", "1 2, 3")).toEqual(["1 2", "3"]);
@@ -59,18 +59,18 @@ it.each<[KeepaFinderSelection, string[]]>([
   [{ isLowest90_BUY_BOX_SHIPPING: true }, ["Buy Box at its 90-day low"]],
   [{ isLowest90_BUY_BOX_SHIPPING: false }, ["Buy Box at its 90-day low: no"]],
   [{ unheard_gte: 5000, perPage: 50 }, ["Advanced filter: at least 5,000"]],
-])("words %j", (sel, labels) => {
+])("describes the filters %j", (sel, labels) => {
   expect(finderChips(sel, { categoryNames: { 12: "Toys" } }).map(({ label }) => label)).toEqual(labels);
 });
 
-it("counts what stands behind More filters, each filter once", () => {
+it("counts each filter under More filters only once", () => {
   const sel = { ...FINDER_PRESETS[0]!.selection, brand: ["Acme"] };
   const brand = { name: "brand", label: "Brand", unit: "text", kind: "text_list" } as const;
   expect(countMoreFilters(finderChips(sel))).toBe(3);
   expect(countSetInSection(sel, [{ group: "Product details", fields: [brand] }], "listing")).toBe(1);
 });
 
-it("takes order and page size out of a loaded search, and keeps them where it has none", () => {
+it("uses the sort order and page size of a loaded search, or keeps the current ones if it has none", () => {
   const loaded = withLoaded(FIRST_SEARCH, {
     a_gte: 0,
     b: null,

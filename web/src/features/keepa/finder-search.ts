@@ -1,4 +1,4 @@
-/** What a search is made of: its filters, its order and its page size. */
+/** A search consists of filters, a sort order and a page size. */
 import { z } from "zod";
 import type { KeepaFinderQuery, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 
@@ -19,7 +19,7 @@ export const FIRST_SEARCH: FinderSearch = {
   perPage: 50,
 };
 export const FINDER_PAGE_SIZES = [50, 100, 250, 500];
-/** A search reaches no further than this many of its results. */
+/** The maximum number of results that a search can page through. */
 export const FINDER_RESULT_CAP = 10_000;
 
 export const FINDER_SORT_FIELDS = [
@@ -70,13 +70,13 @@ const isNoValue = (value: unknown) => Array.isArray(value) && value.length === 0
 export const withoutKeys = (sel: KeepaFinderSelection, keys: readonly string[]): KeepaFinderSelection =>
   Object.fromEntries(Object.entries(sel).filter(([key]) => !keys.includes(key)));
 
-/** A key holds a real value or is absent. A changed one keeps its place. */
+/** Sets a filter, or removes it if the value is empty. A changed filter keeps its position. */
 export const withValue = (sel: KeepaFinderSelection, key: string, value?: KeepaFinderValue | null) =>
   value === null || value === undefined || isNoValue(value)
     ? withoutKeys(sel, [key])
     : { ...sel, [key]: value };
 
-/** As it is sent and saved. */
+/** The format in which searches are sent and saved. */
 export const queryOf = ({ sel, sort, perPage }: FinderSearch): KeepaFinderQuery => ({
   ...sel,
   sort: [[sort.field, sort.dir]],
@@ -86,7 +86,10 @@ export const queryOf = ({ sel, sort, perPage }: FinderSearch): KeepaFinderQuery 
 const filterValue = z.union([z.number(), z.boolean(), z.string(), z.array(z.string()), z.array(z.number())]);
 const sortPairs = z.array(z.tuple([z.string(), z.enum(["asc", "desc"])]));
 
-/** A preset, a pasted or a saved search in place of the filters. Order and page size stay unless it names them. */
+/**
+ * Replaces the filters with those of a preset, a pasted search or a saved search. Keeps the sort order and page size if
+ * it has none.
+ */
 export function withLoaded(
   search: FinderSearch,
   { sort, perPage, page: _, ...filters }: Record<string, unknown>,

@@ -1,4 +1,4 @@
-/** The everyday filters. Each writes one of Keepa's fields, in that field's unit. */
+/** The most common filters. Each sets one of Keepa's fields, in that field's unit. */
 import type { KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 import { isInvalidNumber } from "#ui/controls/typed-number.ts";
 import { readTypedNumber } from "./filter-number.ts";
@@ -20,7 +20,7 @@ export const SIMPLE_FILTER_FIELDS = {
 
 export type SimpleFilter = keyof typeof SIMPLE_FILTER_FIELDS;
 
-/** Those on the first panel. */
+/** The filters on the first panel. */
 export const CORE_SIMPLE_FILTERS: readonly SimpleFilter[] = [
   "priceMin",
   "priceMax",
@@ -30,13 +30,15 @@ export const CORE_SIMPLE_FILTERS: readonly SimpleFilter[] = [
   "amazon",
 ];
 
-/** Keepa's codes for how soon Amazon ships; -1 is no offer. */
+/** Keepa's codes for how soon Amazon ships. -1 means that Amazon has no offer. */
 const AMAZON_CHOICES: Partial<Record<string, number[]>> = { no: [-1], yes: [0, 1, 3, 4] };
 
 export const dollarsText = (cents: number) => formatKeepaValue("cents", cents).replace(/\.00$/, "");
 export const poundsText = (grams: number) => String(Math.round((10 * grams) / GRAMS_PER_POUND) / 10);
 
-/** Names are divided by commas, numbers by blanks too. Null for none, or where a number isn't a whole one. */
+/**
+ * Splits names at commas, and numbers at spaces too. Returns null for an empty list, or if a number isn't an integer.
+ */
 export function parseListField(kind: string, text: string): string[] | number[] | null {
   const parts = text
     .split(kind === "text_list" ? "," : /[\s,]/)
@@ -48,7 +50,7 @@ export function parseListField(kind: string, text: string): string[] | number[] 
   return numbers.every(Number.isInteger) ? numbers : null;
 }
 
-/** Null takes the filter away. */
+/** Returns null to remove the filter. */
 export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFinderValue | null {
   if (filter === "amazon") return AMAZON_CHOICES[text] ?? null;
   if (filter === "brands") return parseListField("text_list", text);
@@ -62,7 +64,7 @@ export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFin
   return Math.round(filter === "weightMaxLb" ? number * GRAMS_PER_POUND : number);
 }
 
-/** Whether a text stays in its field to be mended. */
+/** Invalid text stays in its field, so that the user can correct it. */
 export const isBadSimpleText = (filter: SimpleFilter, text: string) =>
   filter !== "brands" &&
   (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/[\w%]/.test(text) && readTypedNumber(text) === null));

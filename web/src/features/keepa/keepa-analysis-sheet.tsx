@@ -33,14 +33,14 @@ const TABS = [
 ];
 
 interface KeepaAnalysisSheetProps {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while this is set. */
   asin: string | null;
   onOpenChange: (open: boolean) => void;
-  /** Stands first in the body. */
+  /** Shown at the top of the sheet. */
   aside?: ReactNode;
 }
 
-/** Pages call `openKeepaSheet`; only one that has an `aside` places a sheet of its own. */
+/** Most pages call `openKeepaSheet` instead. Only use this component if you need an `aside`. */
 export const KeepaAnalysisSheet = ({ asin, onOpenChange, aside }: KeepaAnalysisSheetProps) =>
   asin && (
     <Sheet open onOpenChange={onOpenChange}>

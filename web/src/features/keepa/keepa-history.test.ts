@@ -16,7 +16,7 @@ const HISTORY: KeepaSeriesMap = {
   BUY_BOX_SHIPPING: { label: "Buy Box", unit: "dollars", points: [] },
 };
 
-test("beside a price the rank goes to the right, upside down", () => {
+test("next to a price, the rank uses the right axis, reversed", () => {
   expect(keepaHistoryChart(HISTORY, ["BUY_BOX_SHIPPING", "USED", "NEW", "SALES"], null)).toMatchObject({
     series: [
       { key: "USED", axis: "left", defaultOn: false },
@@ -28,14 +28,14 @@ test("beside a price the rank goes to the right, upside down", () => {
   });
 });
 
-test("a rank alone takes the left axis", () => {
+test("without a price, the rank uses the left axis", () => {
   expect(keepaHistoryChart(HISTORY, ["SALES"], null)).toMatchObject({
     series: [{ label: "Rank", axis: "left" }],
     reverseLeft: true,
   });
 });
 
-test("a range counts back from the latest observation, never beyond the first", () => {
+test("a range ends at the latest observation and never starts before the first", () => {
   expect(keepaHistoryChart(HISTORY, ["SALES"], 30)?.start).toBe(Date.parse("2025-02-02"));
   expect(keepaHistoryChart(HISTORY, ["SALES"], 365)?.start).toBe(Date.parse(FIRST));
   expect(keepaHistoryChart(HISTORY, ["USED"], 30)).toBeNull();

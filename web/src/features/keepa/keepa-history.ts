@@ -3,7 +3,7 @@ import { DAY_MS } from "#shared/durations.ts";
 import { extentOf, isFiniteNumber, toEpochMs } from "#ui/chart/chart-series.ts";
 import type { ChartSeries } from "#ui/chart/time-series-model.ts";
 
-/** In days; null is the whole history. */
+/** In days, or null for the whole history. */
 export const KEEPA_HISTORY_RANGES: Record<KeepaHistoryRange, number | null> = {
   "30d": 30,
   "90d": 90,
@@ -12,10 +12,10 @@ export const KEEPA_HISTORY_RANGES: Record<KeepaHistoryRange, number | null> = {
   all: null,
 };
 
-/** The first of these that is drawn is drawn strongest. */
+/** The first of these that is on the chart is emphasized. */
 const KEEPA_PRIMARY_SERIES = ["BUY_BOX_SHIPPING", "SALES", "COUNT_NEW"];
 
-/** Hidden until somebody switches them on. */
+/** Hidden until the user turns them on. */
 const KEEPA_CONTEXT_SERIES = [
   "NEW_FBA",
   "NEW_FBM",
@@ -26,7 +26,7 @@ const KEEPA_CONTEXT_SERIES = [
   "COUNT_USED",
 ];
 
-/** What a chart of these series shows and on which axes, or null when they span no time. */
+/** Returns the lines, time span and axes of a chart, or null if there is no time span to draw. */
 export function keepaHistoryChart(history: KeepaSeriesMap, keys: readonly string[], days: number | null) {
   const drawn = keys.flatMap((key) => (history[key]?.points.length ? { key, ...history[key] } : []));
   const times = drawn.flatMap(({ points }) => points.map(([time]) => toEpochMs(time)));

@@ -8,7 +8,7 @@ import { useKeepaStatus } from "./use-keepa-status.ts";
 
 const OFF_TITLE = "Keepa isn't switched on for this workspace";
 
-/** Stands only while Keepa is known to be off. */
+/** Only shown once Keepa is known to be off. */
 export function KeepaOffNotice({ summary }: { summary?: ReactNode }) {
   const { data: status } = useKeepaStatus();
   if (status?.available !== false) return null;
@@ -42,7 +42,7 @@ function tokenText({ cached, cached_at, tokens_consumed, tokens_estimated, token
   return `Keepa tokens: ${tokens_consumed ?? tokens_estimated ?? "?"} used${left ? ` · ${left} left` : ""}`;
 }
 
-/** What an answer cost. */
+/** Shows how many tokens a request cost. */
 export const KeepaTokenLine = ({ meta }: { meta?: KeepaAnalysisMeta | null }) =>
   meta ? <span className="text-ink-3 text-label">{tokenText(meta)}</span> : null;
 

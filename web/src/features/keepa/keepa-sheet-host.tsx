@@ -8,12 +8,12 @@ const Sheet = lazy(async () => ({
   default: (await import("./keepa-analysis-sheet.tsx")).KeepaAnalysisSheet,
 }));
 
-/** Draws the sheet that `openKeepaSheet` asks for. It ends with the page and the workspace it was opened in. */
+/** Shows the sheet that `openKeepaSheet` requests. It closes when the user leaves the page or the workspace. */
 export function KeepaSheetHost() {
   const asin = useKeepaSheetAsin();
   const path = usePathname();
   useKeepaLinkInterception();
-  // Before the next page's effects, which may open a sheet of their own.
+  // Closes the sheet before the next page's effects run, because they may open another one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the path changes
   useLayoutEffect(() => closeKeepaSheet, [path]);
 

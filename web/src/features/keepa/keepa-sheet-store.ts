@@ -2,7 +2,7 @@ import { createStore } from "#core/page/store.ts";
 
 const openAsin = createStore<string | null>(null);
 
-/** Opens the Keepa analysis of a product over whatever page is shown. */
+/** Opens the Keepa analysis of a product on top of the current page. */
 export function openKeepaSheet(asin: string | null | undefined): void {
   const wanted = asin?.trim().toUpperCase();
   if (wanted && wanted !== openAsin.get()) openAsin.set(wanted);

@@ -15,7 +15,7 @@ test.each([
   ["minutes", "week 1", null],
   ["minutes", "2011-02-30", null],
   ["minutes", " ", null],
-])("%s typed as %j are stored as %j", (unit, text, value) => {
+])("in %s, the text %j is stored as %j", (unit, text, value) => {
   expect(parseKeepaValue(unit, text)).toBe(value);
 });
 
@@ -25,10 +25,10 @@ test.each([
   ["minutes", -1, "2010-12-31"],
   ["minutes", 1e15, "1000000000000000"],
   ["percent", 12.5, "12.5"],
-])("%s stored as %d read %j", (unit, value, text) => {
+])("in %s, the value %d is shown as %j", (unit, value, text) => {
   expect(formatKeepaValue(unit, value)).toBe(text);
 });
 
-test("a typed rate loses its percent sign", () => {
+test("removes the percent sign from a typed rate", () => {
   expect([" 15 % ", "%"].map(percentInputValue)).toEqual(["15", null]);
 });

@@ -3,7 +3,7 @@ import { MINUTE_MS } from "#shared/durations.ts";
 import { parseServerTime } from "#shared/format.ts";
 import { readNumber } from "#ui/controls/typed-number.ts";
 
-/** Keepa counts time in minutes from here. */
+/** Keepa stores times as minutes since this date. */
 export const KEEPA_EPOCH = Date.UTC(2011, 0, 1);
 
 export const KEEPA_UNIT_SUFFIXES: Partial<Record<string, string>> = {
@@ -17,7 +17,7 @@ export const KEEPA_UNIT_SUFFIXES: Partial<Record<string, string>> = {
   count: "#",
 };
 
-/** The decimals of a typed value that its stored whole number holds. */
+/** Keepa stores these values as integers, with this many decimals. */
 const DECIMALS: Partial<Record<string, number>> = { cents: 2, rating: 1 };
 
 const utcDay = (time: number): string | undefined => new Date(time).toJSON()?.slice(0, 10);
@@ -25,17 +25,17 @@ const utcDay = (time: number): string | undefined => new Date(time).toJSON()?.sl
 function parseMinutes(text: string): number | null {
   const day = text.slice(0, 10);
   const time = parseServerTime(text);
-  // `Date.parse` makes a date of nearly anything, February 30 too.
+  // `Date.parse` accepts almost anything, even February 30.
   if (Number.isNaN(time) || utcDay(Date.parse(day)) !== day) return null;
   return Math.floor((time - KEEPA_EPOCH) / MINUTE_MS);
 }
 
-/** Typed text as the value that Keepa stores, or null when it can't be read. */
+/** Converts typed text to the value that Keepa stores, or returns null if it's invalid. */
 export function parseKeepaValue(unit: string, text: string): number | null {
   if (unit === "minutes") return parseMinutes(text.trim());
   const number = readNumber(text, "$", ",");
   if (number === null || unit === "float") return number;
-  // In binary 1.005 × 100 lies just below the half.
+  // In floating point, 1.005 × 100 is slightly less than 100.5.
   return Math.round(Number((number * 10 ** (DECIMALS[unit] ?? 0)).toPrecision(15)));
 }
 

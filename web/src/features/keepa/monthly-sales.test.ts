@@ -8,7 +8,7 @@ test.each([
   [{ rank_drops_30d: 3, rank_drops_90d: -1 }, "≈3", "last 30 days."],
   [{ rank_drops_30d: -1, rank_drops_90d: 2 }, "<1", "last 90 days."],
   [{ rank_drops_30d: 0, rank_drops_90d: 0 }, "≈0", "counted 0 "],
-])("the sales of %j are %s", (row, value, title) => {
+])("describes the sales of %j as %s", (row, value, title) => {
   expect(describeMonthlySales(row)).toMatchObject({ value, title: expect.stringContaining(title) });
 });
 
@@ -23,11 +23,11 @@ test.each([
     { method: "orders", monthly_units: 1234.6, low: 900, high: 1500 },
     { value: "1,235", detail: "range 900–1,500", rough: false },
   ],
-])("the estimate %j reads %j", (estimate, said) => {
+])("describes the estimate %j as %j", (estimate, said) => {
   expect(describeSalesEstimate(estimate)).toMatchObject(said);
 });
 
-test("without figures nothing is claimed", () => {
+test("returns null if there are no figures", () => {
   expect(describeMonthlySales({ monthly_sold: null, rank_drops_30d: -1 })).toBeNull();
   expect(describeSalesEstimate({ method: "rank_curve", low: 3 })).toBeNull();
 });

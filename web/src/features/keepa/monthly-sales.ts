@@ -3,7 +3,7 @@ import { formatCompact, formatInteger, toNumberOrNull } from "#shared/format.ts"
 
 type Figures<Name extends string> = Partial<Record<Name, Decimal | null>>;
 
-/** Amazon's "bought in past month" is the lower end of a bracket: "300+", "1.5K+". */
+/** Amazon's "bought in past month" is the lower end of a range, for example "300+" or "1.5K+". */
 export function formatBoughtCount(value: unknown): string | null {
   const count = toNumberOrNull(value);
   if (count === null || count <= 0) return null;
@@ -13,7 +13,7 @@ export function formatBoughtCount(value: unknown): string | null {
 export const roundRoughEstimate = (value: number): number =>
   value < 100 ? Math.round(value) : Number(value.toPrecision(2));
 
-/** With fewer in 30 days, the 90 days say more. */
+/** With fewer rank drops in 30 days, the figure for 90 days is more reliable. */
 const ENOUGH_DROPS = 5;
 
 function dropCount(value: unknown): number | null {
@@ -24,7 +24,7 @@ function dropCount(value: unknown): number | null {
 const dropsTitle = (count: number, days: number, aside: string) =>
   `Keepa counted ${formatInteger(count)} sales-rank drops in the last ${days} days${aside}. Each drop is usually at least one sale, so this is a floor.`;
 
-/** Amazon's own figure, else what the drops of the sales rank tell. */
+/** Uses Amazon's own figure if there is one, and otherwise how often the sales rank dropped. */
 export function describeMonthlySales(
   row: Figures<"monthly_sold" | "rank_drops_30d" | "rank_drops_90d"> | null | undefined,
 ): { value: string; detail: string; title: string } | null {
@@ -58,7 +58,7 @@ export function describeMonthlySales(
 
 const rangeText = (low: number, high: number) => `${formatInteger(low)}–${formatInteger(high)}`;
 
-/** The service's estimate. One derived from the rank is only good for a rough range. */
+/** Describes the service's estimate. If it was derived from the sales rank, only a rough range is shown. */
 export function describeSalesEstimate(
   estimate: (Figures<"monthly_units" | "low" | "high"> & { method?: string | null }) | null | undefined,
   monthlyUnits: unknown = estimate?.monthly_units,

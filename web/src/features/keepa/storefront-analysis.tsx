@@ -19,16 +19,16 @@ import {
 import { StorefrontSummary } from "./storefront/storefront-summary.tsx";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
-/** A text this long may be tried by hand, whatever it looks like. */
+/** The button accepts any text of at least this length, even if it doesn't look like a seller. */
 const SHORTEST_TRY = 10;
 
 interface KeepaStorefrontAnalysisProps {
   onOpen: (asin: string) => void;
-  /** Read once: another seller needs another `key`. */
+  /** Only read on mount. To show another seller, change the `key`. */
   initialSeller?: string;
 }
 
-/** One look at a seller's storefront, without tracking it. */
+/** Analyzes a seller's storefront once, without tracking the seller. */
 export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaStorefrontAnalysisProps) {
   const [inputs, setInputs] = useState<StorefrontInputs>({ seller: initialSeller, limit: 50, filters: {} });
   const [report, setReport] = useState<KeepaStorefrontReport>();

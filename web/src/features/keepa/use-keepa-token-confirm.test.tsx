@@ -55,7 +55,7 @@ function setUp() {
   };
 }
 
-test("a yes repeats the refused request once, and a changed estimate asks again", async () => {
+test("confirming repeats the request once, and a changed estimate asks again", async () => {
   const { run, answer, asked, results, state } = setUp();
   run("toys");
   await answer(0, question(1250));
@@ -74,7 +74,7 @@ test("a yes repeats the refused request once, and a changed estimate asks again"
   expect(results).toEqual(["found"]);
 });
 
-test("a no sends nothing and leaves the earlier failure, which only an answer clears", async () => {
+test("canceling sends nothing and keeps the earlier error, which only a result clears", async () => {
   const { run, answer, asked, state } = setUp();
   const failure = new Error("down");
   run("a");
@@ -90,7 +90,7 @@ test("a no sends nothing and leaves the earlier failure, which only an answer cl
 });
 
 test.each(["old", question(500), new Error("down")])(
-  "an overtaken run delivers nothing: %s",
+  "ignores the outcome of a run once a newer one has started: %s",
   async (outcome) => {
     const { run, answer, results, state } = setUp();
     run("old");

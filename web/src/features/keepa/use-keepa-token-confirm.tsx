@@ -17,18 +17,18 @@ interface Run<Args> {
   confirmed: boolean;
 }
 
-/** Its reactions happen once for each run, also when nobody is there any more to see the answer. */
+/** These callbacks are called once for each run, even if the view that started it is gone. */
 export interface KeepaRequest<Args, Answer>
   extends Pick<WriteOptions<Run<Args>, Answer>, "refreshes" | "says" | "fails" | "onSuccess"> {
-  /** Runs of one key for the same thing are one run while it is under way, whichever view started it. */
+  /** If several views start the same run under the same key, it's only sent once. */
   key: MutationKey;
   send: (args: Args, confirmed: boolean) => Promise<Answer>;
   isSameThing?: (a: Args, b: Args) => boolean;
 }
 
 /**
- * Runs a request that costs Keepa tokens, and asks first when the service wants a yes for them. Of runs that
- * overlap only the latest delivers its answer, question or error. The caller places `dialog` once.
+ * Runs a request that costs Keepa tokens, and asks the user first if the service requires it. If runs overlap, only the
+ * latest one returns its result, question or error. The caller must render `dialog` once.
  */
 export function useKeepaTokenConfirm<Args, Answer>(
   { send, isSameThing = isSame, ...reactions }: KeepaRequest<Args, Answer>,
@@ -55,7 +55,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
       if (!isLatest()) return;
       deliver(answer, args);
       setError(null);
-      // A yes to an older question would put its result in place of this one.
+      // Otherwise, the user could still confirm an older question, and its result would replace this one.
       setQuestion(null);
     } catch (failure) {
       if (!isLatest() || isAbort(failure)) return;
@@ -67,7 +67,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
     }
   });
   const clearError = useCallback(() => setError(null), []);
-  /** Begins anew: a run that is still under way delivers nothing. */
+  /** Clears everything, and ignores the result of a run that is still under way. */
   const reset = useCallback(() => {
     runs.current++;
     setPending(false);
@@ -88,7 +88,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
   return {
     run,
     pending,
-    /** Also when another view started it. */
+    /** Also true if another view started the run. */
     isRunning: (args: Args) => running.some((other) => isSameThing(other.args, args)),
     dialog,
     error,

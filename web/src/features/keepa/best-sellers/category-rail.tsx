@@ -12,7 +12,7 @@ import { useCategorySearch } from "./use-category-search.ts";
 const MOST_MATCHES = 12;
 
 interface CategoryRailProps {
-  /** The first one also fills the search. */
+  /** The initial one also fills the search field. */
   chosen?: KeepaCategoryMatch;
   onChoose: (category: KeepaCategoryMatch) => void;
   limit: number;

@@ -4,7 +4,7 @@ import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 
-/** Searches as one types. Each name costs a token, so the last one is never searched twice in a row. */
+/** Searches while the user types. Each search costs a token, so the same text isn't searched twice in a row. */
 export function useCategorySearch(initial?: KeepaCategoryMatch) {
   const [text, setText] = useState(initial?.name ?? "");
   const [matches, setMatches] = useState(initial && [initial]);

@@ -9,7 +9,7 @@ import { bestValue, KEEPA_COMPARE_ROWS } from "./comparison.ts";
 const CELL = "border-rule border-b px-3 py-2 last:pr-panel";
 const PINNED = `${CELL} sticky left-0 bg-panel pl-panel text-left font-normal whitespace-nowrap`;
 
-/** The products side by side. It scrolls in itself, both ways, under its head and beside its labels. */
+/** Shows products side by side. The header and the labels stay in place while the table scrolls. */
 export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
   <div className="isolate max-h-[60vh] overflow-auto">
     <table className="w-full min-w-140 border-separate border-spacing-0 text-copy">
@@ -21,7 +21,7 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
           </th>
           {rows.map(({ asin, title, brand }) => (
             <th key={asin} scope="col" className={`${CELL} min-w-48 text-right font-normal *:mr-7 *:pr-3`}>
-              {/* The ellipsis of right-aligned text hangs out, into the padding. */}
+              {/* The padding makes room for the ellipsis, which overflows in right-aligned text. */}
               <button
                 type="button"
                 aria-label={`Open ${asin}`}
@@ -58,7 +58,7 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
                   )}
                 >
                   {value === null ? <KeepaUnknownMark why={unknown} /> : text(value)}{" "}
-                  {/* Its place is kept in every cell, so that the figures stand in a line. */}
+                  {/* Reserves the space in every cell, so that the figures line up. */}
                   <span className="inline-block w-9">
                     {value === best && (
                       <StatusText tone="pass" className="text-label">

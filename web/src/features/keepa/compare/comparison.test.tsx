@@ -13,7 +13,7 @@ it.each([
   [[5000, 5000], "low", undefined],
   [[4, null, null], "low", undefined],
   [[1, 2], undefined, undefined],
-] as const)("of %j, where %s is better, marks %s", (values, better, best) => {
+] as const)("in %j, where %s is better, marks %s as the best value", (values, better, best) => {
   expect(
     bestValue(
       values.map((bsr) => ({ bsr })),
@@ -22,14 +22,14 @@ it.each([
   ).toBe(best);
 });
 
-it("saves the same products as the same item", () => {
+it("saves the same products as the same item, in any order", () => {
   expect(keepaComparisonEntity(["B0BBB", "b0aaa"])).toMatchObject({
     entity_key: "B0AAA,B0BBB",
     label: "Comparison: B0AAA, B0BBB",
   });
 });
 
-it("loads dear histories only after a yes, and both measures with one request", async () => {
+it("asks before loading expensive histories, and loads both measures with one request", async () => {
   const asins: string[] = [];
   const page = await openPart(<KeepaCompareDialog asins={asins} onClose={() => {}} />, {
     async before({ ask }) {

@@ -30,7 +30,7 @@ export const KEEPA_COMPARE_ROWS: readonly CompareRow[] = [
   { label: "Competition score", figure: "competition_score", better: "high" },
 ];
 
-/** None where there is nothing to tell apart. */
+/** Returns undefined if there is no difference to highlight. */
 export function bestValue(
   products: readonly Partial<KeepaRow>[],
   { figure, better }: Omit<CompareRow, "label">,
@@ -40,7 +40,7 @@ export function bestValue(
   return better === "low" ? Math.min(...values) : Math.max(...values);
 }
 
-/** A line for each product, under its ASIN. One without that history is named in the note. */
+/** Returns a line for each product. The note lists products without this history. */
 export function comparedSeries({ items }: KeepaComparison, { key, short }: CompareMeasure) {
   const series: KeepaSeriesMap = {};
   const keys: string[] = [];

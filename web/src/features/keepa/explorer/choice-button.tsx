@@ -7,7 +7,7 @@ interface ChoiceButtonProps {
   children: ReactNode;
 }
 
-/** One of a list of choices, with a count at its end. */
+/** A button in a list of choices, with an optional count at the end. */
 export const ChoiceButton = ({ pressed, count, onClick, children }: ChoiceButtonProps) => (
   <button
     type="button"

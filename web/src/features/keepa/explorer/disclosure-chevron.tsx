@@ -1,6 +1,6 @@
 import { ChevronDown } from "lucide-react";
 
-/** Turns while the button that it stands in is expanded. */
+/** Flips when the button around it is expanded. */
 export const DisclosureChevron = () => (
   <ChevronDown
     aria-hidden="true"

@@ -6,7 +6,7 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 
-/** The rail stands beside the results where there is room, else above them. */
+/** Shows the filters next to the results, or above them in a narrow window. */
 export const ExplorerLayout = ({
   rail,
   resultsRef,
@@ -39,7 +39,7 @@ export const ExplorerFilterRail = ({
     title={title}
     description={line}
     className="top-[calc(var(--app-header-h,0px)+1rem)] @5xl/main:sticky @5xl/main:max-h-[calc(100dvh-var(--app-header-h,0px)-2rem)] @5xl/main:overflow-y-auto"
-    // Above the results the fields share rows, so that the results stay in sight.
+    // When they are above the results, the filters share rows to save height.
     bodyClassName="grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
   >
     {children}
@@ -48,7 +48,6 @@ export const ExplorerFilterRail = ({
 
 export const RAIL_LABEL = "font-medium text-ink-2 text-label";
 
-/** All of it is the control's label. */
 export const RailField = ({
   label,
   hint,
@@ -73,9 +72,9 @@ export const RailNote = ({ children }: { children: ReactNode }) => (
 );
 
 interface FilterInputProps extends ComponentProps<typeof UnitInput> {
-  /** Whether its text can't be read, and so filters nothing. */
+  /** True if the text can't be read. The filter then has no effect. */
   isRefused: boolean;
-  /** What to type instead; else a price or a number. */
+  /** The error message. By default, it asks for a price or a number. */
   request?: string;
 }
 
@@ -105,7 +104,7 @@ interface CountSelectProps extends Omit<ComponentProps<"select">, "onChange"> {
   onChange: (count: number) => void;
 }
 
-/** How many products a list holds. */
+/** Selects how many products to list. */
 export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: CountSelectProps) => (
   <InstantSelect {...select} onChange={({ target }) => onChange(Number(target.value))}>
     {counts.map((count) => (
@@ -114,11 +113,12 @@ export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: Cou
   </InstantSelect>
 );
 
-/** Its table reaches the edges; what stands above and below the table doesn't. */
+/** The table extends to the panel's edges. Everything above and below it is indented. */
 export const ResultsPanel = (panel: ComponentProps<typeof Panel>) => (
   <Panel
     flush
-    // The pager is last but one. Found with `+`, it would have every list styled anew when it gains a row.
+    // Finds the pager as the second-to-last child. With `+`, the browser would restyle the whole list whenever a row is
+    // added.
     bodyClassName="[&>[data-slot=data-table]>:not([data-slot=data-table-frame])]:mx-panel [&>[data-slot=data-table]>:nth-last-child(2):not([data-slot=data-table-frame])]:mb-3"
     {...panel}
   />

@@ -12,7 +12,7 @@ async function press(page: OpenPage, text: string | RegExp) {
   await page.settled();
 }
 
-it("names the category of the list that is shown, and saves nothing behind an error", async () => {
+it("shows which category the list belongs to, and can't save products while there is an error", async () => {
   const page = await openPage("/keepa?tab=best&category_id=1055398&category_name=Home");
   await press(page, "Run");
   screen.getByText("Best sellers in Home");
@@ -33,7 +33,7 @@ it("names the category of the list that is shown, and saves nothing behind an er
   expect(button("Save all to Leads").disabled).toBe(true);
 });
 
-it("scans for price drops at once, once for several changes, and once for Recheck", async () => {
+it("scans for price drops immediately, once after several changes, and once for Recheck", async () => {
   const page = await openPage("/keepa?tab=deals");
   const scans = () => page.sent("POST /keepa/deals").map(({ body }) => body);
   const drop = screen.getByLabelText<HTMLInputElement>("Minimum drop %");
@@ -54,23 +54,26 @@ it("scans for price drops at once, once for several changes, and once for Rechec
   expect(scans().slice(2)).toMatchObject([{ near_low: true }]);
 });
 
-it.each(["$1,000", "1k", "20%", "-5"])("marks the price %j only if the scan refuses it", async (text) => {
-  const page = await openPage("/keepa?tab=deals");
-  const price = screen.getByLabelText("Price from");
-  await page.user.type(price, text);
-  await page.pass(700);
-  const isRefused = screen.queryByText(/Min price: Enter a number/) !== null;
-  expect([price.hasAttribute("aria-invalid"), isRefused]).toEqual([text !== "$1,000", text !== "$1,000"]);
-});
+it.each(["$1,000", "1k", "20%", "-5"])(
+  "only shows an error for the price %j if the scan refuses it",
+  async (text) => {
+    const page = await openPage("/keepa?tab=deals");
+    const price = screen.getByLabelText("Price from");
+    await page.user.type(price, text);
+    await page.pass(700);
+    const isRefused = screen.queryByText(/Min price: Enter a number/) !== null;
+    expect([price.hasAttribute("aria-invalid"), isRefused]).toEqual([text !== "$1,000", text !== "$1,000"]);
+  },
+);
 
 it.each([
   [" A1B2C3D4E5F6G7 ", true],
   ["https://www.amazon.com/s?me=a1b2c3d4e5f6g7&x=1", true],
   ["a1b2c3d4e5f6g7", false],
   ["A1B2C3", false],
-])("takes %j for a seller: %s", (text, is) => expect(isStorefrontSellerInput(text)).toBe(is));
+])("recognizes %j as a seller: %s", (text, is) => expect(isStorefrontSellerInput(text)).toBe(is));
 
-it("analyses a pasted seller by itself, and again with a filter", async () => {
+it("analyzes a pasted seller automatically, and again after a filter changes", async () => {
   const page = await openPart(<KeepaStorefrontAnalysis onOpen={() => {}} />);
   const { offers } = await page.ask<KeepaOffersAnswer>("GET /keepa/research/B0SB000001");
   const { seller_id } = offers!.find(({ is_amazon }) => !is_amazon)!;

@@ -8,7 +8,7 @@ type Query = Pick<URLSearchParams, "get">;
 
 export const FINDER_MODE_ORDER: readonly FinderMode[] = ["finder", "best", "deals"];
 
-/** What `tab` may call each mode; the page writes the first. */
+/** The names that `tab` accepts for each mode. The page writes the first one. */
 const FINDER_TAB_ALIASES: Record<FinderMode, string[]> = {
   finder: ["filters", "finder", "find-products"],
   best: ["best-sellers", "best", "bestsellers"],
@@ -37,7 +37,7 @@ export function redirectOf(query: Query): string | undefined {
   return `${target}${target.includes("?") ? "&" : "?"}seller=${encodeURIComponent(seller)}`;
 }
 
-/** The category that a link brings along, and the filter for it. */
+/** Returns the category from a link, and the filter for it. */
 export function startOf(query: Query): { category?: KeepaCategoryMatch; selection?: KeepaFinderSelection } {
   const id = Number(query.get("category_id"));
   if (!(Number.isFinite(id) && id > 0)) return {};

@@ -23,8 +23,8 @@ const whyNotCompared = (count: number) =>
   count < 2 ? "Pick 2 to 10 products" : count > 10 ? "Compare up to 10 products" : undefined;
 
 /**
- * What can be done with the rows of an answer: select them, save them as leads under `tag`, compare them. `table` goes
- * to `KeepaRowsTable`. Selection and marks belong to one answer, and end with it.
+ * Lets the user select rows of a result, save them as leads with the tag `tag`, and compare them. Pass `table` to
+ * `KeepaRowsTable`. A new result clears the selection and the "In leads" marks.
  */
 export function useKeepaResultActions(tag: string, answered: readonly KeepaRow[] | undefined) {
   const [picked, setPicked] = useState({ of: answered, asins: NONE });
@@ -95,7 +95,7 @@ export function useKeepaResultActions(tag: string, answered: readonly KeepaRow[]
       onSelectionChange: (asins: ReadonlySet<string>) => setPicked({ of: answered, asins }),
       bulkActions,
     },
-    /** Saves every row, also those that the IP risk filter hides. */
+    /** Saves all rows, including those that the IP risk filter hides. */
     saveAllButton: (label: string, isOff: boolean) => saveButton(rows, label, isOff),
     dialog: compared && <KeepaCompareDialog asins={compared} onClose={() => setCompared(null)} />,
   };

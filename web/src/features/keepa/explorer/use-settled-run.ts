@@ -2,8 +2,8 @@ import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { useAutoRun } from "../use-auto-run.ts";
 
 /**
- * Runs when the inputs have stood still for a while. The function that comes back runs at once, in place of that, as
- * somebody who pressed a button wants it.
+ * Runs once the inputs haven't changed for a while. The returned function runs immediately instead, for example when
+ * the user presses a button.
  */
 export function useSettledRun(
   inputs: unknown,

@@ -27,7 +27,7 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
     toast.success("Filters applied. Review them, then run.");
   }
 
-  /** The filters open above the button that asks for them, often out of sight. */
+  /** Moves the focus to the filters, because they open above the button and are often out of view. */
   function browse(): void {
     flushSync(() => setShowsMore(true));
     document.querySelector<HTMLElement>(`#${MORE_FILTERS_ID} [type=search]`)?.focus();

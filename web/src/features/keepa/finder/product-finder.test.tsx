@@ -25,7 +25,7 @@ async function openFinder(opening?: Opening, address = "/keepa") {
   };
 }
 
-it("runs a cheap search by itself, once, and again after Reset", async () => {
+it("runs a cheap search automatically, once, and again after Reset", async () => {
   const finder = await openFinder();
   expect(finder.note()).toBe("Set at least one filter to run the finder.");
   expect(finder.sent("POST /keepa/finder/validate")).toEqual([]);
@@ -55,7 +55,7 @@ it("runs a cheap search by itself, once, and again after Reset", async () => {
   expect(finder.runs()).toHaveLength(2);
 });
 
-it("runs a search that is opened again, though its filters are still set", async () => {
+it("runs a search again when it's reopened, even if its filters are still set", async () => {
   const finder = await openFinder();
   for (let run = 1; run <= 2; run++) {
     await finder.press("At a 90-day low");
@@ -65,7 +65,7 @@ it("runs a search that is opened again, though its filters are still set", async
   }
 });
 
-it("runs with what is still being typed when Run is pressed, and never on half of it", async () => {
+it("includes half-typed text when the user presses Run, but never runs automatically with it", async () => {
   const finder = await openFinder();
   await finder.user.type(finder.field("Lowest price"), "60");
   await finder.press("Run Product Finder");
@@ -78,7 +78,7 @@ it("runs with what is still being typed when Run is pressed, and never on half o
   expect(finder.runs()).toHaveLength(1);
 });
 
-it("asks before a dear page, keeps the old result on Cancel, and runs the cheap one again", async () => {
+it("asks before an expensive search, and keeps the old result if the user cancels", async () => {
   const finder = await openFinder();
   await finder.enter("Lowest price", "1");
   await finder.pass(400);
@@ -97,7 +97,7 @@ it("asks before a dear page, keeps the old result on Cancel, and runs the cheap 
   expect(screen.queryByText(CHANGED)).toBeNull();
 });
 
-it("begins at the first page when the pager is pressed over changed filters", async () => {
+it("starts at the first page if the filters have changed when the user turns the page", async () => {
   const finder = await openFinder();
   await finder.enter("Lowest price", "1");
   await finder.pass(400);
@@ -109,13 +109,13 @@ it("begins at the first page when the pager is pressed over changed filters", as
   ]);
 });
 
-it("opens the list of all filters at its search", async () => {
+it("focuses the search field when the list of all filters opens", async () => {
   const finder = await openFinder();
   await finder.press("Browse every filter");
   expect(document.activeElement).toBe(finder.field("Search filters"));
 });
 
-it("shows nothing of a run that answers after Reset", async () => {
+it("ignores a result that arrives after Reset", async () => {
   const finder = await openFinder();
   const held = finder.hold(RUN);
   await finder.enter("Lowest price", "60");
@@ -126,7 +126,7 @@ it("shows nothing of a run that answers after Reset", async () => {
   screen.getByText("Find products worth researching");
 });
 
-it("is blocked by a refused text for as long as its field stands", async () => {
+it("an invalid text blocks the search while its field is on the page", async () => {
   const finder = await openFinder();
   await finder.press("More filters");
   await finder.user.type(finder.field("Search filters"), "category ids");
@@ -139,7 +139,7 @@ it("is blocked by a refused text for as long as its field stands", async () => {
   expect(finder.note()).toBe("Set at least one filter to run the finder.");
 });
 
-it("runs pasted filters only when Run is pressed, whatever is changed while they are looked through", async () => {
+it("only runs pasted filters when the user presses Run, even if other settings change first", async () => {
   const finder = await openFinder();
   await finder.enter("Lowest price", "90");
   await finder.pass(400);
@@ -164,7 +164,7 @@ it("runs pasted filters only when Run is pressed, whatever is changed while they
   ]);
 });
 
-it("promises no run by itself while the limit for it is unknown", async () => {
+it("doesn't announce an automatic run while the token limit is unknown", async () => {
   const finder = await openFinder({
     before: ({ control }) => control.fault({ path: "/keepa/status", status: 500 }),
   });
@@ -192,7 +192,7 @@ it("applies pasted filters, and saves the selected products as leads", async () 
   row.getByText("In leads");
 });
 
-it("starts with the category of its address, and remembers the tab", async () => {
+it("starts with the category in the address, and remembers the tab", async () => {
   const finder = await openFinder({}, "/keepa?tab=FINDER&category_id=12&root=1");
   finder.field("Remove Category: 12");
   expect(finder.runs()).toMatchObject([{ selection: { rootCategory: ["12"] } }]);
@@ -205,7 +205,7 @@ it("starts with the category of its address, and remembers the tab", async () =>
   expect(finder.address()).toBe("/competitors?tab=analyze&seller=A1B2");
 });
 
-it("shows only the notice while Keepa is off", async () => {
+it("only shows a notice while Keepa is off", async () => {
   await openFinder({ workspace: "quiet" });
   screen.getByText("Keepa isn't switched on for this workspace");
   expect(screen.queryByLabelText("Ways to find products")).toBeNull();

@@ -24,8 +24,8 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
   const { activeCount, blocked, isTyping } = finder;
 
   /**
-   * Leaving a field may add a line of chips, which moves the button from under the pointer. So the field is left
-   * only with the click, and its text is taken over before the run.
+   * Leaving a field can add a row of chips, which would move this button away from the pointer before the click. So the
+   * focus only moves on click, and the typed text is applied before the search runs.
    */
   function runWithTypedText({ currentTarget }: MouseEvent<HTMLElement>): void {
     flushSync(() => currentTarget.focus());
@@ -33,8 +33,8 @@ export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun 
   }
 
   return (
-    // As high as two lines of its text, so that the results stay where they are when it breaks. The bar of the selected
-    // rows takes its place under the header.
+    // As tall as two lines of text, so that the results don't move when the text wraps. While rows are selected, their
+    // toolbar is sticky instead of this one.
     <Toolbar
       label="Run Product Finder"
       sticky

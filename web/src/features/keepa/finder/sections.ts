@@ -1,4 +1,4 @@
-/** The catalogue of Keepa's fields, sorted for browsing. */
+/** Groups the fields of Keepa's catalog into sections for browsing. */
 import type { KeepaFinderField, KeepaFinderFields, KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { withoutKeys } from "../finder-search.ts";
 
@@ -57,7 +57,7 @@ export const FINDER_SECTIONS = [
 export const sectionOfGroup = (group: string) =>
   FINDER_SECTIONS.find(({ groups }) => groups.includes(group)) ?? LISTING;
 
-/** The groups of a section, or of all, with the fields that hold the text. */
+/** Returns the groups of one section, or of all, with only the fields that match the search. */
 export function filterFieldGroups(groups: Groups, section: string | null, search = ""): Groups {
   const text = search.trim().toLowerCase();
   return groups
@@ -75,12 +75,12 @@ export function filterFieldGroups(groups: Groups, section: string | null, search
 export const countSetFields = (sel: KeepaFinderSelection, fields: readonly KeepaFinderField[]) =>
   fields.filter(({ name }) => name in sel || `${name}_gte` in sel || `${name}_lte` in sel).length;
 
-/** The listing's own controls, which work without the catalogue. */
+/** Filters with their own controls in the listing section. They work without the catalog. */
 const LISTING_KEYS = ["categories_include", "brand", "packageWeight_lte", "rootCategory"];
 
 export function countSetInSection(sel: KeepaFinderSelection, groups: Groups, section: string): number {
   const own = section === LISTING.id ? LISTING_KEYS.filter((key) => key in sel) : [];
-  // The catalogue may list them as well, and they count once.
+  // The catalog may list these too, so don't count them twice.
   const fields = filterFieldGroups(groups, section).flatMap(({ fields }) => fields);
   return own.length + countSetFields(withoutKeys(sel, own), fields);
 }

@@ -14,7 +14,7 @@ export type FinderRun = ReturnType<typeof useFinderRun>;
 
 const keyOf = (search: FinderSearch) => JSON.stringify(queryOf(search));
 
-/** The runs of a finder, by hand and by themselves, and the result that is shown. */
+/** Runs searches, automatically or on request, and keeps the result that is shown. */
 export function useFinderRun(finder: ProductFinder) {
   const { search, blocked, waitsForRun } = finder;
   const ip = useIpRiskSettings();
@@ -42,8 +42,8 @@ export function useFinderRun(finder: ProductFinder) {
   }
 
   /**
-   * Changed filters begin at their first page, which may be their only one. Those that are blocked or wait for Run
-   * leave the shown search.
+   * If the filters have changed, starts at their first page, which may be the only one. If they can't run yet, turns
+   * the page of the search that is shown.
    */
   function turnTo(page: number): void {
     if (shown && (blocked !== null || waitsForRun)) start(shown.search, page);
@@ -59,23 +59,23 @@ export function useFinderRun(finder: ProductFinder) {
 
   return {
     result: shown?.result,
-    /** The total, where the service knows it. */
+    /** The total number of matches, or the number on this page if the total is unknown. */
     count: shown ? (shown.result.total ?? shown.result.asins.length) : 0,
     filtersChanged: shown !== undefined && !pending && !isShown,
     pending,
     error,
     dialog,
-    /** Holds the results. */
+    /** The ref of the element around the results. */
     area: inSight.area,
     runNow: useLatestCallback(runNow),
     turnTo,
     retry: () => turnTo(shown?.result.page ?? 0),
-    /** Another order or page size shows at once. */
+    /** A new sort order or page size applies immediately. */
     rearrange(change: Parameters<ProductFinder["arrange"]>[0]) {
       finder.arrange(change);
       if (shown && blocked === null && !waitsForRun) start({ ...search, ...change });
     },
-    /** Whoever opens a search wants it as it is today, also where the same filters are set. */
+    /** Opening a saved search runs it again, even if its filters are already set. */
     load(query: Record<string, unknown>) {
       finder.load(query);
       markRun(null);

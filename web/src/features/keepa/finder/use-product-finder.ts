@@ -17,13 +17,13 @@ export interface FinderStart {
 export type ProductFinder = ReturnType<typeof useProductFinder>;
 export type SetFilter = (key: string, value: KeepaFinderValue | null) => void;
 
-/** The search of one finder screen: its filters, what it would cost, and whether it may run. */
+/** The state of the Product Finder: its filters, what the search would cost, and whether it can run. */
 export function useProductFinder({ initialSelection = {}, initialCategoryName: first }: FinderStart) {
   const [search, setSearch] = useState<FinderSearch>({ ...FIRST_SEARCH, sel: initialSelection });
   const [categoryNames, setCategoryNames] = useState(first ? { [first.id]: first.name } : {});
-  /** The inputs are built anew when it rises, which drops what was typed in them. */
+  /** Increasing this recreates the inputs, which clears what was typed in them. */
   const [formKey, setFormKey] = useState(0);
-  /** Pasted filters are looked through first: nothing runs, whatever is changed, until Run is pressed. */
+  /** Users review pasted filters first, so nothing runs until they press Run. */
   const [waitsForRun, setWaitsForRun] = useState(false);
   const [texts, setTexts] = useState<Record<TextState, number>>({ typing: 0, refused: 0 });
   const status = useKeepaStatus().data;
@@ -81,7 +81,7 @@ export function useProductFinder({ initialSelection = {}, initialCategoryName: f
     chips,
     activeCount,
     moreCount: countMoreFilters(chips),
-    /** A field holds a text that isn't taken over yet. */
+    /** True while a field contains text that isn't applied yet. */
     isTyping,
     blocked,
     pricing: estimate.pricing,

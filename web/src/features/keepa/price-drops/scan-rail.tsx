@@ -27,12 +27,12 @@ export function ScanRail({ settings, onChange, button }: ScanRailProps) {
     isRefused: isUnreadable(settings[name]),
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => onChange({ [name]: target.value }),
   });
-  // Prices travel as they are typed, and the service reads no "1k".
+  // Prices are sent as typed, and the service doesn't accept "1k".
   const price = (name: "min_price" | "max_price") => typed(name, isUnreadableCost);
 
   function changeDrop({ target }: ChangeEvent<HTMLInputElement>): void {
     if (!(Number(target.value) && Number.isFinite(Number(target.value)))) {
-      // Selected, so that the next digit takes its place.
+      // Selected, so that the next digit replaces it.
       target.value = "1";
       target.select();
     }

@@ -7,7 +7,7 @@ export const PRICE_TYPES = [
   { type: 18, label: "Buy Box" },
 ] as const;
 
-/** As they are typed. */
+/** The settings as typed. */
 export type ScanSettings = Pick<KeepaPriceDropRequest, "price_type" | "near_low"> &
   Record<"min_drop_pct" | "max_rank" | "min_price" | "max_price", string>;
 

@@ -19,7 +19,7 @@ export interface KeepaFact {
   tone?: "up" | "down" | "caution";
 }
 
-/** A value, or the mark that says why there is none. */
+/** Shows the value, or a mark that explains why there is none. */
 export const KeepaValue = ({ value, unknown }: Pick<KeepaFact, "value" | "unknown">) =>
   value ?? <KeepaUnknownMark why={unknown} />;
 
@@ -51,7 +51,7 @@ export function KeepaFactsGrid({ facts, columns = 1 }: { facts: readonly KeepaFa
   );
 }
 
-/** The weighted parts of a score, where more is better, or of a risk, where it is worse. */
+/** The weighted parts of a score, where higher is better, or of a risk, where higher is worse. */
 export const ScoreBreakdown = ({
   parts,
   kind,

@@ -26,7 +26,7 @@ const row = (asin: string, category: IpRiskCategory): KeepaRow => ({
   ip_risk_summary: { category, category_label: category },
 });
 
-it("hides risky rows until they are asked for, and writes no missing figure as 0", async () => {
+it("hides risky rows until the user shows them, and doesn't show a missing figure as 0", async () => {
   const opened: string[] = [];
   const { user } = await openPart(
     <KeepaRowsTable rows={[row("A", "high"), row("B", "low")]} onOpen={(asin) => opened.push(asin)} />,

@@ -20,7 +20,7 @@ const figure = (name: KeepaFigureName, column: Omit<Column, "cell"> & { header: 
   cell: (row) => <KeepaValue {...keepaFigure(name, row[name])} />,
 });
 
-/** Those that are `sortable` here are so only where the caller can sort by them. */
+/** The `sortable` columns can only be sorted if the caller supports it. */
 const COLUMNS: Column[] = [
   figure("buy_box", {
     id: "buy_box",
@@ -89,10 +89,10 @@ type PassedOn =
 interface KeepaRowsTableProps extends Pick<DataTableProps<KeepaRow>, PassedOn> {
   id?: string;
   onOpen: (asin: string) => void;
-  /** Rows can be selected with either of these. */
+  /** Either of these callbacks makes the rows selectable. */
   onSelectionChange?: (asins: ReadonlySet<string>) => void;
   onSelect?: (asin: string, isSelected: boolean) => void;
-  /** How many products the service left out for their IP risk. */
+  /** How many products the service left out because of their IP risk. */
   serverHidden?: number;
   sortableColumns?: readonly string[];
   empty?: ReactNode;
@@ -124,7 +124,7 @@ export function KeepaRowsTable({
     [open, filter, sortable],
   );
 
-  // What an error stands in place of can be neither selected nor acted on.
+  // While an error is shown instead of the rows, users can't select them or act on them.
   const listed = table.error ? [] : rows;
   const { visible, hidden } = splitByIpRiskFilter(listed, filter);
   const shown = showsHidden ? listed : visible;

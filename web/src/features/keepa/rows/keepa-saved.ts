@@ -10,7 +10,7 @@ export const keepaSavedEntity = (asin: string, title?: string | null): SavedItem
   shared: false,
 });
 
-/** The same products are the same item, in whatever order they were picked. */
+/** The same products are saved as the same item, no matter in which order they were picked. */
 export function keepaComparisonEntity(picked: readonly string[]): SavedItemInput {
   const asins = picked.map((asin) => asin.toUpperCase()).sort();
   return {

@@ -1,4 +1,4 @@
-/** The first and the last column of every Keepa list. */
+/** The first and last column of all Keepa lists. */
 import type { IpRiskFilter } from "#core/api/records/ip-risk.ts";
 import type { KeepaRow } from "#core/api/records/keepa.ts";
 import { IpRiskSummaryChip } from "#features/ip-risk/category-chip.tsx";
@@ -15,7 +15,7 @@ export const productColumn = (onOpen: (asin: string) => void, filter: IpRiskFilt
   header: "Product",
   width: 420,
   minWidth: 240,
-  // A long title is cut, and never widens the table.
+  // Truncates long titles instead of widening the table.
   className: "max-w-0",
   cell: (row) => (
     <KeepaProductCell

@@ -7,11 +7,11 @@ interface ActionNoticeProps {
   title: string;
   description: string;
   role?: "alert";
-  /** The way on. */
+  /** What the user can do about it. */
   children: ReactNode;
 }
 
-/** Stands in a sheet in place of what can't be shown yet. */
+/** Shown in a sheet instead of content that isn't available yet. */
 export const ActionNotice = ({ title, description, role, children }: ActionNoticeProps) => (
   <Panel as="div" role={role ?? "status"}>
     <PanelHeader

@@ -21,7 +21,7 @@ async function openSheet(opening?: Opening) {
       await page.user.click(screen.getByText(text, { selector: "[role=dialog] button" }));
       await page.settled();
     },
-    /** Its offers are many pages, which costs more than may run unasked. */
+    /** Returns a product with so many offers that loading them needs confirmation. */
     async crowdedProduct() {
       const selection = { current_COUNT_NEW_gte: 100 };
       return (await page.ask<KeepaFinderResult>("POST /keepa/finder/run", { selection })).asins[0]!;
@@ -36,11 +36,11 @@ it.each([
   ["https://elsewhere.test/keepa?asin=B0ABCDEFGH", null],
   ["/keepa?asin=B0", null],
   ["/leads?asin=B0ABCDEFGH", null],
-])("finds in the link %j the product %j", (address, asin) => {
+])("reads the link %j as the product %j", (address, asin) => {
   expect(keepaLinkAsin(address, "app://zanquill/leads")).toBe(asin);
 });
 
-it("opens for a plain click on a link without leaving the page, and closes with the page", async () => {
+it("opens when the user clicks a link, without leaving the page, and closes on the next page", async () => {
   const sheet = await openSheet();
   await sheet.go("/research");
   expect(screen.queryByRole("dialog")).toBeNull();
@@ -52,7 +52,7 @@ it("opens for a plain click on a link without leaving the page, and closes with 
   expect(sheet.address()).toBe("/research");
 });
 
-it("takes a yes for one product and period, until the sheet closes", async () => {
+it("confirming the tokens covers one product and period, until the sheet closes", async () => {
   const sheet = await openSheet();
   const asin = await sheet.crowdedProduct();
   await sheet.show(asin);
@@ -77,21 +77,21 @@ it("takes a yes for one product and period, until the sheet closes", async () =>
   screen.getByText("How the score is put together.");
 });
 
-it("asks for no IP risk when the settings couldn't be read", async () => {
+it("doesn't request the IP risk if the settings couldn't be loaded", async () => {
   const sheet = await openSheet({
     before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
   });
   expect(sheet.asked(ASIN)).toMatchObject([{ ip_risk: "false" }]);
 });
 
-it("leads to the integrations where Keepa is off", async () => {
+it("links to the integrations if Keepa is off", async () => {
   await openSheet({ workspace: "quiet" });
   screen.getByText("Keepa couldn't load this product");
   screen.getByRole("link", { name: "Connect Keepa in Integrations" });
 });
 
 it.each(["sleek", "aura"] as const)(
-  "simulates in %s, and begins anew for another product",
+  "simulates profits in the %s layout, and resets for another product",
   async (layout) => {
     const sheet = await openSheet({ layout });
     const cost = () => screen.getByLabelText<HTMLInputElement>("Purchase cost");

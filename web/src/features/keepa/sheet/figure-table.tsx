@@ -11,5 +11,5 @@ const tableWith =
     </Table>
   );
 
-/** A small table of the sheet; only in the sleek layout can its columns be resized. */
+/** A small table for the sheet. Its columns can only be resized in the sleek layout. */
 export const FigureTable = byLayout(tableWith(true), tableWith(false));

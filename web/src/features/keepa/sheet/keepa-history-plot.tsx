@@ -9,15 +9,15 @@ interface KeepaHistoryPlotProps {
   series: KeepaSeriesMap;
   /** The series to draw, in this order. */
   keys: readonly string[];
-  /** Back from the latest observation; the whole history without. */
+  /** How far to look back from the latest observation. By default, the chart shows the whole history. */
   days?: number | null;
   marks?: readonly ChartMark[];
   title: string;
 }
 
-/** Draws nothing where there is no history: the caller says why. */
+/** Renders nothing without a history, so the caller must explain why. */
 export function KeepaHistoryPlot({ series, keys, days = null, marks, title }: KeepaHistoryPlotProps) {
-  // Callers write the list in place, and years of points are not to be bucketed anew for that.
+  // Callers create a new array for each render. That shouldn't recalculate years of points.
   const keyList = keys.join();
   const chart = useMemo(() => keepaHistoryChart(series, keyList.split(","), days), [series, keyList, days]);
   const isWide = useMediaQuery("(min-width: 96rem)");

@@ -17,7 +17,7 @@ interface KeepaTimeRangePanelProps {
   note?: ReactNode;
 }
 
-/** A history chart under the choice of how far it looks back. */
+/** A history chart with a choice of time ranges. */
 export function KeepaTimeRangePanel({ note, ...plot }: KeepaTimeRangePanelProps) {
   const [range, setRange] = useState("90d");
   return (

@@ -2,11 +2,11 @@ import { useEffect } from "react";
 import { isValidAsin } from "#ui/product/product-links.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 
-/** The product that an in-app link to the Keepa page names. */
+/** Returns the product if the address is an in-app link to the Keepa page. */
 export function keepaLinkAsin(address: string | null, base: string): string | null {
   const link = address ? URL.parse(address, base) : null;
   const own = new URL(base);
-  // Not by `origin`, which is "null" for every address of a custom scheme.
+  // `origin` can't be compared: it's "null" for every URL with a custom scheme.
   if (link?.protocol !== own.protocol || link.host !== own.host || !/\/keepa\/?$/.test(link.pathname))
     return null;
   const asin = link.searchParams.get("asin")?.trim().toUpperCase();
@@ -24,7 +24,7 @@ function intercept(event: MouseEvent): void {
   openKeepaSheet(asin);
 }
 
-/** A plain click on such a link opens the sheet, and the page stays. */
+/** Opens the sheet when the user clicks a link to a Keepa analysis, instead of leaving the page. */
 export function useKeepaLinkInterception(): void {
   useEffect(() => {
     document.addEventListener("click", intercept, true);

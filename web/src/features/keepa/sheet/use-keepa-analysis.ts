@@ -6,7 +6,7 @@ import { ipRiskSettingsParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-period.ts";
 
-/** A yes to its tokens covers one product, period and brand list, and ends with the caller. */
+/** When the user confirms the tokens, that covers one product, period and list of brands, until the caller unmounts. */
 export function useKeepaAnalysis(asin: string) {
   const { period, ipBrands, ready } = useSellerHistoryPeriod();
   const { settings, loaded } = useIpRiskSettings();
@@ -20,18 +20,18 @@ export function useKeepaAnalysis(asin: string) {
       keepaApi.analysis(asin, confirmed, {
         history_days: period,
         ip_brands: ipBrands,
-        // The defaults would spend tokens for somebody who has switched the check off.
+        // If the settings couldn't be loaded, skip the check. It costs tokens, and the user may have turned it off.
         ...ipRiskSettingsParams({ ...settings, enabled: loaded && settings.enabled }),
       }),
     enabled: ready,
     retry: false,
-    // The caller stays with one product.
+    // Keeps the previous period on screen while the next one loads. The product never changes here.
     placeholderData: keepPreviousData,
     meta: { costs: true },
   });
   return {
     analysis: data,
-    /** The analysis on screen is of the period before. */
+    /** True while the previous period is still shown. */
     updating: isPlaceholderData,
     error,
     retry: () => void refetch({ cancelRefetch: false }),

@@ -11,14 +11,14 @@ export const STOREFRONT_CRITERIA_FIELDS: readonly [KeepaStorefrontCriterion, str
   ["max_amazon_presence_pct", "Amazon presence, at most (%)"],
 ];
 
-/** As they are typed. */
+/** The inputs as typed. */
 export interface StorefrontInputs {
   seller: string;
   limit: number;
   filters: Partial<Record<KeepaStorefrontCriterion, string>>;
 }
 
-/** Only the filters that are filled; null for none. */
+/** Returns only the filters that are filled in, or null if there are none. */
 export function criteriaOf(filters: StorefrontInputs["filters"]): KeepaStorefrontRequest["criteria"] {
   const filled = STOREFRONT_CRITERIA_FIELDS.flatMap(([key]) =>
     filters[key]?.trim() ? [[key, readTypedNumber(filters[key])]] : [],
@@ -26,6 +26,6 @@ export function criteriaOf(filters: StorefrontInputs["filters"]): KeepaStorefron
   return filled.length > 0 ? Object.fromEntries(filled) : null;
 }
 
-/** A seller ID, or an address that names one. */
+/** Accepts a seller ID, or a URL that contains one. */
 export const isStorefrontSellerInput = (text: string) =>
   /^A[A-Z0-9]{12,15}$/.test(text.trim()) || /[?&](seller|me|merchant)=A[A-Z0-9]{12}/i.test(text);

@@ -16,12 +16,12 @@ interface ControlProps {
 }
 
 export interface FinderFieldControlProps extends ControlProps {
-  /** The bounds of a range. */
+  /** The lower and upper bound, if the field is a range. */
   low?: KeepaFinderValue;
   high?: KeepaFinderValue;
 }
 
-/** The control that a field of the catalogue takes, by its kind. */
+/** Shows the right control for a field of the catalog. */
 export function FinderFieldControl({ low, high, ...control }: FinderFieldControlProps) {
   const { kind } = control.field;
   if (kind === "range") {

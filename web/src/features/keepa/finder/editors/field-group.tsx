@@ -9,7 +9,10 @@ import { FinderFieldControl, type FinderFieldControlProps } from "./field-contro
 
 const MOST_FIELDS = 400;
 
-/** Hundreds may be open: each is drawn again only for its own values, and laid out only when it is in view. */
+/**
+ * Hundreds of fields can be open. Each one only rerenders when its own values change, and is only laid out while in
+ * view.
+ */
 const Field = memo((control: FinderFieldControlProps) => {
   const { name, note, label } = control.field;
   return (

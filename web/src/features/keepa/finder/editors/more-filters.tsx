@@ -12,12 +12,12 @@ import { FinderSimpleField } from "./simple-fields.tsx";
 
 export const MORE_FILTERS_ID = "finder-more-filters";
 
-/** Every field of the catalogue, by section or by a search across them. */
+/** Lists every field of the catalog, by section or by search. */
 export function FinderMoreFilters({ finder }: { finder: ProductFinder }) {
   const { sel, catalogue, formKey } = finder;
   const [section, setSection] = useState(FINDER_SECTIONS[0]!);
   const [typed, setTyped] = useState("");
-  // Drawing hundreds of fields never holds up the typing.
+  // Deferred, because rendering hundreds of fields would slow down typing.
   const search = useDeferredValue(typed).trim();
 
   return (

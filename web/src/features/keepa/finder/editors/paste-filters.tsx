@@ -25,7 +25,7 @@ export function PasteKeepaFilters({ onApply }: { onApply: (query: KeepaFinderQue
   const read = useWrite({
     send: keepaApi.parseFilters,
     fails: keepaErrorText,
-    // What was read of a text that has been edited since says nothing about this one.
+    // Ignores the answer if the text has been edited since.
     onSuccess: (parsed, sent) => sent === text && setAnswer(parsed),
   });
   const usable = answer?.errors.length === 0 && answer.selection;

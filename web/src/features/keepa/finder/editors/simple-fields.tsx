@@ -22,7 +22,7 @@ interface FinderSimpleFieldProps
     Pick<ComponentProps<typeof UnitInput>, "placeholder" | "prefix" | "suffix"> {
   filter: SimpleFilter;
   label: string;
-  /** Shown in place of the label. */
+  /** Shown instead of the label. */
   short?: string;
   hint?: string;
   hideLabel?: boolean;
@@ -61,7 +61,7 @@ export function FinderSimpleField({
   );
 }
 
-/** The five filters of the first panel. */
+/** The five filters on the first panel. */
 export const CoreFilters = (filters: Filters) => (
   <div className="grid gap-x-4 gap-y-3 @xl:grid-cols-3 @5xl:grid-cols-[1.4fr_1fr_1fr_1fr_1.1fr]">
     <fieldset className="min-w-0">

@@ -1,20 +1,20 @@
 import { type ChangeEvent, createContext, type SyntheticEvent, use, useLayoutEffect, useState } from "react";
 
-/** Why a field's text isn't in the selection: it is still being typed, or it can't be read. */
+/** Why a field's text isn't part of the search yet: the user is still typing, or the text is invalid. */
 export type TextState = "typing" | "refused";
 
-/** Counts a text in until the function that comes back is called. */
+/** Registers a text that isn't part of the search yet. Call the returned function when that changes. */
 export const FinderTextContext = createContext<(state: TextState) => () => void>(() => () => {});
 
 interface Draft extends Record<TextState, boolean> {
   text: string;
-  /** The stored text that it was typed over. */
+  /** The saved text when typing started. */
   over: string;
 }
 
 /**
- * The attributes of a field that writes its filter when it is left. A bad text stays, and blocks the run for as long
- * as its field stands.
+ * Returns the props of an input that saves its filter on blur. Invalid text stays in the input, and blocks the search
+ * while the input is on the page.
  */
 export function useFilterText(
   stored: string,
@@ -34,7 +34,7 @@ export function useFilterText(
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
       setDraft({ text: target.value, over: stored, typing: true, refused }),
     onBlur({ currentTarget: { value: text, validity } }: SyntheticEvent<HTMLInputElement>) {
-      // Half a date has no value at all.
+      // A half-typed date has an empty value.
       if (validity.badInput || (draft && isBad?.(text)))
         return setDraft({ text, over: stored, typing: false, refused: true });
       setDraft(null);
