@@ -113,7 +113,7 @@ function resultOf(workspace: Workspace, product: Product, at: number): Competiti
     volatility_pct: variation,
     seller_trend_pct: sellerTrend,
     notes: [
-      ...(isTold ? [] : ["Amazon didn't return the offers of this listing."]),
+      ...(isTold ? [] : ["Amazon didn't return the offers for this listing."]),
       ...(named.length < all.length
         ? [
             `The table and the price distribution cover the ${OFFERS_NAMED} lowest-priced offers; the counts and the score cover all.`,

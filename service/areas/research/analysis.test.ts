@@ -32,7 +32,7 @@ const withQuirk = (quirk: ReturnType<typeof quirkOf>) => {
 const change = async (changes: Partial<SourcingSettings>) =>
   ask("PUT /settings/sourcing", { ...(await ask<SourcingSettings>("GET /settings/sourcing")), ...changes });
 
-test("an analysis is observed, checks eligibility, and keeps the cost for the next", async () => {
+test("an analysis is recorded, checks eligibility, and saves the cost for the next one", async () => {
   const checks = (await ask<unknown[]>(`GET ${PRODUCT}/eligibility-history`)).length;
   await analyse(EXAMPLE.asin, { cost: "4" });
   const { quick_info, offers } = await analyse(EXAMPLE.asin, { cost: null });
@@ -48,7 +48,7 @@ test("an analysis is observed, checks eligibility, and keeps the cost for the ne
   ]);
 });
 
-test("one's own offer is marked, and is no rival for the Buy Box", async () => {
+test("marks your own offer, and doesn't treat it as competition for the Buy Box", async () => {
   const ownId = sellerIdOf(workspace());
   const reader = { workspace: workspace(), now: workspace().clock.now() };
   const { asin } = accountOf(workspace()).skus.find(({ product }) => {
@@ -60,22 +60,22 @@ test("one's own offer is marked, and is no rival for the Buy Box", async () => {
   expect(risk_analysis.featured_offer).toMatchObject({ label: "You hold it", tone: "info" });
 });
 
-test("a seller elsewhere is told whose prices these are", async () => {
+test("tells sellers in other marketplaces that the prices are from Amazon.com", async () => {
   const told = async (workspace: "live" | "europe") =>
     (await ask<ProductAnalysis>(`POST ${PRODUCT}/analyze`, {}, { in: workspace })).profit.warnings.join();
   expect([await told("live"), await told("europe")]).toEqual([
     "",
-    "These prices and fees are Amazon.com's, in dollars. You sell on Amazon.de.",
+    "These prices and fees are for Amazon.com, in dollars. You sell on Amazon.de.",
   ]);
 });
 
-test("a run keeps the fulfilment, and a viewer's leaves the team's cost alone", async () => {
+test("an analysis saves the fulfillment method, and a viewer can't change the team's cost", async () => {
   await analyse(EXAMPLE.asin, { cost: "4", fulfillment: "FBM" });
   await ask(`POST ${PRODUCT}/analyze`, { cost: "1" }, { as: "viewer" });
   expect(await ask(`GET ${PRODUCT}`)).toMatchObject({ fulfillment: "FBM", quick_info: { cost_price: "4" } });
 });
 
-test("a product goes by the usual way of sending until somebody chooses one for it", async () => {
+test("a product uses the default fulfillment method until someone chooses one for it", async () => {
   const shown = async () => (await ask<ProductAnalysis>(`GET ${PRODUCT}`)).fulfillment;
   await change({ default_fulfillment: "FBM" });
   await analyse();
@@ -84,18 +84,15 @@ test("a product goes by the usual way of sending until somebody chooses one for 
   expect(await shown()).toBe("FBA");
 });
 
-test.each(["1", "9"])(
-  "at the break-even price of a cost of %s, Amazon's fees leave nothing",
-  async (cost) => {
-    const { profit } = await analyse(EXAMPLE.asin, { cost });
-    const there = await ask<ProductAnalysis>(`POST ${PRODUCT}/fees`, {
-      sale_price: profit.breakeven_sale_price,
-    });
-    expect(["0.00", "0.01"]).toContain(there.profit.net_profit);
-  },
-);
+test.each(["1", "9"])("at the break-even price for a cost of %s, the profit is zero", async (cost) => {
+  const { profit } = await analyse(EXAMPLE.asin, { cost });
+  const there = await ask<ProductAnalysis>(`POST ${PRODUCT}/fees`, {
+    sale_price: profit.breakeven_sale_price,
+  });
+  expect(["0.00", "0.01"]).toContain(there.profit.net_profit);
+});
 
-test("the assistant answers with the profit that the page has at a typed price", async () => {
+test("the assistant quotes the same profit as the page after a price was typed", async () => {
   await analyse();
   const typed = { cost: "2", sale_price: "9.50" };
   const { profit } = await ask<ProductAnalysis>(`POST ${PRODUCT}/fees`, typed);
@@ -106,7 +103,7 @@ test("the assistant answers with the profit that the page has at a typed price",
   expect(answer).toContain(`**${formatCurrency(profit.net_profit)}**`);
 });
 
-test("a brand with reported complaints is among the risk flags, which comparisons and leads go by", async () => {
+test("a brand with reported complaints is a critical risk", async () => {
   const { risk_flags } = await analyse(
     workspace().world.products.find((it) => isOnComplaintsList(it) && !quirkOf(it))!.asin,
   );
@@ -115,13 +112,13 @@ test("a brand with reported complaints is among the risk flags, which comparison
   );
 });
 
-test("the fees beside the verdict are those of the breakdown", async () => {
+test("the fees next to the verdict match the breakdown", async () => {
   await change({ storage_months: "6", inbound_placement: "minimal" });
   const { fees, profit } = await analyse();
   expect(fees?.total_fees).toBe(profit.amazon_fees_total);
 });
 
-test("every product that was seeded as analysed opens without a run, and was checked then", async () => {
+test("sample products with a past analysis open without a new one, and have an eligibility check from that time", async () => {
   const seeded = observationsOf(workspace()).products("analysis");
   expect(seeded.length).toBeGreaterThan(5);
   for (const { asin } of seeded) {
@@ -147,7 +144,7 @@ test.each<Partial<SourcingSettings>>([
   expect((await ask<ProductAnalysis>(`GET ${PRODUCT}`)).profit.net_profit).not.toBe(before.profit.net_profit);
 });
 
-test("some products lack fees, offers or a history, or can't be analysed", async () => {
+test("some products have no fees, offers or history, or can't be analyzed", async () => {
   expect(await analyse(withQuirk("no-fees"), { cost: "1" })).toMatchObject({
     fees: null,
     opportunity: { withheld_reason: "needs_fees" },
@@ -164,7 +161,7 @@ test("some products lack fees, offers or a history, or can't be analysed", async
   expect((await call(`POST /products/${withQuirk("fails")}/analyze`, {})).status).toBe(502);
 });
 
-test("a Prime-exclusive price is used when the criteria say so", async () => {
+test("uses the Prime-exclusive price if the settings say so", async () => {
   await change({ sale_price_prime_exclusive: true });
   const { world } = workspace();
   const product = world.products.find((it) => !quirkOf(it) && primePrice(it, world.market(it).price));
@@ -173,7 +170,7 @@ test("a Prime-exclusive price is used when the criteria say so", async () => {
   expect(Number(quick.regular_sale_price)).toBe(offers?.featured_offer_price);
 });
 
-test("the condition used prices a product by its used offers alone", async () => {
+test("in used condition, only used offers determine a product's price", async () => {
   await change({ analysis_condition: "used" });
   const { world } = workspace();
   const having = (count: number) =>
@@ -190,7 +187,7 @@ test("the condition used prices a product by its used offers alone", async () =>
   });
 });
 
-test("used copies whose price has moved are told of, though the price of new ones stood", async () => {
+test("warns about unstable prices of used copies, even if new ones have a stable price", async () => {
   const { world, clock } = workspace();
   const before = clock.now() - 90 * DAY;
   const book = world.products.find((it) => {
@@ -206,7 +203,7 @@ test("used copies whose price has moved are told of, though the price of new one
   expect(await isTold()).toBe(true);
 });
 
-test("analysed products are compared and found without asking Amazon", async () => {
+test("compares and finds analyzed products without asking Amazon", async () => {
   const compare = () => call("POST /products/compare", { asins: [EXAMPLE.asin] });
   expect((await compare()).status).toBe(404);
   const { quick_info, offers } = await analyse();
@@ -216,7 +213,7 @@ test("analysed products are compared and found without asking Amazon", async () 
   expect(await find(offers!.featured_offer_price! - 1)).toMatchObject({ total: 0 });
 });
 
-test("a note is deleted by its writer or an admin, and a viewer writes none", async () => {
+test("only the author or an admin can delete a note, and viewers can't write any", async () => {
   const { id } = await ask<ProductNote>(`POST ${PRODUCT}/notes`, { body: "Quote" }, { as: "analyst" });
   expect(await ask(`GET ${PRODUCT}/notes`, undefined, { as: "nameless" })).toMatchObject([
     { mine: false, can_delete: false },

@@ -49,23 +49,23 @@ function findKept(workspace: Workspace, asin: string) {
   const product = catalogProduct(workspace, asin);
   const kept =
     keptAnalysis(workspace, product) ??
-    refuse(404, { code: "not_run", reason: "This product was never analysed." });
+    refuse(404, { code: "not_run", reason: "This product hasn't been analyzed." });
   return { product, kept };
 }
 
-/** The kept analysis, priced anew without asking Amazon. */
+/** Returns the saved analysis at another cost, price or fulfillment method, without asking Amazon. */
 export function storedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
   const { product, kept } = findKept(member.workspace, asin);
   return analysisOf(member, product, kept, asked);
 }
 
-/** Asks Amazon about a product, for its page and all else that shows it. */
+/** Runs an analysis and saves it, so every page that shows the product can use it. */
 export function runAnalysis(member: Member & { now: number }, product: Product, asked: Pricing): Kept {
   const { workspace, now } = member;
   if (quirkOf(product) === "fails") refuse(502, "Amazon's catalog didn't answer for this product.");
   eligibilityOf(workspace).check(product.asin, PRODUCT_ANALYSIS, { fresh: true, at: now });
   const before = keptAnalysis(workspace, product);
-  // A viewer may research, but the cost last used is the whole team's.
+  // Viewers can run an analysis, but they can't change the cost that the whole team sees.
   const keepsCost = may({ role: workspace.members.get(member.user.id) ?? "viewer" }, "work");
   const run = {
     at: now,
@@ -82,7 +82,7 @@ const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: As
   return analysisOf(member, product, runAnalysis(member, product, asked), asked);
 });
 
-/** The kept analysis with Amazon's fees at other terms. */
+/** Like `storedAnalysis`, but with new fees from Amazon. */
 export function quotedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
   const { product, kept } = findKept(member.workspace, asin);
   const quote = quoteFees(product, termsOf(member, product, kept, asked).price);
@@ -93,7 +93,7 @@ const requote = job("research.quote-fees", 0.6 * SECOND, (member, { asin, asked 
   quotedAnalysis(member, asin, asked),
 );
 
-/** What Amazon charges besides the sale itself, by the line of the profit that holds it. */
+/** Amazon's fee types for inventory costs, by line of the profit breakdown. */
 const STOCK_FEES = new Map([
   ["inbound_placement_fee", "FBAInboundPlacementFee"],
   ["storage_fee", "FBAStorageFee"],
@@ -154,22 +154,22 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
   const [length_in, width_in, height_in] = product.dimensions;
   const isUsed = criteria.analysis_condition === "used";
   if (isUsed && terms.price === null)
-    profit.warnings.push("Nobody offers it used now, so there is no price to go by.");
+    profit.warnings.push("Nobody is selling a used one right now, so there's no price to calculate with.");
   if (workspace.marketplace.id !== US.id)
     profit.warnings.push(
-      `These prices and fees are ${US.name}'s, in dollars. You sell on ${workspace.marketplace.name}.`,
+      `These prices and fees are for ${US.name}, in dollars. You sell on ${workspace.marketplace.name}.`,
     );
 
   const found = {
     eligibility: { ...eligibilityOf(workspace).detail(asin), ...(isUsed && { condition: "used_good" }) },
     offers: hasOffers ? offersOf(workspace, product, at, isUsed) : null,
-    offers_error: hasOffers ? null : "Amazon didn't return the offers of this listing.",
+    offers_error: hasOffers ? null : "Amazon didn't return the offers for this listing.",
     fees: quote && { ...feesAnswer(quote, terms, profit), provenance },
     fees_error: quote
       ? null
       : quirkOf(product) === "no-fees"
-        ? "Amazon has no size or weight for this product, so it quotes no fees."
-        : "Amazon quotes fees for a price, and nobody offered this product. Enter a sale price to get them.",
+        ? "Amazon has no size or weight for this product, so it can't quote fees."
+        : "Nobody is selling this product, so there's no price to quote fees for. Enter a sale price.",
     catalog: {
       ...catalogItem(workspace, product, at),
       parent_asin: null,

@@ -8,7 +8,7 @@ import type { Product } from "#service/world/world.ts";
 export const catalogProduct = ({ world }: Workspace, asin: string) =>
   found(world.product(asin), `Amazon's catalog has no product ${asin}.`);
 
-/** Of what Amazon answered at a moment. */
+/** Describes where and when an answer from Amazon was fetched. */
 export const provenanceOf = ({ mode }: Workspace, at: number) =>
   ({
     status: mode === "demo" ? "sample" : "live",
@@ -18,10 +18,10 @@ export const provenanceOf = ({ mode }: Workspace, at: number) =>
     note: null,
   }) satisfies Provenance;
 
-/** How many a supplier may sell one by one. What a box counts, such as gloves, is none. */
+/** How many separately sold items a pack contains. The contents of a single box, such as gloves, don't count. */
 export const packOf = ({ size }: Product) => Number(/(?:Pack|Set) of (\d+)/.exec(size)?.[1] ?? 1);
 
-/** A product as Amazon's catalog showed it at a moment. */
+/** A product as Amazon's catalog showed it at the time. */
 export function catalogItem(workspace: Workspace, product: Product, at: number): CatalogItem {
   const { rank } = workspace.world.market(product, at);
   return {
@@ -40,5 +40,5 @@ export function catalogItem(workspace: Workspace, product: Product, at: number):
   };
 }
 
-/** The rule of a route that only reads a listing at Amazon. */
+/** Access rules for routes that only read a listing from Amazon. */
 export const ASKS_AMAZON = { right: "member", needs: ["amazon"], audit: false } as const;

@@ -1,4 +1,4 @@
-/** What an analysis looks at in Amazon's catalog, whether or not it finds anything. */
+/** The parts of an analysis that its checks are based on. */
 import type { ProductAnalysis, ProductCheck } from "#core/api/records/research.ts";
 import { sizeTierOf } from "#service/world/fees.ts";
 import type { Product } from "#service/world/world.ts";
@@ -37,12 +37,12 @@ export function checksOf(
       : check("hazmat", "ok", "No", "Amazon's catalog doesn't list it as dangerous goods."),
     amazonCheck(offers),
     tier === "Large bulky"
-      ? check("size", "warn", tier, `At ${product.weight} lb it pays the fulfilment fees of bulky goods.`)
+      ? check("size", "warn", tier, `At ${product.weight} lb, it has the fulfillment fees of a bulky item.`)
       : check(
           "size",
           "ok",
           tier,
-          `It weighs ${product.weight} lb packed, and pays the fees of a standard size.`,
+          `It weighs ${product.weight} lb packed, so it has the fees of a standard-size item.`,
         ),
     ...(pack > 1
       ? [
@@ -50,7 +50,7 @@ export function checksOf(
             "multipack",
             "info",
             `${pack}-pack`,
-            `One unit holds ${pack}. Enter the cost of the whole pack.`,
+            `One unit is a pack of ${pack}. Enter the cost of the whole pack.`,
           ),
         ]
       : []),
@@ -67,8 +67,7 @@ function eligibilityCheck({ status, reasons = [] }: Found["eligibility"]): Produ
 }
 
 function amazonCheck(offers: Found["offers"]): ProductCheck {
-  if (!offers)
-    return check("amazon_on_listing", "unknown", "Unknown", "Amazon returned no offers to look at.");
+  if (!offers) return check("amazon_on_listing", "unknown", "Unknown", "Amazon didn't return any offers.");
   return offers.amazon_is_seller
     ? check("amazon_on_listing", "warn", "Yes", "Amazon usually holds the Buy Box when it sells.")
     : check("amazon_on_listing", "ok", "No", "Amazon had no offer of its own at the time of the analysis.");

@@ -1,6 +1,6 @@
 import type { Product } from "#service/world/world.ts";
 
-/** By kind: what people call the products that the catalogue sells under another name. */
+/** Other words that people use to search for the products in the sample catalog. */
 const NAMES = `
 Cast Iron Skillet: frying pan fry fryer grill griddle pot kitchen
 Nonstick Saucepan: pot cooking pan frying soup kitchen cookware
@@ -117,6 +117,6 @@ const BY_KIND = NAMES.trim()
   .split("\n")
   .map((line) => line.split(": ") as [kind: string, names: string]);
 
-/** What people call such a product, in lower case. */
+/** Returns other names for the product, in lowercase. */
 export const everydayNames = ({ title }: Pick<Product, "title">) =>
   BY_KIND.find(([kind]) => title.includes(kind))?.[1].toLowerCase() ?? "";

@@ -3,10 +3,10 @@ import { clamp, rounded, sumOf } from "#shared/arithmetic.ts";
 
 type Factor = FactorScoreRecord["factors"][number];
 
-/** With less than this share of the weight known, there is no score. */
+/** There is no score if factors with less than this share of the total weight have data. */
 const LEAST_COVERAGE = 0.5;
 
-/** One figure judged from 0 to 10. `judge` gives its points, which may overshoot, and the figure in words. */
+/** Scores a figure from 0 to 10. `judge` returns the points, which are limited to that range, and a description. */
 export function factor(
   about: Omit<Factor, "score" | "value">,
   figure: number | null,
@@ -17,7 +17,7 @@ export function factor(
   return { ...about, score: rounded(clamp(points, 0, 10), 1), value };
 }
 
-/** Factors without data are left out, and the others weigh more. */
+/** Leaves out factors without data, and gives the others more weight. */
 export function factorScore(factors: Factor[], note: string): FactorScoreRecord {
   const known = factors.filter(({ score }) => score !== null);
   const weight = sumOf(known, (it) => it.weight);
@@ -51,7 +51,7 @@ export const demandFactor = (weight: number, medianRank: number | null) =>
       key: "demand",
       label: "Demand indicator",
       weight,
-      explanation: "A better sales rank scores higher. It is no estimate of sales.",
+      explanation: "A better sales rank scores higher. It isn't a sales estimate.",
     },
     medianRank,
     (rank) => [21 - 3.8 * Math.log10(rank), `Median rank #${rank.toLocaleString("en-US")}`],
@@ -63,7 +63,7 @@ export const stabilityFactor = (weight: number, variation: number | null) =>
       key: "stability",
       label: "Price stability",
       weight,
-      explanation: "Prices that move little score higher.",
+      explanation: "Stable prices score higher.",
     },
     variation,
     (percent) => [10 - 0.6 * percent, `${percent}% variation`],

@@ -11,7 +11,7 @@ import { catalogProduct, provenanceOf } from "./catalog.ts";
 import { observationsOf } from "./observations.ts";
 import { quirkOf } from "./quirks.ts";
 
-/** Keepa's daily readings; without Keepa, only the days on which the workspace looked itself. */
+/** Returns Keepa's daily data. Without Keepa, returns only the days on which the workspace looked up the product. */
 function recordedDays(workspace: Workspace, product: Product, days: number): Day[] {
   const reader = { workspace, now: workspace.clock.now() };
   if (quirkOf(product) === "no-history") return [];
@@ -24,7 +24,9 @@ function recordedDays(workspace: Workspace, product: Product, days: number): Day
     .map((day) => new Day(reader, product, day));
 }
 
-/** The changes of one figure, and where it stood last. With `showsGaps`, null from each day that wasn't read. */
+/**
+ * Returns each change of a figure, and its last value. With `showsGaps`, null marks the start of a gap between days.
+ */
 const changesOf = (days: Day[], showsGaps: boolean, figure: (day: Day) => number | null): HistoryPoint[] =>
   days
     .flatMap((day, i) => {
@@ -48,8 +50,8 @@ export function salesEstimateOf(workspace: Workspace, product: Product, at: numb
   }
   const units = workspace.world.market(product, at).monthlySales;
   const [method, spread, confidence, note] = workspace.hasKeepa
-    ? (["rank_history", 1.25, "medium", "Worked out from how the sales rank moved."] as const)
-    : (["rank_curve", 2, "low", "Worked out from one reading of the sales rank."] as const);
+    ? (["rank_history", 1.25, "medium", "Estimated from changes in the sales rank."] as const)
+    : (["rank_curve", 2, "low", "Estimated from the current sales rank only."] as const);
   return {
     method,
     monthly_units: units,
@@ -84,7 +86,7 @@ export const historyRoutes = [
         : {
             ...provenance,
             status: "estimated",
-            note: "Only your own looks at this product; nothing is known between them.",
+            note: "Based only on the times your workspace looked up this product.",
           },
     };
   }),

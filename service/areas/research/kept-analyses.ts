@@ -1,4 +1,4 @@
-/** What an analysis leaves behind besides its moment. All else follows from the world at that moment. */
+/** The stored part of an analysis. The rest is calculated from the sample data for that time. */
 import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
 import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -9,16 +9,15 @@ import { type FeeQuote, quoteFees, salePriceOf, type Terms } from "./pricing.ts"
 
 export interface Kept {
   at: number;
-  /** The cost last used. */
+  /** The last cost that was used. */
   cost: string | null;
-  /** The one last chosen. Without one, each reader's own setting holds. */
+  /** The fulfillment method that was last chosen. If it's null, each user's default applies. */
   fulfillment: Terms["fulfillment"] | null;
   quote: FeeQuote | null;
 }
 
 const runs = stateOf("research.analyses", (_: Workspace) => new Map<string, Kept>());
 
-/** When the workspace last analysed a product. */
 export const analysedAt = (workspace: Workspace, asin: string) =>
   observationsOf(workspace).latest(asin, "analysis")?.at;
 
@@ -34,14 +33,14 @@ export function keptAnalysis(workspace: Workspace, product: Product): Kept | und
     : (runs(workspace).get(product.asin) ?? seededAnalysis(workspace, product, at));
 }
 
-/** The next look at a product that was analysed goes on with this cost. */
+/** Sets the cost that the next analysis of this product starts with. Products without an analysis are ignored. */
 export function keepCost(workspace: Workspace, asin: string, cost: string): void {
   const product = workspace.world.product(asin);
   const kept = product && keptAnalysis(workspace, product);
   if (kept) runs(workspace).set(asin, { ...kept, cost });
 }
 
-/** Most were made with a supplier's price at hand. */
+/** Generates the analysis of a sample product. Most of them have a cost. */
 function seededAnalysis(workspace: Workspace, product: Product, at: number): Kept {
   const dice = random(`${workspace.id} analysis ${product.asin}`);
   const cost = dice.chance(0.75) ? (product.basePrice * dice.between(0.22, 0.55)).toFixed(2) : null;

@@ -34,14 +34,14 @@ const notes = stateOf("research.notes", (workspace: Workspace): Note[] => {
   const writers = [...workspace.members].flatMap(([id, role]) => (may({ role }, "work") ? id : []));
   return observations.products("analysis").flatMap(({ asin }) => {
     const first = observations.of(asin)[0]!.at;
-    // What was analysed just now has no past to hold notes.
+    // A product that was just analyzed can't have older notes.
     const count = first < workspace.clock.now() - DAY ? dice.pick([0, 0, 1, 1, 3]) : 0;
     return dice.sample(SAMPLE_NOTES, count).map(([body, tags]) => ({
       id: dice.uuid(),
       asin,
       body,
       tags,
-      userId: dice.chance(0.15) ? "somebody who left" : dice.pick(writers),
+      userId: dice.chance(0.15) ? "former-member" : dice.pick(writers),
       at: first + dice.int(0, DAY),
     }));
   });

@@ -1,6 +1,6 @@
 /**
- * Which products a workspace has looked at on Amazon, and when. Only the moments are kept: what was seen then is what
- * the world shows for that day, so every area that rolls them up comes to the same figures.
+ * Records which products a workspace has looked up on Amazon, and when. It doesn't store what Amazon showed, because
+ * the sample data can be calculated for any time. That way, every area shows the same figures.
  */
 import { pastChecks } from "#service/areas/eligibility/past.ts";
 import { keptSince } from "#service/areas/settings/retention.ts";
@@ -27,13 +27,16 @@ const SEEDS = {
 const SEEDED_SPAN = 70 * DAY;
 
 const added = stateOf("research.observations", (workspace: Workspace) => ({
-  /** The seeded past ends here. */
+  /** The generated history ends here. */
   origin: workspace.clock.now(),
   hasPast: workspace.sample !== null && hasAmazon(workspace),
   byAsin: new Map<string, Observation[]>(),
 }));
 
-/** Some brands researched again and again, and single products analysed or looked at. Never the example product. */
+/**
+ * Generates past observations: a few brands that were researched repeatedly, and single products. The example product
+ * has none, because tests need a product without any.
+ */
 const seeded = derivedOf((workspace: Workspace) => {
   const { origin, hasPast } = added(workspace);
   if (!hasPast) return new Map<string, Observation[]>();
@@ -56,7 +59,7 @@ const seeded = derivedOf((workspace: Workspace) => {
     for (const product of products.slice(0, size.ofBrand)) see(product, "brand_research", times);
   }
   for (const product of dice.sample(world.firstProducts, size.singles)) {
-    // What was never checked was never analysed.
+    // Each analysis also checks eligibility, so a product without past checks can't have been analyzed.
     const isAnalysed = pastChecks(workspace, product.asin).length > 0;
     if (isAnalysed) see(product, "analysis", moments(4));
     if (!isAnalysed || dice.chance(0.2)) see(product, "competition", moments(6));
@@ -64,7 +67,6 @@ const seeded = derivedOf((workspace: Workspace) => {
   return Map.groupBy(past, ({ asin }) => asin);
 });
 
-/** When a product was analysed in the seeded past. */
 export const seededAnalysisTimes = (workspace: Workspace, asin: string): number[] =>
   (seeded(workspace).get(asin) ?? []).flatMap(({ source, at }) => (source === "analysis" ? at : []));
 
@@ -72,7 +74,7 @@ export function observationsOf(workspace: Workspace) {
   const { world } = workspace;
   const since = keptSince(workspace);
 
-  /** The oldest first. */
+  /** Returns the observations of a product, oldest first. */
   const of = (asin: string, source?: ObservationSource): Observation[] =>
     [...(seeded(workspace).get(asin) ?? []), ...(added(workspace).byAsin.get(asin) ?? [])]
       .filter((it) => it.at >= since && (source === undefined || it.source === source))
@@ -82,13 +84,13 @@ export function observationsOf(workspace: Workspace) {
     of,
     latest: (asin: string, source?: ObservationSource) => of(asin, source).at(-1),
 
-    /** Every product that was ever observed, or observed in that way. */
+    /** Returns all observed products, or only those with an observation of this kind. */
     products: (source?: ObservationSource): Product[] =>
       [...new Set([...seeded(workspace).keys(), ...added(workspace).byAsin.keys()])].flatMap((asin) =>
         of(asin, source).length > 0 ? (world.product(asin) ?? []) : [],
       ),
 
-    /** What Amazon showed at that moment. */
+    /** Returns what Amazon showed at the time of an observation. */
     seen({ asin, at }: Observation) {
       const product = world.product(asin)!;
       return { product, at, market: world.market(product, at), offers: world.offers(product, at) };

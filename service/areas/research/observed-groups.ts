@@ -1,4 +1,4 @@
-/** The figures of a group of observed products: a brand, a category, or one product by itself. */
+/** Calculates figures for a group of observed products, such as a brand or a category. */
 
 import type { Bucket, FactorScoreRecord, WeeklyValue } from "#core/api/records/common.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
@@ -22,28 +22,28 @@ const LEAST_PRICES = 3;
 const LEAST_OF_BRAND = 3;
 
 export const UNAVAILABLE_FIGURES = {
-  estimated_sales: "Amazon tells a product's sales to its sellers alone, and Zanquill doesn't estimate them.",
-  estimated_revenue: "Without sales there is no revenue to add up.",
-  reviews: "Amazon's seller interfaces carry neither reviews nor ratings.",
-  market_share: "A market share needs the sales of every seller, which no authorized source provides.",
+  estimated_sales: "Amazon shows a product's sales only to its sellers, and Zanquill doesn't estimate them.",
+  estimated_revenue: "Revenue can't be calculated without sales figures.",
+  reviews: "Amazon's seller APIs don't include reviews or ratings.",
+  market_share: "Market share requires the sales of every seller, which no authorized source provides.",
 };
 
-/** A product as it was last seen. */
+/** A product as it was last observed. */
 export interface ObservedProduct {
   product: Product;
   at: number;
   price: number | null;
   rank: number | null;
-  /** Null where Amazon wouldn't tell. */
+  /** Null if Amazon didn't return them. */
   offers: Offer[] | null;
-  /** The days of the last 90 on which its offers were seen. */
+  /** Market data for each day in the last 90 on which the product was observed. */
   days: Market[];
-  /** Of the prices on those days, in percent. */
+  /** How much the price varied on those days, in percent. */
   variation: number | null;
   eligibility: "eligible" | "restricted" | null;
 }
 
-/** Those of the products that were observed; all that were, unless some are named. */
+/** Returns the products that were observed, or only those in `among`. */
 export function observedProducts(workspace: Workspace, among?: readonly Product[]): ObservedProduct[] {
   const { world, clock } = workspace;
   const observations = observationsOf(workspace);
@@ -78,7 +78,7 @@ const hasAmazonOffer = (offers: readonly Offer[]) => offers.some(({ fulfillment 
 const offerListsOf = (group: readonly ObservedProduct[]) =>
   group.flatMap(({ offers }) => (offers ? [offers] : []));
 
-/** A figure that none of the products has is null. Amounts are decimal texts. */
+/** A figure is null if none of the products has data for it. Amounts are decimal strings. */
 export function groupFigures(group: readonly ObservedProduct[]) {
   const prices = group.flatMap(({ price }) => price ?? []).sort((a, b) => a - b);
   const lists = offerListsOf(group);
@@ -105,7 +105,7 @@ export function groupFigures(group: readonly ObservedProduct[]) {
   };
   const score: FactorScoreRecord = factorScore(
     [
-      // A listing that nobody offers is no opening: it has no price to go by.
+      // Without any offers, low competition isn't an advantage: nobody is selling these products.
       competitionFactor(0.25, figures.avg_offers || null),
       amazonFactor(0.2, figures.avg_offers ? figures.amazon_pct : null),
       demandFactor(0.2, figures.median_bsr),
@@ -113,12 +113,12 @@ export function groupFigures(group: readonly ObservedProduct[]) {
       concentrationFactor(lists),
       eligibilityFactor(figures.eligible_pct),
     ],
-    "Built from what your workspace observed. Factors without data are left out, and the others weigh more.",
+    "Based on what your workspace has observed. Factors without data are left out, and the others count more.",
   );
   return { figures: { ...figures, opportunity: score.score, opportunity_coverage: score.coverage }, score };
 }
 
-/** One or two listings say nothing about a whole brand: it has their figures, but no score. */
+/** Leaves out the score if there are too few products to judge the whole brand. */
 export function brandFigures(group: readonly ObservedProduct[]): ReturnType<typeof groupFigures> {
   const { figures, score } = groupFigures(group);
   if (group.length >= LEAST_OF_BRAND) return { figures, score };
@@ -126,7 +126,7 @@ export function brandFigures(group: readonly ObservedProduct[]): ReturnType<type
   return { figures: { ...figures, opportunity: null }, score: { ...score, score: null, note } };
 }
 
-/** It takes a few listings to tell whether one seller holds them. */
+/** With fewer than three featured offers, it's too early to say whether one seller has most of them. */
 function concentrationFactor(lists: readonly Offer[][]) {
   const holders = lists.flatMap(([featured]) => featured?.seller.id ?? []);
   const [[, most] = ["", 0]] = tally(holders);
@@ -135,7 +135,7 @@ function concentrationFactor(lists: readonly Offer[][]) {
       key: "concentration",
       label: "Offer concentration",
       weight: 0.1,
-      explanation: "Featured Offers that are spread over many sellers score higher.",
+      explanation: "Featured Offers that are spread across many sellers score higher.",
     },
     holders.length >= 3 ? Math.round((100 * most) / holders.length) : null,
     (share) => [11 - share / 8, `One seller holds ${share}% of the Featured Offers`],
@@ -148,13 +148,12 @@ const eligibilityFactor = (percent: number | null) =>
       key: "eligibility",
       label: "Your eligibility",
       weight: 0.1,
-      explanation: "The share of the checked products that your account may sell.",
+      explanation: "The share of checked products that your account can sell.",
     },
     percent,
     (share) => [share / 10, `${Math.round(share)}% eligible`],
   );
 
-/** One line of a table of observed products. */
 export function observedProductRow(observed: ObservedProduct) {
   const { product, price, rank, offers, variation, eligibility } = observed;
   const fba = offers?.filter(isFba).length ?? 0;
@@ -175,12 +174,12 @@ export function observedProductRow(observed: ObservedProduct) {
   };
 }
 
-/** Weeks begin on Monday; the epoch fell on a Thursday. */
+/** Returns the Monday of the week, as a day number. Day 0 was a Thursday. */
 const mondayOf = (at: number) => dayOf(at) - ((dayOf(at) + 3) % 7);
 
 /**
- * The medians of each week of the last 90 days in which something was observed. Every product counts in all of them, as
- * it was seen nearest to the week: else a trend would show who was looked at.
+ * Returns the median price and number of offers for each week with observations. Every product counts in every week,
+ * with its observation closest to that week. Otherwise, the trend would depend on which products were looked up.
  */
 export function weeklyTrends(group: readonly ObservedProduct[]) {
   const weeks = [...new Set(group.flatMap(({ days }) => days.map(({ at }) => mondayOf(at))))].sort(
@@ -201,7 +200,9 @@ export function weeklyTrends(group: readonly ObservedProduct[]) {
   return { price_trend: trend(({ price }) => price), offers_trend: trend(({ offerCount }) => offerCount) };
 }
 
-/** How many values lie under each limit and not under the one before. The last limit is `Infinity`. */
+/**
+ * Counts the values in each range, from the previous limit to just below its own. The last limit must be `Infinity`.
+ */
 export const bucketsOf = (
   values: readonly number[],
   limits: readonly [label: string, under: number][],

@@ -4,10 +4,10 @@ import { sellerIdOf } from "#service/shop/offers.ts";
 import type { Product } from "#service/world/world.ts";
 import { provenanceOf } from "./catalog.ts";
 
-/** A look at the market names only the cheapest offers, and counts all. An analysis lists every one. */
+/** A competition check lists only this many offers, cheapest first, but counts all of them. */
 export const OFFERS_NAMED = 20;
 
-/** A product's offers as Amazon reported them at a moment. */
+/** The offers for a product, as Amazon reported them at the time. */
 export function offersOf(workspace: Workspace, product: Product, at: number, isUsed = false): ProductOffers {
   const { world } = workspace;
   const ownId = sellerIdOf(workspace);

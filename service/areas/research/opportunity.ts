@@ -1,4 +1,4 @@
-/** How attractive a product looks, and what speaks against it: the same on its page and in a lead. */
+/** Scores products and finds their risks, for product pages and leads. */
 
 import type { ProductOpportunity, RiskFlag } from "#core/api/records/research.ts";
 import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
@@ -9,7 +9,7 @@ import { clamp, sumOf } from "#shared/arithmetic.ts";
 import { buyBoxAt, daysOf } from "./pricing.ts";
 import { quirkOf } from "./quirks.ts";
 
-/** A product as an analysis found it. */
+/** The inputs for a product's score and risks. */
 export interface Judged {
   product: Product;
   at: number;
@@ -22,10 +22,10 @@ const share = (value: number) => Math.round(100 * clamp(value, 0, 1));
 
 const knowsOffers = (product: Product) => quirkOf(product) !== "no-offers";
 
-/** The share of its category that ranks at least as well. */
+/** Returns the percentage of products in the category that rank at least as well. */
 export const rankPercent = ({ category }: Product, rank: number) => (100 * rank) / category.size;
 
-/** The span of the Buy Box price in the time frame of the criteria, as a share of its highest. */
+/** Returns the range of the Buy Box price over the configured time frame, as a share of the highest price. */
 function priceSwing(world: World, { product, at, criteria }: Judged): number | null {
   if (quirkOf(product) === "no-history") return null;
   const span = daysOf(criteria.buybox_timeframe) * DAY;
@@ -35,7 +35,7 @@ function priceSwing(world: World, { product, at, criteria }: Judged): number | n
   return prices.length < 2 ? null : 1 - Math.min(...prices) / Math.max(...prices);
 }
 
-/** Parts that can't be judged are left out, and the others weigh more. */
+/** Leaves out components without data, and gives the others more weight. */
 export function opportunityOf(world: World, judged: Judged, now: number): ProductOpportunity {
   const { product, at, criteria, eligibility, roi } = judged;
   const { monthlySales, offerCount, amazonPrice } = world.market(product, at);
@@ -98,7 +98,7 @@ export function riskFlagsOf(world: World, judged: Judged): RiskFlag[] {
       isOnComplaintsList(product),
       "critical",
       "ip_risk_reported",
-      "Sellers have reported complaints by the brand.",
+      "Sellers have reported complaints by this brand.",
     ],
     [names(criteria.excluded_brands), "warning", "brand", "Excluded in your settings."],
     [roi !== null && roi < 0, "critical", "negative_profit", "It loses money at this cost and price."],

@@ -1,4 +1,4 @@
-/** What a product earns under a member's buying criteria: the same on its page, in a lead and in every list. */
+/** Calculates a product's profit with a user's sourcing settings, for product pages, leads and lists. */
 
 import { Decimal } from "decimal.js";
 import type { CalculatorInputs, Fulfillment, ProfitResult } from "#core/api/records/profit.ts";
@@ -24,20 +24,20 @@ export interface Terms {
 export interface FeeQuote {
   price: string;
   referral: string;
-  /** Only the sales that Amazon ships pay it. */
+  /** Only charged if Amazon ships the order. */
   fulfilment: string | null;
 }
 
-/** The days of a time frame such as "avg90". */
+/** Returns the number of days in a time frame such as "avg90". */
 export const daysOf = (timeframe: `avg${number}`) => Number(timeframe.slice(3));
 
 const isForUsed = ({ analysis_condition }: SourcingSettings) => analysis_condition === "used";
 
-/** What the Buy Box of the chosen condition asks. */
+/** Returns the Buy Box price for the condition in the settings. */
 export const buyBoxAt = (world: World, product: Product, criteria: SourcingSettings, at: number) =>
   isForUsed(criteria) ? (world.usedOffers(product, at)[0]?.price ?? null) : world.price(product, at);
 
-/** The price that the figures assume while nobody names one, and the others that there are. */
+/** Returns the price to use if the user hasn't entered one, and the alternatives to it. */
 export function salePriceOf(world: World, product: Product, criteria: SourcingSettings, at: number) {
   const priceAt = (then: number) => buyBoxAt(world, product, criteria, then);
   const price = priceAt(at);
@@ -65,13 +65,13 @@ export function quoteFees(product: Product, price: string | null): FeeQuote | nu
   return { price, referral: money(referral), fulfilment: money(fulfilment) };
 }
 
-/** Moments at which storage costs the usual and the peak rate. */
+/** Dates with the regular and the peak storage rate. */
 const [SPRING, AUTUMN] = [Date.UTC(2025, 3), Date.UTC(2025, 10)];
-/** Stock that is spread over several countries waits longer. */
+/** Stock that is spread across several countries is stored longer. */
 const PAN_EU_STORAGE = 1.25;
 const CEP_SURCHARGE = 26;
 
-/** In cents, for the months that one unit waits. */
+/** Returns the storage cost per unit, in cents. */
 function storageEstimate(product: Product, criteria: SourcingSettings): number {
   const months =
     Number(criteria.storage_months) * (criteria.european_fulfillment === "PAN_EU" ? PAN_EU_STORAGE : 1);
@@ -79,7 +79,7 @@ function storageEstimate(product: Product, criteria: SourcingSettings): number {
   return storageFee(product, months, criteria.use_peak_storage ? AUTUMN : SPRING) + surcharge;
 }
 
-/** With a quote that was made at another price, the referral fee follows the price and the rest stays. */
+/** If the quote was for another price, only the referral fee is adjusted to the new one. */
 export function profitInputs(
   product: Product,
   criteria: SourcingSettings,
@@ -130,7 +130,7 @@ export function profitInputs(
   };
 }
 
-/** The fees at every price. Those that weren't quoted stay unknown. */
+/** Returns the fees at any price, to find the break-even price. Fees that weren't quoted stay unknown. */
 function scheduleOf(product: Product, { fulfillment }: Terms, quote: FeeQuote): Partial<CalculatorInputs> {
   const rate_pct = new Decimal(product.category.referralRate).mul(100).toString();
   const feeAt = (cents: number) => money(feesOf(product, cents).fulfilment);

@@ -1,4 +1,4 @@
-/** Answers a question about one product from its analysis alone. */
+/** Answers questions about a product, using only its analysis. */
 
 import { z } from "zod";
 import type { ProductAnalysis, ProductAssistantAnswer } from "#core/api/records/research.ts";
@@ -34,7 +34,7 @@ function aboutRisks({ eligibility, risk_flags, risk_analysis }: ProductAnalysis)
       .filter(({ key, tone }) => key !== "eligibility" && (tone === "bad" || tone === "warn"))
       .map(({ title, explanation }) => `**${title}**: ${explanation}`),
   ]);
-  return risks ? `This speaks against it:\n${risks}` : "None of the checks raised a concern.";
+  return risks ? `Reasons for caution:\n${risks}` : "None of the checks raised a concern.";
 }
 
 function aboutMarket({ offers, offers_error, quick_info: quick }: ProductAnalysis): string {
@@ -81,7 +81,7 @@ const question = pricing.extend({ question: z.string().trim().min(3).max(1000) }
 export const productAssistantRoutes = [
   post("/products/:asin/assistant", { right: "ai.chat", audit: false }, (member): ProductAssistantAnswer => {
     const asked = member.body(question);
-    // As on the page, another price comes with Amazon's fees at it.
+    // Like on the page, another price or fulfillment method needs new fees from Amazon.
     const isOther = Boolean(asked.sale_price || asked.fulfillment) && hasAmazon(member.workspace);
     const analysis = (isOther ? quotedAnalysis : storedAnalysis)(member, member.params.asin, asked);
     const answers = TOPICS.filter(([words]) => words.test(asked.question)).map(([, about]) =>

@@ -9,7 +9,7 @@ const search = (q: string, id_type = "AUTO") =>
   call<ProductSearchResult>("POST /products/search", { q, id_type });
 const kept = (q: string, id_type = "AUTO") => call(`GET /products/search?q=${q}&id_type=${id_type}`);
 
-test("a search is kept under its words and type", async () => {
+test("saves the results of a search for its text and type", async () => {
   expect(await kept("lamp")).toMatchObject({ status: 404, body: { detail: { code: "not_run" } } });
   const made = await search("lamp");
   expect(made.body.items.length).toBeGreaterThan(1);
@@ -17,7 +17,7 @@ test("a search is kept under its words and type", async () => {
   expect((await kept("lamp", "KEYWORD")).status).toBe(404);
 });
 
-test("a text is taken for what it looks like", async () => {
+test("detects the type of an identifier", async () => {
   const { asin, upc, ean } = world().products[0]!;
   const printed = `${upc.slice(0, 1)} ${upc.slice(1, 6)}-${upc.slice(6)}`;
   for (const [text, type, normalized] of [
@@ -28,19 +28,19 @@ test("a text is taken for what it looks like", async () => {
     const { body } = await search(text);
     expect(body).toMatchObject({ detected_type: type, normalized, items: [{ asin }] });
   }
-  // As a spreadsheet leaves it; ten digits could be an ISBN.
+  // Spreadsheets drop leading zeros. The ten digits that are left could also be an ISBN.
   expect((await search(String(Number(EXAMPLE.upc)))).body).toMatchObject({
     detected_type: "UPC",
     normalized: EXAMPLE.upc,
     items: [{ asin: EXAMPLE.asin }],
   });
-  // The example of the ISBN standard, as it is printed and as a spreadsheet leaves it.
+  // The example from the ISBN standard, as printed and as a spreadsheet changes it.
   for (const isbn of ["0-306-40615-2", "306406152"])
     expect((await search(isbn)).body).toMatchObject({ detected_type: "ISBN", normalized: "9780306406157" });
   expect((await search("lamp", "UPC")).status).toBe(422);
 });
 
-test("without a seller account there is no catalog", async () => {
+test("a search needs a connected seller account", async () => {
   expect((await call("POST /products/search", { q: "lamp" }, { in: "setup" })).status).toBe(424);
 });
 
@@ -51,7 +51,7 @@ test.for([
   ["headphones", "Earbuds"],
   ["water (bottle", null],
   ["xyzzy", null],
-] as const)("keywords find products, also under their everyday names: %j", async ([words, title]) => {
+] as const)("finds products by keywords, including other names for them: %j", async ([words, title]) => {
   const { items } = (await search(words)).body;
   if (title === null) expect(items).toEqual([]);
   else expect(items[0]?.title).toContain(title);

@@ -16,7 +16,7 @@ const search = z.object({
 });
 type Search = z.output<typeof search>;
 
-/** What each kind of identifier looks like, and its usual length. A spreadsheet may have dropped its first zeros. */
+/** The format of each identifier, and its full length. Spreadsheets may have dropped leading zeros. */
 const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][] = [
   ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
   ["ISBN", /^(97[89]\d{10}|\d{8,9}[\dX])$/, "An ISBN has 10 or 13 digits.", 10],
@@ -26,9 +26,9 @@ const FORMS: [type: ProductIdType, form: RegExp, rule: string, length?: number][
 
 type Identified = Pick<ProductSearchResult, "normalized" | "detected_type">;
 
-/** What the text may stand for, the likeliest first. */
+/** Returns what the text could be, most likely first. */
 function readingsOf({ q, id_type }: Search): Identified[] {
-  // Printed barcodes have spaces and hyphens.
+  // Printed barcodes contain spaces and hyphens.
   const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
   const forms = FORMS.filter(([type, form]) =>
     id_type === "AUTO" ? form.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,
@@ -49,13 +49,13 @@ function longIsbn(isbn: string): string {
 
 interface Texts {
   own: string;
-  /** With what people call such a product. */
+  /** Includes other names for the product. */
   everyday: string;
 }
 
 const texts = new WeakMap<Product, Texts>();
 
-/** All that a keyword may stand in. */
+/** Returns the texts that a keyword search looks at. */
 function textsOf(product: Product): Texts {
   const known = texts.get(product);
   if (known) return known;
@@ -66,7 +66,7 @@ function textsOf(product: Product): Texts {
   return made;
 }
 
-/** The endings of a plural, and those that its singular may have. */
+/** Plural endings, and a pattern for the singular endings they replace. */
 const PLURALS: [RegExp, string][] = [
   [/ies$/, "(y|ie)"],
   [/ves$/, "(f|v)e?"],
@@ -77,14 +77,17 @@ const FILLERS = /^(a|an|and|for|in|of|the|to|with|&)$/;
 
 const escaped = (word: string) => word.replace(/\W/g, "\\$&");
 
-/** "lamp" finds "Lamps", but no "Clamps"; "lamps" finds "Lamp" too. */
+/** "lamp" matches "Lamps" but not "Clamps". "lamps" also matches "Lamp". */
 function formOf(word: string, isWhole: boolean): RegExp {
   const [ending, singular] = PLURALS.find(([plural]) => word.length > 3 && plural.test(word)) ?? [];
   const one = ending ? `|${escaped(word.replace(ending, ""))}${singular}(?![a-z])` : "";
   return new RegExp(`(?<![a-z\\d])(${escaped(word)}${isWhole ? "(e?s)?(?![a-z])" : ""}${one})`);
 }
 
-/** The products that hold every word, else those that people call so, else those with words that begin like these. */
+/**
+ * Finds the products that contain every word. If there are none, it includes other names, and then words that only
+ * start the same.
+ */
 function keywordSearch(world: World, words: readonly string[]): Product[] {
   const [whole, begun] = [true, false].map((isWhole) => words.map((word) => formOf(word, isWhole)));
   const holding = (forms: RegExp[] = [], name: keyof Texts) =>
@@ -120,7 +123,7 @@ function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
     normalized,
     detected_type,
     source: provenanceOf(workspace, workspace.clock.now()).source,
-    // A catalog search ends after its first page.
+    // Amazon's catalog only returns the first page of results.
     items: products
       .slice(0, MOST_FOUND)
       .map(({ product }) => catalogItem(workspace, product, workspace.clock.now())),
@@ -136,7 +139,7 @@ export const searchRoutes = [
     "member",
     ({ workspace, query }) =>
       results(workspace).get(keyOf(query(search))) ??
-      refuse(404, { code: "not_run", reason: "This search was never made." }),
+      refuse(404, { code: "not_run", reason: "This search hasn't been run." }),
   ),
   post("/products/search", { right: "member", needs: ["amazon"], audit: false }, ({ workspace, body }) => {
     const request = body(search);

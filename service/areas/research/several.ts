@@ -1,4 +1,4 @@
-/** Several products at once, of those that the workspace has looked at. Amazon isn't asked. */
+/** Compares and filters products that the workspace has already looked up, without asking Amazon. */
 
 import { z } from "zod";
 import { asin } from "#service/kernel/fields.ts";

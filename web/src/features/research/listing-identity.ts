@@ -1,11 +1,11 @@
 import type { CatalogItem, ProductCatalog } from "#core/api/records/research.ts";
 import { capitalize, dotted, formatInteger } from "#shared/format.ts";
 
-/** The rank in the top category, or else the first that there is. */
+/** Returns the rank in the main category, or else the first rank. */
 export const rootRankOf = ({ sales_ranks: ranks }: Pick<CatalogItem, "sales_ranks">) =>
   ranks?.find(({ is_root }) => is_root) ?? ranks?.[0];
 
-/** What tells a listing from similar ones, as labels and values. */
+/** Returns what distinguishes a listing from similar ones, as labels and values. */
 export function listingIdentity(
   catalog: ProductCatalog,
   { withRank }: { withRank: boolean },

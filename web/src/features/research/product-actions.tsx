@@ -24,12 +24,12 @@ const SOURCE = "amazon_research";
 
 interface ProductActionBarProps {
   analysis: ProductAnalysis;
-  /** The texts of the two fields. */
+  /** As typed in the two fields. */
   cost: string;
   salePrice: string;
-  /** As chosen; null leaves it to the analysis. */
+  /** Null if the user hasn't chosen one. */
   fulfillment: Fulfillment | null;
-  /** The page was opened from a link whose source isn't the seller's own research. */
+  /** Whether the page was opened from a link that asks before it runs an analysis. */
   askFirst?: boolean;
 }
 

@@ -6,7 +6,7 @@ import { ProductImage } from "./product-image.tsx";
 
 interface ProductHeaderProps {
   catalog: ProductCatalog;
-  /** The page's quick facts. They take the place of the sales rank. */
+  /** Quick facts about the product, which replace the sales rank. */
   facts?: ReactNode;
   actions?: ReactNode;
 }

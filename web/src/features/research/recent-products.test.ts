@@ -8,7 +8,7 @@ const shown = () => renderHook(() => useRecentProducts()[0].map(({ asin }) => as
 
 beforeEach(() => localStorage.clear());
 
-test("opened products stand newest first, each once, eight at most", () => {
+test("lists up to eight opened products, newest first and without duplicates", () => {
   vi.setSystemTime(5);
   const { rerender } = renderHook((it) => useRecordRecentProduct(it), { initialProps: product("A1") });
   for (const n of [2, 3, 4, 5, 6, 7, 8, 9]) rerender(product(`A${n}`));
@@ -26,11 +26,11 @@ test("opened products stand newest first, each once, eight at most", () => {
 });
 
 test.each([
-  ["no JSON", "{", []],
-  ["no list", `{"asin":"A1","at":1}`, []],
+  ["invalid JSON", "{", []],
+  ["an object instead of a list", `{"asin":"A1","at":1}`, []],
   ["broken entries", `[null,{"asin":"A1"},{"asin":2,"at":1},{"asin":"A3","at":1}]`, ["A3"]],
-  ["too many", JSON.stringify([..."123456789"].map((asin) => ({ asin, at: 1 }))), [..."12345678"]],
-])("stored text with %s", (_what, text, asins) => {
+  ["too many entries", JSON.stringify([..."123456789"].map((asin) => ({ asin, at: 1 }))), [..."12345678"]],
+])("reads a stored text with %s", (_what, text, asins) => {
   localStorage.setItem(KEY, text);
   expect(shown()).toEqual(asins);
 });

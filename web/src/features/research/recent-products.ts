@@ -28,7 +28,7 @@ function parse(text: string | null): readonly RecentProduct[] {
 
 let last: { text: string | null; list: readonly RecentProduct[] } = { text: null, list: [] };
 
-/** The stored products. The list stays the same object while the stored text does. */
+/** Returns the same array until the stored text changes, because `useSyncExternalStore` requires it. */
 function read(): readonly RecentProduct[] {
   const text = readStorage(KEY);
   if (text !== last.text) last = { text, list: parse(text) };
@@ -44,13 +44,13 @@ function write(list: readonly RecentProduct[] | null): void {
 
 const clear = () => write(null);
 
-/** The products opened on this device, the newest first, and what forgets them. */
+/** Returns the products opened on this device, newest first, and a function that clears them. */
 export const useRecentProducts = (): [list: readonly RecentProduct[], clear: () => void] => [
   useSyncExternalStore(writes.subscribe, read),
   clear,
 ];
 
-/** Remembers the product that a page shows; nothing while there is none yet. */
+/** Adds the product on this page to the recent ones, once it has loaded. */
 export function useRecordRecentProduct(product: Omit<RecentProduct, "at"> | null | undefined): void {
   const { asin = "", title = null, brand = null } = product ?? {};
   useEffect(() => {

@@ -23,9 +23,9 @@ import { riskSummary } from "./comparison.ts";
 
 interface CompareRow {
   label: string;
-  /** What the choice turns on. */
+  /** Emphasized, and scrolled into view when the user changes a cost. */
   decisive?: true;
-  /** `noProfit` says why the profit isn't known, should it not be. */
+  /** `noProfit` is the reason to show if the profit is unknown. */
   cell(analysis: ProductAnalysis, noProfit: string): ReactNode;
   provenance?(analysis: ProductAnalysis): Provenance | undefined;
 }
@@ -124,7 +124,7 @@ export const CompareCell = ({
   </>
 );
 
-/** The price that the profit goes by, where that isn't the featured one in the row above. */
+/** Shows the price that the profit is based on, if it isn't the featured offer's price in the row above. */
 function OtherPrice({ quick_info: { sale_price, sale_price_basis }, offers }: ProductAnalysis) {
   if (toNumberOrNull(sale_price) === toNumberOrNull(offers?.featured_offer_price)) return null;
   const basis = SALE_PRICE_BASIS_LABELS[sale_price_basis ?? ""];

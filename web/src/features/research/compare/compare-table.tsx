@@ -15,7 +15,7 @@ import { COMPARE_ROWS, CompareCell } from "./compare-rows.tsx";
 import { bestProfitAt } from "./comparison.ts";
 import type { ComparedProduct, Comparison } from "./use-comparison.ts";
 
-/** What a typed cost decides stands right under the table's head, where one can watch it. */
+/** Scrolls the rows that depend on the cost to just below the header, so the user can watch them change. */
 function showDecisiveRows(field: HTMLElement): void {
   const table = field.closest("table");
   const row = table?.querySelector("[data-decisive]");
@@ -29,7 +29,7 @@ function showDecisiveRows(field: HTMLElement): void {
 
 const [LABEL_REMS, COLUMN_REMS] = [9.5, 9.5];
 
-/** Cells lie over each other as the table scrolls, so the tint of the best column is drawn on the panel's ground. */
+/** Cells scroll under the sticky ones, so the tint of the best column needs an opaque background. */
 const CELL =
   "border-rule border-b bg-panel px-3 py-2.5 align-top first:pl-panel last:pr-panel data-best:bg-linear-to-b data-best:from-positive/8 data-best:to-positive/8 in-[tbody>tr:last-child]:border-b-0";
 
@@ -96,7 +96,7 @@ export function CompareTable({ products, setCost }: Pick<Comparison, "products" 
   );
 }
 
-/** Low, since it stays in view, and of one height whichever column is best. */
+/** This stays visible while the table scrolls, so it's compact. The badge doesn't change its height. */
 function ColumnHead({ product: { asin, analysis }, isBest }: { product: ComparedProduct; isBest: boolean }) {
   const title = analysis?.catalog.title;
   const image = analysis?.catalog.image_urls[0];
@@ -170,7 +170,7 @@ function CostField({
         value={cost.value}
         onChange={({ target }) => {
           onChange(target.value);
-          // The note under the field may take another line now.
+          // Wait for the text under the field, which may take up another line now.
           requestAnimationFrame(() => showDecisiveRows(target));
         }}
       />

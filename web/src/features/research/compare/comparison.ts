@@ -13,7 +13,7 @@ export const pastedAsins = (text: string): string[] => [
   ...new Set(text.toUpperCase().match(/\b[A-Z0-9]{10}\b/g)),
 ];
 
-/** The same products in another order are the same comparison. */
+/** Sorts the products, so the same ones in another order count as the same comparison. */
 export const savedComparison = (asins: readonly string[]): SavedItemInput => ({
   entity_type: "comparison",
   entity_key: asins.toSorted().join(","),
@@ -27,7 +27,7 @@ type Priced = {
   profit: Pick<ProductAnalysis["profit"], "net_profit">;
 };
 
-/** The place of the product that earns most; -1 unless all can be judged and one earns anything. */
+/** Returns the index of the most profitable product, or -1 if any profit is unknown or none is positive. */
 export function bestProfitAt(analyses: readonly (Priced | null | undefined)[]): number {
   const profits = analyses.flatMap((it) =>
     it?.quick_info.cost_price == null ? [] : (toNumberOrNull(it.profit.net_profit) ?? []),

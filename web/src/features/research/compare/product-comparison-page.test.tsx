@@ -14,7 +14,7 @@ const row = (name: string) =>
     .getAllByRole("cell")
     .map((cell) => cell.textContent);
 
-/** The example product, which nobody has analysed, and others like it. */
+/** Returns the example product, which hasn't been analyzed, and similar ones. */
 async function bottles({ ask }: OpenPage) {
   const { items } = await ask<ProductSearchResult>("POST /products/search", {
     q: "water bottle",
@@ -31,7 +31,7 @@ async function openWith(count: number, prepare?: (page: OpenPage) => void) {
   return { page, asins };
 }
 
-test("a link names those of its products that find no room in the tray", async () => {
+test("lists the products from a link that don't fit into the comparison", async () => {
   const { page, asins } = await openWith(8);
   page.main.getByText(`Not shown from the link you opened: ${asins.slice(6).join(", ")}`);
   expect(screen.getAllByText(/^Analyzed/, { selector: "th p" })).toHaveLength(6);
@@ -43,7 +43,7 @@ test("a link names those of its products that find no room in the tray", async (
   expect(page.main.queryByText(/^Not shown/)).toBeNull();
 });
 
-test("costs typed in a rush end on their own figures, in whatever order the answers come", async () => {
+test("each cost gets its own figures, even if the answers arrive out of order", async () => {
   const { page, asins } = await openWith(6);
   const late = asins.map((asin) => page.hold(`GET /products/${asin}`));
   for (const asin of asins) enter(asin, "1");
@@ -66,7 +66,7 @@ test("costs typed in a rush end on their own figures, in whatever order the answ
   expect(row("ROI")[0]).toBe("UnknownEnter a cost price");
 });
 
-test("the cost of a pack is asked for the whole of it", async () => {
+test("asks for the cost of the whole pack", async () => {
   const page = await openPage("/research/compare");
   const { products } = page.control.service.world;
   const { asin } = products.find(({ size }) => size.includes("Pack of 6"))!;
@@ -75,7 +75,7 @@ test("the cost of a pack is asked for the whole of it", async () => {
   screen.getByLabelText(`Cost price for ${asin} for all 6`);
 });
 
-test("Back from one of the products finds the costs that were typed", async () => {
+test("keeps the typed costs when the user opens a product and goes back", async () => {
   const { page, asins } = await openWith(2);
   const typed = () =>
     asins.map((asin) => screen.getByLabelText<HTMLInputElement>(`Cost price for ${asin}`).value);
@@ -86,7 +86,7 @@ test("Back from one of the products finds the costs that were typed", async () =
   expect(typed()).toEqual(["4", "5"]);
 });
 
-test("a cost typed into a product's lead is there on the way back", async () => {
+test("shows a cost that was just changed in the product's lead", async () => {
   const { page } = await openWith(2);
   const { id } = await page.ask<Lead>("POST /leads", { asin: EXAMPLE.asin, acquisition_cost: "5" });
   await page.go(`/leads?lead=${id}`);
@@ -97,7 +97,7 @@ test("a cost typed into a product's lead is there on the way back", async () => 
   expect(screen.getByLabelText<HTMLInputElement>(`Cost price for ${EXAMPLE.asin}`).value).toBe("18.50");
 });
 
-test("a barcode scanned into a cost field is refused there, and the table stays", async () => {
+test("rejects a barcode scanned into a cost field, and keeps the table", async () => {
   const { page } = await openWith(2);
   enter(EXAMPLE.asin, "012345678905");
   await page.pass(500);
@@ -107,7 +107,7 @@ test("a barcode scanned into a cost field is refused there, and the table stays"
   expect(document.querySelectorAll("[data-outdated], [aria-invalid=true]")).toHaveLength(0);
 });
 
-test("a product is analysed by itself once, and again on demand", async () => {
+test("analyzes a new product automatically once, and again on request", async () => {
   const ANALYZE = `/products/${EXAMPLE.asin}/analyze`;
   const { page } = await openWith(2, ({ control }) =>
     control.fault({ path: ANALYZE, status: 503, times: 1 }),
@@ -120,14 +120,14 @@ test("a product is analysed by itself once, and again on demand", async () => {
   expect(row("Sales rank")[0]).toMatch(/^#/);
 });
 
-test("a mistyped ASIN is named and can be removed by itself", async () => {
+test("names a mistyped ASIN, and offers to remove it", async () => {
   const page = await openPage("/research/compare");
   await page.user.type(screen.getByLabelText("ASINs to compare"), `${EXAMPLE.asin}, b0nosuch00{Enter}`);
   await page.user.click(await page.main.findByRole("button", { name: "Remove B0NOSUCH00 from compare" }));
   page.main.getByText(`In tray: ${EXAMPLE.asin}`);
 });
 
-test("a paste that doesn't fit says so, though the form is gone", async () => {
+test("says how many pasted ASINs didn't fit, although the form has disappeared", async () => {
   const page = await openPage("/research/compare");
   const ten = Array.from({ length: 10 }, (_, n) => `B0NOSUCH0${n}`);
   await page.user.type(screen.getByLabelText("ASINs to compare"), `${ten.join()}{Enter}`);
@@ -139,13 +139,13 @@ test.each([
   [[2, 5, 5], 1],
   [[0, -1], -1],
   [[5, null], -1],
-])("of the profits %j the best is at %s", (profits, place) => {
+])("finds the best of the profits %j at %s", (profits, place) => {
   expect(
     bestProfitAt(profits.map((net_profit) => ({ quick_info: { cost_price: 1 }, profit: { net_profit } }))),
   ).toBe(place);
 });
 
-test("addresses and risk flags are read leniently", () => {
+test("accepts untidy URLs and outdated risk flags", () => {
   expect(asinsOfAddress(" b0sb000001 ,short,B0SB00000!")).toEqual(["B0SB000001"]);
   expect(riskSummary(["old_code", 7, { code: "x", severity: "critical" }])).toEqual({
     counts: [

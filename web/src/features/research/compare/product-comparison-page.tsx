@@ -60,7 +60,7 @@ export function ProductComparisonPage() {
   );
 }
 
-/** The products of a link that found no room beside those in the tray. */
+/** The products from a link that didn't fit into the comparison. */
 const LeftOut = ({ asins }: { asins: readonly string[] }) =>
   asins.length > 0 && (
     <Callout variant="caution" className="mb-4">

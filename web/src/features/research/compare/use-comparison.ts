@@ -17,7 +17,10 @@ type Batch = { asin: string; cost: string | null }[];
 export type Comparison = ReturnType<typeof useComparison>;
 export type ComparedProduct = Comparison["products"][number];
 
-/** The stored analyses of some products, each priced at the cost typed under it. Missing ones are made, once. */
+/**
+ * Loads the saved analyses of several products, at the costs typed under them. A product without an analysis gets one
+ * automatically, but only once.
+ */
 export function useComparison(asins: readonly string[]) {
   const { typed, settled, setCost } = useTypedCosts();
   const queryOf = (asin: string) => costInputState(settled[asin] !== undefined, settled[asin] ?? "").query;
@@ -28,7 +31,7 @@ export function useComparison(asins: readonly string[]) {
     })),
   });
 
-  // What is shown while another cost is being priced.
+  // Shown while the figures for a new cost are loading.
   const [last, setLast] = useState<ByAsin<ProductAnalysis | null>>({});
   const news = asins.flatMap((asin, i) => {
     const { data } = reads[i]!;
@@ -42,13 +45,13 @@ export function useComparison(asins: readonly string[]) {
     const refusal = refusalOf(error, "cost");
     return {
       asin,
-      /** Null when it was never analysed. */
+      /** Null if the product was never analyzed. */
       analysis,
       cost: costInputState(typed[asin] !== undefined, typed[asin] ?? "", analysis?.quick_info.cost_price),
-      /** The figures belong to another cost than the field's. */
+      /** Whether the figures are for a different cost than the one in the field. */
       isOutdated: data === undefined || typed[asin] !== settled[asin],
       isFetching,
-      /** Stands at the cost's field, which an error in the table's place would take away. */
+      /** Shown at the cost field. An `error` would replace the table, including the field. */
       refusal,
       error: data === undefined && !isFetching && !refusal ? error : null,
     };
@@ -84,7 +87,7 @@ export function useComparison(asins: readonly string[]) {
     setCost,
     missing: missing.map(({ asin }) => asin),
     analysing: batch.pending,
-    /** What is missing may still come. */
+    /** Whether the missing analyses may still arrive. */
     isAwaited: batch.pending || missing.some(({ asin, isFetching }) => isFetching || !tried.includes(asin)),
     analyseAll: () => !batch.pending && analyse(asins),
     readAgain() {
@@ -93,7 +96,7 @@ export function useComparison(asins: readonly string[]) {
   };
 }
 
-/** Ends when all have answered, with the first one's failure if there is any. */
+/** Waits for all answers, and then throws the first error if there is one. */
 async function analyzeAll(batch: Batch): Promise<void> {
   const outcomes = await Promise.allSettled(batch.map(({ asin, cost }) => endpoints.analyze(asin, { cost })));
   const failure = outcomes.find((outcome) => outcome.status === "rejected");
@@ -102,7 +105,7 @@ async function analyzeAll(batch: Batch): Promise<void> {
 
 const typedCosts = createSeatStore<Record<string, ByAsin<string>>>({});
 
-/** Each field settles by itself, so typing in the next one doesn't hold it back. */
+/** Debounces each field separately. Otherwise, typing in one field would delay the figures for another. */
 function useTypedCosts() {
   const [typed, setTyped] = useTypedHere(typedCosts, () => ({}));
   const [settled, setSettled] = useState(typed);

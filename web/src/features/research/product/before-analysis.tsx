@@ -1,4 +1,3 @@
-/** What the page shows while there is no analysis. */
 import { RotateCw } from "lucide-react";
 import type { ReactNode } from "react";
 import { Button } from "#ui/controls/button.tsx";

@@ -4,7 +4,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { usePlaneStatus } from "#ui/product/data-plane.tsx";
 
-/** `quiet` is the small one beside other buttons. */
+/** Use `quiet` for a smaller button next to others. */
 export function KeepaReportButton({ asin, quiet = false }: { asin: string; quiet?: boolean }) {
   const { keepa } = usePlaneStatus();
   if (keepa === "off") {

@@ -19,7 +19,7 @@ export function ProductFacts({
   const sales = keepaSales ?? describeSalesEstimate(sales_estimate, quick.est_monthly_sales);
   const rank = formatInteger(quick.bsr);
   return (
-    // Smaller than other bands: the decision below is what the page is about.
+    // Smaller than on other pages, because the decision below is more important.
     <SummaryBand label="Product facts" className="gap-x-8 **:data-[slot=figure]:text-section *:*:[dd]:mt-0">
       <Metric
         label="Eligibility"
@@ -48,7 +48,7 @@ export function ProductFacts({
   );
 }
 
-/** Nothing while Keepa is off or doesn't answer. */
+/** Returns null if Keepa is off or doesn't answer. */
 function useKeepaMonthlySales(asin: string) {
   const isOn = usePlaneStatus().keepa === "on";
   const { data } = useQuery({

@@ -24,7 +24,7 @@ const enter = (label: string, value: string) =>
 const given = () =>
   ["Cost price", "Sale price"].map((name) => screen.getByLabelText<HTMLInputElement>(name).value);
 
-test("the first visit analyses once, and the cost used is offered on the next", async () => {
+test("analyzes the product on the first visit, and shows the cost again on the next", async () => {
   const page = await open("?cost=9.5");
   expect(costShown()).toBe("$9.50");
   expect([page.sent(`GET ${PRODUCT}`).length, page.sent(`POST ${PRODUCT}/analyze`).length]).toEqual([1, 1]);
@@ -36,7 +36,7 @@ test("the first visit analyses once, and the cost used is offered on the next", 
   expect(page.sent(`POST ${PRODUCT}/analyze`)).toHaveLength(1);
 });
 
-test.each(["", "/keepa"])("a first visit offers the cost that stands in %s/leads", async (plane) => {
+test.each(["", "/keepa"])("offers the cost from %s/leads on the first visit", async (plane) => {
   const lead = { asin: EXAMPLE.asin, acquisition_cost: "8.25", analyze: false };
   const page = await openPage(`/research/${EXAMPLE.asin}`, {
     before: ({ ask }) => ask(`POST ${plane}/leads`, lead),
@@ -46,7 +46,7 @@ test.each(["", "/keepa"])("a first visit offers the cost that stands in %s/leads
   expect(screen.getByLabelText("Cost price")).toHaveProperty("value", "8.25");
 });
 
-test("a lead's product is analysed and shown as the lead has it, and what is typed there holds", async () => {
+test("uses the lead's cost, price and fulfillment method, but not for fields that the user has edited", async () => {
   const lead = { asin: EXAMPLE.asin, acquisition_cost: "8.25", sale_price: "40", fulfillment: "FBM" };
   const page = await open("?from=lead", {
     async before({ ask, control }) {
@@ -71,7 +71,7 @@ test("a lead's product is analysed and shown as the lead has it, and what is typ
   expect(given()).toEqual(["", "41.00"]);
 });
 
-test("a link of unknown origin asks before Amazon is, and a failed run can be repeated", async () => {
+test("asks before it analyzes a product from an unknown link, and offers to try again", async () => {
   const page = await open("?run=ask");
   expect(page.sent(`POST ${PRODUCT}/analyze`)).toEqual([]);
   page.control.fault({ path: `${PRODUCT}/analyze`, status: 503, times: 1 });
@@ -81,7 +81,7 @@ test("a link of unknown origin asks before Amazon is, and a failed run can be re
   await page.main.findByText("No verdict yet");
 });
 
-test("another workspace doesn't wait for the analysis that the one before began", async () => {
+test("can run an analysis while one from another workspace is still running", async () => {
   const page = await open("?run=ask");
   const slow = page.hold(`POST ${PRODUCT}/analyze`);
   await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
@@ -92,7 +92,7 @@ test("another workspace doesn't wait for the analysis that the one before began"
   await page.main.findByText("No verdict yet");
 });
 
-test("each workspace has the cost of its own lead", async () => {
+test("each workspace uses the cost of its own lead", async () => {
   const lead = { asin: EXAMPLE.asin, analyze: false };
   const page = await open("?from=lead", {
     async before({ ask }) {
@@ -106,7 +106,7 @@ test("each workspace has the cost of its own lead", async () => {
   expect(given()).toEqual(["7.00", ""]);
 });
 
-test("Back finds the cost and price that were typed, in their workspace alone", async () => {
+test("Back restores the typed cost and price, but only in the same workspace", async () => {
   const page = await open("?cost=9.5");
   enter("Cost price", "4");
   enter("Sale price", "50");
@@ -120,7 +120,7 @@ test("Back finds the cost and price that were typed, in their workspace alone", 
   expect(given()).toEqual(["9.5", ""]);
 });
 
-test("a brand's complaints are named beside the verdict", async () => {
+test("mentions complaints by the brand next to the verdict", async () => {
   const page = await openPage("/research");
   const { asin } = page.control.service.world.products.find((it) => isOnComplaintsList(it))!;
   await page.go(`/research/${asin}?cost=1`);
@@ -128,13 +128,13 @@ test("a brand's complaints are named beside the verdict", async () => {
   within(decision()).getByText(/^IP risk: Complaints reported/);
 });
 
-test("an ASIN that Amazon doesn't know is said so, and not analysed", async () => {
+test("says that an ASIN doesn't exist, and doesn't analyze it", async () => {
   const page = await openPage("/research/B0NOSUCH00");
   page.main.getByText("ASIN not found");
   expect(page.sent("POST /products/*")).toEqual([]);
 });
 
-test("the figures never end on another cost than the one in the field", async () => {
+test("the figures always end up matching the cost in the field", async () => {
   const page = await open();
   const slow = page.hold(`GET ${PRODUCT}`);
   enter("Cost price", "3");
@@ -154,7 +154,7 @@ test("the figures never end on another cost than the one in the field", async ()
   expect(page.sent(`POST ${PRODUCT}/fees`)).toEqual([]);
 });
 
-test("after a failed re-pricing the last figures stay, under the error", async () => {
+test("keeps the last figures, and shows an error, if new ones can't be loaded", async () => {
   const page = await open("?cost=5");
   page.control.fault({ path: PRODUCT, status: 500, times: 2 });
   enter("Cost price", "6");
@@ -166,7 +166,7 @@ test("after a failed re-pricing the last figures stay, under the error", async (
   expect(costShown()).toBe("$6.00");
 });
 
-test.each(["Cost price", "Sale price"])("a barcode scanned into %s is refused at the field", async (name) => {
+test.each(["Cost price", "Sale price"])("rejects a barcode scanned into %s", async (name) => {
   const page = await open("?cost=5");
   enter(name, "012345678905");
   await page.pass(500);
@@ -174,7 +174,7 @@ test.each(["Cost price", "Sale price"])("a barcode scanned into %s is refused at
   expect(page.main.getAllByRole("alert")).toHaveLength(1);
 });
 
-test("the figures of the decision add up to its profit, also with shipping to the buyer", async () => {
+test("the figures add up to the profit, including shipping to the buyer", async () => {
   await open("?cost=5&fulfillment=FBM");
   const amount = (label: string) =>
     Number(
@@ -187,7 +187,7 @@ test("the figures of the decision add up to its profit, also with shipping to th
   expect(amount("Sale price") - costs - 5).toBeCloseTo(amount("Net profit"));
 });
 
-test("the cost of a pack is that of all its pieces, as a supplier may quote one", async () => {
+test("explains that the cost is for the whole pack", async () => {
   const page = await open();
   const pack = page.control.service.world.products.find(({ size }) => size === "Pack of 3");
   await page.go(`/research/${pack?.asin}`);
@@ -197,7 +197,7 @@ test("the cost of a pack is that of all its pieces, as a supplier may quote one"
   });
 });
 
-test("a lead keeps the way of sending that it was saved with, and no price that nobody typed", async () => {
+test("saves a lead with the chosen fulfillment method, and without a price unless the user typed one", async () => {
   const page = await open("?cost=5&fulfillment=FBM");
   await page.user.click(page.main.getByRole("button", { name: "Save as lead" }));
   await page.settled();
@@ -206,7 +206,7 @@ test("a lead keeps the way of sending that it was saved with, and no price that 
   page.main.getByText("FBM");
 });
 
-test("a gated product leads to each approval that it needs", async () => {
+test("links to each approval that a product needs", async () => {
   const page = await open();
   const { world, workspaces } = page.control.service;
   const eligibility = eligibilityOf(workspaces.get(WORKSPACES.live.id)!);
@@ -218,7 +218,7 @@ test("a gated product leads to each approval that it needs", async () => {
   expect(page.main.getAllByRole("link", { name: /^Request approval/ })).toHaveLength(2);
 });
 
-test("another price is an estimate until Amazon's fees for it are there, and these are asked for once", async () => {
+test("shows an estimate until Amazon's fees for a new price arrive, and requests them only once", async () => {
   const page = await open("?cost=5");
   page.control.fault({ path: `${PRODUCT}/fees`, status: 503, times: 1 });
   enter("Sale price", "99");
@@ -236,7 +236,7 @@ test("another price is an estimate until Amazon's fees for it are there, and the
   expect(page.sent(`POST ${PRODUCT}/fees`)).toHaveLength(2);
 });
 
-test("a price typed for a product that nobody offers gets Amazon's fees", async () => {
+test("gets Amazon's fees for a typed price if nobody is selling the product", async () => {
   const page = await open();
   const { world } = page.control.service;
   const product = world.products.find((it) => !quirkOf(it) && world.price(it) === null)!;
@@ -252,12 +252,12 @@ test.each([
   ["?tab=Risk", "Eligibility & risks"],
   ["?tab=toString#breakdown", "Profit breakdown"],
   ["?tab=nothing", "Overview"],
-])("%s opens %s", async (address, name) => {
+])("%s opens the tab %s", async (address, name) => {
   const page = await open(address);
   page.main.getByRole("tab", { name, selected: true });
 });
 
-test("an older analysis, without checks and with bare risk codes, is shown", async () => {
+test("shows an older analysis that has no checks, and risk codes without details", async () => {
   const page = await open("?tab=risks", {
     async before({ ask, control }) {
       const {

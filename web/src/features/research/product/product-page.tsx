@@ -25,7 +25,7 @@ export function ProductPage() {
       ) : (
         <NoProduct title="Product Research">
           <EmptyState title="ASIN not found">
-            This address names no product. Check the link, or search for it.
+            This link doesn't lead to a product. Check it, or search for the product.
           </EmptyState>
         </NoProduct>
       )}
@@ -33,7 +33,7 @@ export function ProductPage() {
   );
 }
 
-/** Nothing for an address that can't be read. */
+/** Returns null if the path can't be decoded. */
 function asinAt(path: string): string | null {
   try {
     return decodeURIComponent(path.split("/")[2] ?? "").toUpperCase();
@@ -49,7 +49,7 @@ const NoProduct = ({ title, children }: { title: string; children: ReactNode }) 
   </div>
 );
 
-/** Waits for the lead: without its cost, the figures would be others than those in the list. */
+/** Waits for the lead. Without its cost, the figures would differ from those in the list of leads. */
 function ProductOfLead({ asin }: { asin: string }) {
   const { data: lead, error, refetch } = useLeadOf(asin);
   if (lead !== undefined) return <ProductResearch asin={asin} lead={lead} />;

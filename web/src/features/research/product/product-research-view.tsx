@@ -32,7 +32,6 @@ interface ProductResearchViewProps {
   analysis: ProductAnalysis;
 }
 
-/** The analysed product. */
 export function ProductResearchView({ product, analysis }: ProductResearchViewProps) {
   const { asin, askFirst, inputs, research, refused } = product;
   const { title, brand } = analysis.catalog;

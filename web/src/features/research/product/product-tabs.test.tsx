@@ -10,7 +10,7 @@ const open = (query = "", opening?: Opening) => openPage(`/research/${asin}${que
 const button = (name: string | RegExp) => screen.getByRole("button", { name });
 const field = (name: string | RegExp) => screen.getByLabelText<HTMLInputElement>(name);
 
-test("a flag of the overview opens its row, which stays open across tabs", async () => {
+test("a flag in the overview opens its details, which stay open while the user switches tabs", async () => {
   const { user, main, settled } = await open();
   await user.click(button(/^IP risk/));
   await settled();
@@ -21,7 +21,7 @@ test("a flag of the overview opens its row, which stays open across tabs", async
   expect(main.getByRole("region", { name: / details$/ }).textContent).toContain("Condition: New · checked");
 });
 
-test("overview and history tell one average, and a range that fails takes the figure's place", async () => {
+test("the overview and the history show the same average, and a failed request shows an error instead", async () => {
   const { user, main, sent, control, settled } = await open();
   const average = main.getByText("90-day average").nextSibling?.textContent;
   await user.click(button("See History"));
@@ -35,7 +35,7 @@ test("overview and history tell one average, and a range that fails takes the fi
   expect(main.queryByText("Buy Box now")).toBeNull();
 });
 
-test("a note being written outlasts a look at another tab, and leaving the product asks", async () => {
+test("keeps an unsaved note while the user switches tabs, and asks before leaving the page", async () => {
   const page = await open("?tab=notes");
   await page.user.type(field("Note"), "Quote");
   await page.user.click(screen.getByRole("tab", { name: /^Offers/ }));
@@ -46,7 +46,7 @@ test("a note being written outlasts a look at another tab, and leaving the produ
   screen.getByText(/^You have unsaved changes to your note/);
 });
 
-test("a note takes no typing while it is saved, and the overview knows of it", async () => {
+test("a note can't be edited while it's being saved, and then shows in the overview", async () => {
   const page = await open("?tab=notes");
   const saving = page.hold(`POST ${PRODUCT}/notes`);
   await page.user.type(field("Note"), " First ");
@@ -64,7 +64,7 @@ test("a note takes no typing while it is saved, and the overview knows of it", a
   await page.main.findByText(/^No notes yet/);
 });
 
-test("what a colleague wrote in the product's lead stands beside the team's notes", async () => {
+test("shows the notes from the product's lead next to the team's notes", async () => {
   const notes = "Don't buy yet: the brand wrote to two sellers.";
   const { main } = await open("", {
     before: ({ ask }) => ask("POST /leads", { asin, notes, source: "manual", analyze: false }),
@@ -72,7 +72,7 @@ test("what a colleague wrote in the product's lead stands beside the team's note
   await main.findByText(notes);
 });
 
-test("only an analysis of today is a view of now, and an older one says so beside its verdict", async () => {
+test("shows the date of an analysis that isn't from today", async () => {
   const { main, pass } = await open();
   const advice = "Analyzed on Mar 11, 2026: run it again for today's price.";
   expect(main.queryByText(advice)).toBeNull();
@@ -85,7 +85,7 @@ test("only an analysis of today is a view of now, and an older one says so besid
   main.getByText(advice);
 });
 
-test("the assistant is asked with the terms in the fields, and a new question takes the old answer away", async () => {
+test("sends the typed cost and price with a question, and then hides the previous answer", async () => {
   const page = await open("?tab=ask&cost=$1,234.50&sale_price=24.14&fulfillment=FBM");
   await page.user.click(button("Is this worth sourcing at my cost?"));
   await page.main.findByText(/At a cost of \$1,234\.50 and a price of \$24\.14/);
@@ -98,7 +98,7 @@ test("the assistant is asked with the terms in the fields, and a new question ta
   expect([page.main.getAllByRole("alert").length, page.toasts()]).toEqual([1, []]);
 });
 
-test("a viewer is told that the assistant isn't for the role", async () => {
+test("tells viewers that the assistant isn't available for their role", async () => {
   const page = await open("?tab=assistant", { role: "viewer" });
   await page.user.click(button("What are the main risks?"));
   await page.main.findByText("The assistant isn't available for your role");
@@ -127,21 +127,21 @@ test.each([
   ["?cost=19.25", { acquisition_cost: "27.97" }, "Its cost stays $27.97."],
   ["?cost=19.25", {}, "It has no cost yet."],
   ["?cost=7", { status: "rejected", acquisition_cost: "7.00" }, "Its stage is Rejected."],
-])("a product saved again with %j beside %j says what its lead keeps", async (query, lead, kept) => {
+])("saving a product again with %j says what stays the same in its lead %j", async (query, lead, kept) => {
   const page = await open(query, { workspace: "europe" });
   await page.ask("POST /leads", { asin, ...lead });
   await page.user.click(button("Save as lead"));
   await screen.findByText(`${asin} was saved before; nothing new was added. ${kept}`);
 });
 
-test("without Keepa the report is a way to Integrations, and Keepa is asked nothing", async () => {
+test("without Keepa, links to Integrations and sends no requests to Keepa", async () => {
   const page = await open("", { workspace: "quiet" });
   page.main.getByRole("link", { name: /^Keepa report: Keepa is off/ });
   page.main.getByText("rough estimate from rank");
   expect([...page.sent("/keepa/products*"), ...page.sent("/keepa/ip-risk/*")]).toEqual([]);
 });
 
-test("an address that can't be read sends nothing", async () => {
+test("sends no requests for an invalid URL", async () => {
   const page = await openPage("/research/%E0%A4%A");
   page.main.getByText("ASIN not found");
   expect(page.sent("/products/*")).toEqual([]);

@@ -7,7 +7,7 @@ test.each([
   [0.99, "Top 1%"],
   [12.4, "Top 12%"],
   [null, null],
-])("a percentile of %s", (percentile, text) => {
+])("formats a percentile of %s", (percentile, text) => {
   expect(topPercentText(percentile)).toBe(text);
 });
 
@@ -15,11 +15,11 @@ test.each([
   [3, null, "3 FBA · ? FBM"],
   [0, 0, "0 FBA · 0 FBM"],
   [null, null, null],
-])("%s FBA and %s FBM offers", (fba_offer_count, fbm_offer_count, text) => {
+])("describes %s FBA and %s FBM offers", (fba_offer_count, fbm_offer_count, text) => {
   expect(channelSplit({ fba_offer_count, fbm_offer_count })).toBe(text);
 });
 
-test("tags come once each, and twenty at most", () => {
+test("removes duplicate tags, and keeps up to twenty", () => {
   expect(parseNoteTags("supplier, Supplier, , q4, supplier")).toEqual(["supplier", "Supplier", "q4"]);
   expect(parseNoteTags(`,${[...Array(25).keys()].join()}`)).toHaveLength(20);
 });

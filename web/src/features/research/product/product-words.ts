@@ -4,7 +4,7 @@ import { piecesOf } from "#ui/controls/typed-text.ts";
 
 const AMAZON_SELLER_IDS: readonly unknown[] = ["ATVPDKIKX0DER", "A3P5ROKL5A1OLE"];
 
-/** Who holds the Buy Box: "you", "Amazon", "FBA seller". */
+/** Returns who holds the Buy Box, such as "you", "Amazon" or "FBA seller". */
 export function featuredOfferHolder({ offers }: Pick<ProductOffers, "offers">): string | null {
   const offer = offers?.find(({ is_featured_offer }) => is_featured_offer);
   if (!offer) return null;

@@ -2,7 +2,7 @@ import { ArrowRight, X } from "lucide-react";
 import { useSettingsSetupPrompt } from "#features/settings/use-settings-setup-prompt.ts";
 import { Button } from "#ui/controls/button.tsx";
 
-/** Tells once where the targets and costs behind the figures come from. */
+/** A one-time notice that says which targets and costs the figures use. */
 export function SettingsSetupNotice() {
   const { open, templateName, setUp, dismiss } = useSettingsSetupPrompt();
   if (!open) return null;

@@ -15,7 +15,7 @@ const REPRICE_PAUSE_MS = 450;
 
 export type ProductState = ReturnType<typeof useProductAnalysis>;
 
-/** One product's analysis, priced with what is typed on its page or stands in the lead that it was opened from. */
+/** Loads a product's analysis for the values typed on its page, or for those of the lead that it was opened from. */
 export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
   const cache = useQueryClient();
   const address = useSearchParams();
@@ -51,7 +51,9 @@ export function useProductAnalysis(asin: string, lead?: PlaneLead | null) {
   };
 }
 
-/** All other pricings rest on the analysis before: the one on screen is read again, the rest forgotten. */
+/**
+ * After a new analysis, earlier figures are outdated. Refetches those on screen, and removes the others from the cache.
+ */
 function dropOlderPricings(cache: QueryClient, newest: QueryKey): void {
   const others = {
     queryKey: newest.slice(0, -1),

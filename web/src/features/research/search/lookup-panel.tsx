@@ -20,7 +20,7 @@ interface LookupPanelProps {
   onLookUp: (typed: string, idType: ProductIdType) => void;
 }
 
-/** Takes an ASIN, a barcode or words, typed or from a scanner. */
+/** Accepts an ASIN, a barcode or keywords, typed or scanned. */
 export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
@@ -33,7 +33,7 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
   function submit(event: FormEvent): void {
     event.preventDefault();
     flushSync(() => setTyped(singleSpaced(typed)));
-    // The next scan takes the place of this one.
+    // Select the text, so the next scan replaces it.
     field.current?.select();
     onLookUp(typed, idType);
   }

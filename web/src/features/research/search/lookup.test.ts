@@ -10,16 +10,16 @@ test.each<[string, ProductIdType, ReturnType<typeof lookUp>]>([
   ["B0SB000001", "KEYWORD", { q: "B0SB000001", idType: "KEYWORD" }],
   ["water \t bottle", "AUTO", { q: "water bottle", idType: "AUTO" }],
   [" x ", "AUTO", undefined],
-])("%j looked up as %s", (typed, idType, found) => {
+])("looks up %j as %s", (typed, idType, found) => {
   expect(lookUp(typed, idType)).toEqual(found);
 });
 
-test("a search survives its address", () => {
+test("reads the same search back from its link", () => {
   const search = { q: "50% off: a&b", idType: "KEYWORD" } as const;
   expect(readSearch(new URL(searchLink(search), "https://x.example").searchParams)).toEqual(search);
   expect(readSearch(new URLSearchParams("q=+lamp+&id_type=toString"))).toEqual({ q: "lamp", idType: "AUTO" });
 });
 
-test("a link with a longer text searches for as much as the service takes", () => {
+test("shortens the text from a link to what the service accepts", () => {
   expect(readSearch(new URLSearchParams({ q: "lamp ".repeat(50) })).q).toBe("lamp ".repeat(40).trim());
 });

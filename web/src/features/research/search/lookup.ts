@@ -8,7 +8,7 @@ export interface ProductSearch {
   idType: ProductIdType;
 }
 
-/** What a text can be searched as, in the order of the menu. */
+/** The types of search, in menu order. */
 export const ID_TYPES: Record<ProductIdType, string> = {
   AUTO: "Detect automatically",
   ASIN: "ASIN",
@@ -30,7 +30,7 @@ export function readSearch(address: Pick<URLSearchParams, "get">): ProductSearch
 export const searchLink = ({ q, idType }: ProductSearch): string =>
   `/research?${new URLSearchParams({ q, ...(idType !== "AUTO" && { id_type: idType }) })}`;
 
-/** What a typed or scanned text leads to: a product's own page, a search, or nothing while it is too short. */
+/** Returns the product to open or the search to run. Returns undefined if the text is too short. */
 export function lookUp(typed: string, idType: ProductIdType): { asin: string } | ProductSearch | undefined {
   const q = singleSpaced(typed);
   if (q.length < 2) return undefined;

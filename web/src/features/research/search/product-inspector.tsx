@@ -12,7 +12,7 @@ import { rootRankOf } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
 import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
 
-/** One search result, looked at beside the list. */
+/** The details of a search result, shown next to the list. */
 export function ProductInspector({ item }: { item: CatalogItem }) {
   const { asin, brand, category, package_quantity: pack, identifiers, provenance } = item;
   const isInBasket = useCompareBasket().includes(asin);
@@ -46,7 +46,7 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
           </KeyValueRow>
         )}
       </KeyValueList>
-      {/* In reach without scrolling, where the window leaves room for that. */}
+      {/* Stays visible while the panel scrolls, if the window is high enough. */}
       <div
         ref={panelFoot}
         className="-m-panel mt-0 flex flex-wrap gap-2 border-rule border-t bg-panel px-panel py-3 [@media(height>=800px)]:sticky [@media(height>=800px)]:bottom-0"

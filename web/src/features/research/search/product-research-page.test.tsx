@@ -16,7 +16,7 @@ async function search(page: OpenPage, text: string) {
 const openResults = () =>
   openPage("/research?q=lamp", { before: ({ ask }) => ask("POST /products/search", { q: "lamp" }) });
 
-test("a search's answer stays when the read of what was stored before it comes later", async () => {
+test("keeps new search results if the stored ones arrive later", async () => {
   const page = await openPage("/research");
   const read = page.hold("GET /products/search");
   const run = page.hold("POST /products/search");
@@ -33,7 +33,7 @@ test("a search's answer stays when the read of what was stored before it comes l
   page.main.getByText(/results for “lamp”/);
 });
 
-test("the field stays for the next scan, and starts afresh with a query from elsewhere", async () => {
+test("keeps the field for the next scan, but resets it when a link opens another search", async () => {
   const page = await openPage("/research");
   const first = field(page);
   await search(page, "desk  lamp");
@@ -48,7 +48,7 @@ test("the field stays for the next scan, and starts afresh with a query from els
   expect(field(page).value).toBe("mug");
 });
 
-test("from a barcode to its product's cost by Enter alone, unless the next scan has begun", async () => {
+test("after a scan, Enter opens the product and focuses its cost, unless the next scan has started", async () => {
   const page = await openPage("/research");
   const product = page.control.service.world.products[7]!;
   await page.user.type(field(page), `${product.upc}{Enter}`);
@@ -69,7 +69,7 @@ test("from a barcode to its product's cost by Enter alone, unless the next scan 
   expect([document.activeElement, field(page).value]).toEqual([field(page), "40"]);
 });
 
-test("a query from elsewhere asks Amazon only when told to", async () => {
+test("a search from a link waits for the user before it asks Amazon", async () => {
   const page = await openPage("/research?q=xyzzy&id_type=KEYWORD");
   expect(page.sent("POST *")).toEqual([]);
   await page.user.click(page.main.getByRole("button", { name: "Search Amazon" }));
@@ -77,7 +77,7 @@ test("a query from elsewhere asks Amazon only when told to", async () => {
   expect(page.sent("POST *")).toMatchObject([{ body: { q: "xyzzy", id_type: "KEYWORD" } }]);
 });
 
-test("results of an earlier day say so", async () => {
+test("shows the date of results from an earlier day", async () => {
   const page = await openResults();
   page.main.getByText(/^Searched as keyword · /);
   vi.setSystemTime("2026-03-13T15:00:00Z");
@@ -85,7 +85,7 @@ test("results of an earlier day say so", async () => {
   page.main.getByText(/^Searched as keyword on Mar 11, 2026 · /);
 });
 
-test("a failed search can be sent again", async () => {
+test("a failed search can be tried again", async () => {
   const page = await openPage("/research");
   page.control.fault({ method: "POST", path: "/products/search", status: 500, times: 1 });
   await search(page, "lamp");
@@ -93,7 +93,7 @@ test("a failed search can be sent again", async () => {
   await page.main.findByText(/results for “lamp”/);
 });
 
-test("the details say what isn't known, and prefer the main category's rank", async () => {
+test("the details say what is unknown, and show the rank in the main category", async () => {
   const ranks = [
     { rank: 7, category: "Lamps", is_root: false },
     { rank: 1200, category: "Home", is_root: true },
@@ -116,7 +116,7 @@ test("the details say what isn't known, and prefer the main category's rank", as
   expect(await details("B0RANKED01")).toMatch(/Pack1-pack.*#1,200 in Home/);
 });
 
-test("a full basket takes no seventh product", async () => {
+test("doesn't add a seventh product to the comparison", async () => {
   for (const n of "123456") compareBasket.add(`A${n}`);
   const basket = sessionStorage.getItem("zq.compare.v1");
   const page = await openResults();

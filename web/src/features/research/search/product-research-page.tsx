@@ -59,8 +59,8 @@ export function ProductResearchPage() {
 }
 
 /**
- * Changes with every query that comes from elsewhere, so that the fields start afresh. On the way to one of their
- * own they stay: the next scan may begin before the page is there.
+ * The key changes when a link opens another search, which resets the fields. A search from the fields themselves
+ * doesn't reset them, because the next scan may start before its results appear.
  */
 function useFieldsKey(q: string) {
   const [{ shown, expected, key }, set] = useState({ shown: q, expected: q, key: 0 });
@@ -75,8 +75,8 @@ function focusNow() {
 }
 
 /**
- * From the press of a search on: when it finds one product, the focus goes to its link, where Enter opens it. Not
- * when somebody has gone on meanwhile, such as to the next barcode.
+ * If a search finds a single product, moves the focus to its link, so Enter opens it. Does nothing if the user has
+ * moved on in the meantime, such as to the next scan.
  */
 function useOnlyResultFocus() {
   const [pressedAt, setPressedAt] = useState<ReturnType<typeof focusNow>>();

@@ -7,7 +7,7 @@ import { Section } from "#ui/page/section.tsx";
 import { useRecentProducts } from "../recent-products.ts";
 import { nameOf, productPage } from "./catalog-item.ts";
 
-/** What the page offers before anything was searched. */
+/** Shown before the first search. */
 export const ResearchStart = () => (
   <>
     <RecentProducts />
@@ -80,7 +80,7 @@ function RecentProducts() {
   );
 }
 
-/** Nothing for a number that is no time. */
+/** Returns null if the number isn't a valid time. */
 function isoTime(at: number): string | null {
   const date = new Date(at);
   return Number.isNaN(date.getTime()) ? null : date.toISOString();

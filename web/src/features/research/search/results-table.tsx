@@ -17,7 +17,7 @@ import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item
 
 interface ResultsTableProps {
   items: readonly CatalogItem[];
-  /** The ASIN of the product shown beside the table. */
+  /** The ASIN of the product in the details next to the table. */
   selected: string | null;
   onSelect: (asin: string | null) => void;
 }
@@ -73,7 +73,7 @@ export function ResultsTable({ items, selected, onSelect }: ResultsTableProps) {
       rowProps={({ asin }) => ({ "aria-current": asin === selected || undefined })}
       rowActions={rowActions}
       onRowOpen={({ asin }) => onSelect(asin)}
-      // An open inspector follows the keyboard.
+      // While the details are open, they follow the focused row.
       onRowFocus={({ asin }) => selected && onSelect(asin)}
     />
   );
@@ -83,7 +83,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
   {
     id: "product",
     header: "Product",
-    // Takes the width that the others leave.
+    // Fills the width that the other columns leave.
     className: "w-full min-w-48 max-w-0 pl-panel",
     headerClassName: "pl-panel",
     cell: (item) => (
@@ -135,7 +135,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
   },
 ];
 
-/** Says something about estimates only. */
+/** Only shown if there are estimates. */
 const DATA_COLUMN: DataTableColumn<CatalogItem> = {
   id: "data",
   header: "Data",

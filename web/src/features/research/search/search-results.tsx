@@ -73,7 +73,7 @@ function useDescription({ detected_type, normalized, query, source, items }: Pro
 interface ResultsProps {
   search: ProductSearch;
   result: ProductSearchResult;
-  /** The ASIN of the product shown beside the list. */
+  /** The ASIN of the product in the details next to the list. */
   selected: string | null;
   onSelect: (asin: string | null) => void;
 }

@@ -11,7 +11,7 @@ export type SearchState =
   | { status: "never" }
   | { status: "found"; result: ProductSearchResult };
 
-/** The stored result of the page's search. Only `run` asks Amazon, for whatever search it is given. */
+/** Loads the stored results of a search. Only `run` searches Amazon. */
 export function useProductSearch(search: ProductSearch): {
   state: SearchState;
   run: (search: ProductSearch, onFound?: (result: ProductSearchResult) => void) => void;

@@ -19,14 +19,14 @@ interface BuyDecisionPanelProps {
   product: ProductState;
   analysis: ProductAnalysis;
   flags: readonly ProductFlag[];
-  /** What the cost field shows, and the same where that is the cost last used. */
+  /** The text in the cost field. `lastUsed` is set if it comes from the last analysis. */
   cost: { value: string; lastUsed: string | null };
   onOpenProfit: () => void;
   notice: ReactNode;
   footer: ReactNode;
 }
 
-/** Whether to buy at this cost, in one word, and what that rests on. */
+/** Says in one word whether to buy the product at this cost, and shows the reasons. */
 export function BuyDecisionPanel({
   product,
   analysis,
@@ -41,7 +41,7 @@ export function BuyDecisionPanel({
   const { profit, quick_info: quick } = analysis;
   const reason = missingInputsText(profit.missing_inputs, cost.value.trim() !== "");
   const { verdict, text } = buyVerdict(profit, quick.profit, quick.eligibility, reason);
-  // After a failed read too the figures belong to other inputs than those in the fields.
+  // If the request failed, the figures don't match the fields either.
   const isOutdated = updating || (Boolean(research.error) && quote.state !== "exact");
   const outdated = isOutdated ? "opacity-60 transition-opacity" : "transition-opacity";
 
@@ -57,7 +57,7 @@ export function BuyDecisionPanel({
             tone={toneOf(verdict)}
             className="font-semibold font-title text-grand tracking-tight"
           >
-            {/* A new element is announced, also where only the reason changed. */}
+            {/* The key makes screen readers announce the verdict again if only the reason has changed. */}
             <span key={text}>{VERDICT_WORDS[verdict]}</span>
           </StatusText>
           <p className="text-ink-2 text-lead">{verdict === "unknown" ? reason : text}</p>
@@ -101,9 +101,9 @@ export function BuyDecisionPanel({
   );
 }
 
-/** The flags themselves are further down, which a laptop doesn't show. */
+/** Repeats the problems here, because the flags are too far down to be seen on a laptop. */
 const Problems = ({ flags }: Pick<BuyDecisionPanelProps, "flags">) => {
-  // The verdict speaks of the profit.
+  // The verdict already covers the profit.
   const problems = flags.filter(({ id, status }) => status === "bad" && id !== "profit");
   return (
     problems.length > 0 && (

@@ -25,7 +25,7 @@ interface DecisionFieldsProps {
   className?: string;
 }
 
-/** Cost, price and fulfilment. There is nothing to submit: each key counts. */
+/** The cost, price and fulfillment method. The figures update while the user types. */
 export function DecisionFields({ analysis, product, cost, className }: DecisionFieldsProps) {
   const { inputs, refused } = product;
   const id = useId();
@@ -33,7 +33,7 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
   const priceError = costRefusal(inputs.salePrice, "price") ?? refused.price;
   const costField = useRef<HTMLInputElement>(null);
   const { text: priceHelp, switchTo } = salePriceSourceNote(analysis.quick_info, inputs.salePrice);
-  // The analysis may have taken a while, in which somebody has gone on to something else.
+  // Don't take the focus if the user has moved on during the analysis.
   useArrivalFocus(
     costField,
     () => cost.value === "" && [document.body, mainElement()].includes(document.activeElement as HTMLElement),
@@ -107,7 +107,7 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
   );
 }
 
-/** Shows what the figures assume, so a choice appears together with its answer. */
+/** Shows the method that the figures are for, so both change at the same time. */
 function FulfillmentToggle({ shown, inputs }: { shown: Fulfillment; inputs: BuyDecisionInputs }) {
   const id = useId();
   const choose = (fulfillment: Fulfillment) => {

@@ -24,7 +24,7 @@ interface BlockProps {
   className?: string;
 }
 
-/** The most that one may pay, and how the cost in the field stands to it. */
+/** The highest cost that meets the targets, compared with the cost in the field. */
 export function MaxCostBlock({ analysis, cost, className }: BlockProps & { cost: string }) {
   const { profit, quick_info: quick, settings_used: targets } = analysis;
   const state = maxCostState(profit, targets, quick.max_cost);
@@ -70,7 +70,6 @@ interface UnitFiguresProps extends BlockProps {
 
 const signOf = (value: unknown) => Math.sign(toNumberOrNull(value) ?? 0);
 
-/** What one unit earns. */
 export function UnitFigures({ analysis, reason, quote, className }: UnitFiguresProps) {
   const { profit, quick_info: quick } = analysis;
   const fees = feesFigure(analysis, quote);

@@ -8,16 +8,16 @@ import { toMoneyText } from "#ui/form/number-text.ts";
 import { useTypedHere } from "../../use-typed-here.ts";
 
 interface Typed {
-  /** Null until a cost is entered, even an empty one: so long the one last used counts. */
+  /** Null until the user edits the field. Until then, the last cost used applies. */
   cost: string | null;
-  /** Null until a price is entered. */
+  /** Null until the user edits the field. */
   salePrice: string | null;
   fulfillment: Fulfillment | null;
 }
 
 export interface BuyDecisionInputs extends Typed {
   salePrice: string;
-  /** Something was changed on this page. */
+  /** Whether the user has changed anything on this page. */
   changed: boolean;
   query: RepriceQuery;
   set(changes: Partial<Typed>): void;
@@ -25,7 +25,9 @@ export interface BuyDecisionInputs extends Typed {
 
 const typedInputs = createSeatStore<Record<string, Typed & Pick<BuyDecisionInputs, "changed">>>({});
 
-/** What the figures depend on. The address gives the first values, and the lead those that nobody has entered. */
+/**
+ * The inputs of the buy decision. They start with the values from the URL. Those that are missing come from the lead.
+ */
 export function useDecisionInputs(
   address: Pick<URLSearchParams, "get">,
   lead?: PlaneLead | null,

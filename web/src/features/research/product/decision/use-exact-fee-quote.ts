@@ -11,14 +11,14 @@ export type FeeQuoteState = "idle" | "pending" | "exact" | "failed";
 
 export const isFeeQuoteKey = (key: QueryKey) => key[3] === QUOTES;
 
-/** Whether Amazon would charge other fees than those that the analysis holds, if it holds any. */
+/** Whether these inputs need different fees from those in the analysis. */
 export function needsFeeQuote({ fees }: Pick<ProductAnalysis, "fees">, body: RepriceQuery): boolean {
   const price = toNumberOrNull(body.sale_price) ?? 0;
   if (price > 0 && price !== toNumberOrNull(fees?.price)) return true;
   return fees != null && body.fulfillment === "FBA" && toNumberOrNull(fees.fulfillment_fee) === null;
 }
 
-/** The analysis with Amazon's own fees for the inputs, once they are there; until then the kept one. */
+/** Returns the analysis with Amazon's exact fees for the inputs. Until they arrive, returns the saved one. */
 export function useExactFeeQuote(
   asin: string,
   kept: ProductAnalysis | null | undefined,
@@ -27,9 +27,9 @@ export function useExactFeeQuote(
 ) {
   const text = JSON.stringify(body);
   const isSettled = useDebouncedValue(text, QUOTE_PAUSE_MS) === text;
-  // Without any fees there are no figures to begin with.
+  // An analysis without fees has no figures at all, so it needs a quote even if the user hasn't changed anything.
   const isNeeded = kept != null && (enabled || !kept.fees) && needsFeeQuote(kept, body);
-  // The key follows the typing at once: that cancels the quote for what stood there before.
+  // The key changes with every keystroke, which cancels the previous quote.
   const quote = useQuery({
     queryKey: [...qk.productAll(asin), "analysis", QUOTES, kept?.retrieved_at ?? null, text],
     queryFn: ({ signal }) => endpoints.refee(asin, body, signal),

@@ -25,6 +25,6 @@ test.each([
   [5, "eligible", checks(true, null), "up", "Profitable: meets all your targets"],
   [5, "eligible", checks(), "up", "Profitable at this cost"],
   [5, null, checks(true), "caution", "Profitable, but eligibility is unknown"],
-])("a profit of %s, %s (%#)", (profit, eligibility, targets, verdict, text) => {
+])("judges a profit of %s for a product that is %s (%#)", (profit, eligibility, targets, verdict, text) => {
   expect(buyVerdict(targets, profit, eligibility, "Needs Amazon's fees")).toEqual({ verdict, text });
 });

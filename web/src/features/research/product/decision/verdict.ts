@@ -1,4 +1,3 @@
-/** The words of the buy decision. */
 import type { Decimal } from "#core/api/records/common.ts";
 import type { ProfitResult } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
@@ -16,7 +15,7 @@ export const VERDICT_WORDS = { up: "Buy", down: "Pass", caution: "Caution", unkn
 
 export const inSentence = (reason: string) => reason.charAt(0).toLowerCase() + reason.slice(1);
 
-/** `reason` says what is missing where there is no profit to judge. */
+/** `reason` says what is missing if the profit is unknown. */
 export function buyVerdict(
   { target_checks: checks }: Pick<ProfitResult, "target_checks">,
   quickProfit: Decimal | null,
@@ -39,7 +38,7 @@ export function buyVerdict(
   };
 }
 
-/** Amazon's fees, with the price that they hold for. */
+/** Returns Amazon's fees, and the price that they are for. */
 export function feesFigure(analysis: ProductAnalysis, quote: FeeQuoteState) {
   const { value, estimated, quotedAt } = amazonFeesTotalOf(analysis);
   const quoted = formatCurrency(analysis.fees?.price);

@@ -82,7 +82,7 @@ test.each<[Partial<Findings>, string, object]>([
     "ip",
     { status: "unknown", fact: "Reported complaints · Not checked", ip: { complaints: { text: "Listed" } } },
   ],
-])("%j", (findings, id, flag) => {
+])("turns %j into a flag", (findings, id, flag) => {
   expect(build(findings).find((it) => it.id === id)).toMatchObject(flag);
 });
 
@@ -96,12 +96,12 @@ test.each<[RiskAnalysisSection["tone"], IpRiskCheckState, string]>([
   ["bad", ready({ category: "elevated" }), "bad: Watched · Strong anomaly"],
   ["warn", ready({ category: "high" }), "bad: Watched · Strong anomaly"],
   ["warn", ready({ category: "low" }), "warn: Watched"],
-])("an IP section of tone %s with %j", (tone, check, said) => {
+])("combines an IP section of tone %s with %j", (tone, check, said) => {
   const flag = build({ risk_analysis: { ip: section({ tone }) } }, check).find(({ id }) => id === "ip");
   expect(`${flag?.status}: ${flag?.fact}`).toBe(said);
 });
 
-test("the worst come first, then the catalogue's order, then that of arrival", () => {
+test("sorts flags by severity, then in a fixed order, then as received", () => {
   const flags = build(
     risks(
       ["z", "warning"],
@@ -120,7 +120,7 @@ test.each([
   ["Strong Amazon Presence", "Strong Amazon presence"],
   ["Private Label", "Private label"],
   ["Insufficient historical data.", "Not enough history"],
-])("the verdict %s reads %s", (label, fact) => {
+])("shortens the verdict %s to %s", (label, fact) => {
   expect(sectionFactText(label, "Private label")).toBe(fact);
 });
 
@@ -128,7 +128,7 @@ test.each([
   ["reported_here", "US, UK, DE", "On the reported-complaints list for US, and for UK and DE"],
   ["cross_marketplace", "UK, DE, FR", "On the reported-complaints list for UK, DE and FR, not for US"],
   ["ok", "", "Not on the reported-complaints list for US"],
-])("complaints %s", (status, flagged_amazon_marketplaces, text) => {
+])("describes complaints with the status %s", (status, flagged_amazon_marketplaces, text) => {
   const ip = section({ status, metrics: { current_marketplace: "US", flagged_amazon_marketplaces } });
   expect(reportedComplaintsLine(ip, undefined).text).toBe(text);
 });

@@ -29,7 +29,7 @@ export type Findings = Partial<
 
 type Flags = Map<string, ProductFlag>;
 
-/** One flag for each thing that was checked, the worst first. */
+/** Returns one flag for each check, worst first. */
 export function buildProductFlags(analysis: Findings, ipCheck?: IpRiskCheckState): ProductFlag[] {
   const flags: Flags = new Map();
   const sections = mergeFindingSections(analysis.risk_analysis);
@@ -45,7 +45,7 @@ export function buildProductFlags(analysis: Findings, ipCheck?: IpRiskCheckState
 const KEYS = [...FLAG_CATALOGUE.keys()];
 const placeOf = ({ id }: ProductFlag) => (KEYS.includes(id) ? KEYS.indexOf(id) : KEYS.length);
 
-/** Of two findings about one thing the worse decides status and fact; each adds its detail. */
+/** Adds a finding to a flag. The worst finding sets the flag's status and fact. All findings add their details. */
 function raiseFlag(flags: Flags, id: string, status: FlagStatus, fact: string, detail?: string): ProductFlag {
   const name = FLAG_CATALOGUE.get(id) ?? humanizeLabel(id);
   const flag = flags.get(id) ?? { id, name, status, fact, details: [], links: [] };
@@ -111,7 +111,7 @@ function addRiskFlags(flags: Flags, { risk_flags, risk_analysis, catalog }: Find
   }
 }
 
-/** A concern about the brand stands whatever the history shows; otherwise the history speaks for the flag. */
+/** If the IP flag isn't a concern yet, the patterns in the seller history replace its status and fact. */
 function addPatterns(flags: Flags, ipCheck: IpRiskCheckState): void {
   const patterns = sellerExitPatternsFact(ipCheck);
   const held = flags.get("ip");

@@ -18,7 +18,7 @@ const REGATING_LEVEL_TONES: Partial<Record<string, Tone>> = { verified: "fail", 
 const REGATING_EXPLANATION =
   "From your own account's recorded eligibility checks only (never Keepa data, never other sellers). It counts only a check that said eligible followed by one that said restricted; quick means within 30 days even at the longest the checks allow. Checks happen when you analyse the product, so a change between them is missed.";
 
-/** Whether the account may sell the product, why not, and how that was before. */
+/** Shows whether the account can sell the product, why not, and the results of earlier checks. */
 export function EligibilityDetail({ eligibility }: { eligibility: ProductEligibility }) {
   const { asin, status, provenance } = eligibility;
   const condition = eligibility.condition ?? "new_new";

@@ -6,7 +6,6 @@ import { ApprovalLinks } from "./approval-links.tsx";
 import type { ProductFlag } from "./flag-model.ts";
 import { FlagStatusLabel } from "./flag-status.tsx";
 
-/** The reasons behind a flag. */
 export function FlagDetails({ flag, children }: { flag: ProductFlag; children?: ReactNode }) {
   const { id, ip, section, details, links } = flag;
   const finding = section && sectionToFinding(section);

@@ -1,10 +1,10 @@
-/** The few words that stand beside a flag's name. */
+/** Texts for a flag's fact, the few words next to its name. */
 import type { ProductCheck } from "#core/api/records/research.ts";
 import { capitalize } from "#shared/format.ts";
 
 export const capitalizeFact = (text: string) => capitalize(text.trim()) || "Unknown";
 
-/** The flag that a risk code raises, and its fact. */
+/** The flag that each risk code belongs to, and its fact. */
 export const RISK_CODES = new Map<string, { key: string; fact?: string }>([
   ["restricted", { key: "eligibility" }],
   ["eligibility_unknown", { key: "eligibility" }],
@@ -33,7 +33,7 @@ export function riskFlagKey(code: string, privateLabelCodes: readonly string[]):
 
 const KEEPS_ITS_CASE = /^(Amazon|Keepa|IP|FBA|FBM|BSR|US|UK|EU)(?![a-z])/;
 
-/** A section's verdict, without what the flag's name says already. */
+/** Returns the verdict of a section, without the words that are already in the flag's name. */
 export function sectionFactText(label: string, flagName: string): string {
   const verdict = label.trim().replace(/\.$/, "");
   if (/^insufficient (historical )?data$/i.test(verdict)) return "Not enough history";
@@ -44,7 +44,7 @@ export function sectionFactText(label: string, flagName: string): string {
   return capitalize(kept.map((word) => (KEEPS_ITS_CASE.test(word) ? word : word.toLowerCase())).join(" "));
 }
 
-/** Amazon's catalog passes the supplier's declaration on as raw codes. */
+/** Puts the supplier's declaration into words, because Amazon's catalog only returns codes. */
 export function normalizeDangerousGoodsCheck(check: ProductCheck): ProductCheck {
   const isDeclared =
     check.detail?.includes("supplier_declared_dg_hz_regulation") || /declared unknown/i.test(check.value);

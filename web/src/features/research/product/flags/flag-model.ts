@@ -1,10 +1,10 @@
-/** Every check that bears on buying a product, as one line each. */
+/** A flag sums up one of the checks to make before buying a product. */
 
 import type { RiskAnalysisSection } from "#core/api/records/research.ts";
 import { oneOf } from "#ui/controls/choices.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
-/** The worst first. */
+/** Worst first. */
 const STATUSES = ["bad", "warn", "unknown", "info", "ok"] as const;
 export type FlagStatus = (typeof STATUSES)[number];
 
@@ -30,7 +30,7 @@ export interface ProductFlag {
   id: string;
   name: string;
   status: FlagStatus;
-  /** A few words beside the name. */
+  /** A few words next to the name. */
   fact: string;
   details: string[];
   links: { href: string; label: string }[];
@@ -38,7 +38,7 @@ export interface ProductFlag {
   ip?: { complaints: IpCheckLine; patterns: IpCheckLine };
 }
 
-/** The order breaks ties between flags of one status. */
+/** Flags with the same status are shown in this order. */
 export const FLAG_CATALOGUE = new Map([
   ["eligibility", "Eligibility"],
   ["ip", "IP risk"],

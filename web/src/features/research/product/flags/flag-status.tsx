@@ -22,7 +22,7 @@ export const FlagCountsLine = ({ flags }: { flags: readonly ProductFlag[] }) =>
     </p>
   );
 
-/** Of the button that holds a `FlagLine` and an icon. */
+/** Styles for a button that contains a `FlagLine` and an icon. */
 export const FLAG_ROW =
   "group grid min-h-10 w-full grid-cols-[9.5rem_minmax(0,1fr)_auto_auto] items-center gap-x-3 text-left text-copy outline-focus transition-colors hover:bg-hover focus-visible:outline-2 focus-visible:-outline-offset-2 [&>svg]:size-4 [&>svg]:text-ink-3";
 

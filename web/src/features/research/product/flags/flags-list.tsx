@@ -6,10 +6,10 @@ import { FLAG_ROW, FlagLine } from "./flag-status.tsx";
 
 interface FlagsListProps {
   flags: readonly ProductFlag[];
-  /** The key of the one row that is open. */
+  /** The ID of the open flag. */
   open: string | null;
   onOpenChange: (key: string | null) => void;
-  /** What a row shows in place of its details, and what it shows within them. */
+  /** `own` replaces the details of a flag, and `extra` adds to them. */
   own: (key: string) => ReactNode;
   extra: (key: string) => ReactNode;
 }

@@ -1,4 +1,4 @@
-/** The two IP checks, kept apart: what others reported, and what the listing's history shows. */
+/** Describes the two IP checks: complaints that sellers reported, and patterns in the listing's history. */
 
 import type { ProductAnalysis, RiskAnalysisSection } from "#core/api/records/research.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";

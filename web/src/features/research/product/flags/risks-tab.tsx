@@ -11,7 +11,7 @@ import { FlagsList } from "./flags-list.tsx";
 interface RisksTabProps {
   flags: readonly ProductFlag[];
   eligibility: ProductEligibility;
-  /** The page's own check, so that no second one starts. */
+  /** The check that the page has already started. */
   ip: IpRiskCheck;
   tabs: ProductTabsState;
 }

@@ -61,7 +61,7 @@ interface HistoryFigureProps {
   isOutdated: boolean;
 }
 
-/** Memoised: the page above it changes with every key typed. */
+/** Memoized, because the page renders again with every keystroke. */
 export const HistoryFigure = memo(function HistoryFigure({ history, days, isOutdated }: HistoryFigureProps) {
   const series = PANES.flatMap(({ keys }) => keys).map((key) => ({
     ...PRODUCT_HISTORY_SERIES[key],

@@ -7,9 +7,9 @@ const on = (day: number, v: number | string | null) => ({
 });
 
 test.each([
-  ["each price counts as long as it held", [on(10, 20), on(1, "10")], { average: 11, latest: 20 }],
-  ["a gap doesn't count", [on(1, 10), on(2, null), on(10, 20)], { average: 15, low: 10, high: 20 }],
-  ["a single point is its own average", [on(11, 7)], { average: 7 }],
+  ["weights each price by how long it lasted", [on(10, 20), on(1, "10")], { average: 11, latest: 20 }],
+  ["ignores gaps", [on(1, 10), on(2, null), on(10, 20)], { average: 15, low: 10, high: 20 }],
+  ["uses a single point as the average", [on(11, 7)], { average: 7 }],
 ])("%s", (_, buy_box_price, stats) => {
   expect(seriesStats({ series: { buy_box_price, bsr: [on(11, 5)] } }, "buy_box_price")).toMatchObject(stats);
 });
@@ -18,6 +18,6 @@ test.each([
   [[5], null],
   [[5, 5], "M1.0,14.0H119.0V14.0"],
   [[1, 3, 2], "M1.0,27.0H60.0V1.0H119.0V14.0"],
-])("the steps of %j", (values, path) => {
+])("draws %j as steps", (values, path) => {
   expect(stepSparklinePath(values, 120, 28)).toBe(path);
 });

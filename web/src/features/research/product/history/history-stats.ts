@@ -1,4 +1,4 @@
-/** What the series of a product's history come to. Each value holds until the next point; null starts a gap. */
+/** Statistics for a product's history. Each value lasts until the next point, and null starts a gap. */
 
 import type { ProductHistory } from "#core/api/records/research.ts";
 import { meanToCents, sumOf } from "#shared/arithmetic.ts";
@@ -15,7 +15,7 @@ export const pointsOf = ({ series }: Series, key: SeriesKey): [time: number, val
     .filter(([time]) => !Number.isNaN(time))
     .sort(([a], [b]) => a - b);
 
-/** The window follows the data, not the clock. Nothing without any point. */
+/** Ends at the latest point instead of the current time. Returns null if there are no points. */
 export function historyWindow({ series }: Series, days = 0): { start: number; end: number } | null {
   const times = Object.values(series).flatMap((points) => (points ?? []).map(({ t }) => Date.parse(t)));
   const [, end] = extentOf(times.filter(Number.isFinite));
@@ -23,16 +23,16 @@ export function historyWindow({ series }: Series, days = 0): { start: number; en
 }
 
 export interface SeriesStats {
-  /** In the order of time, without the gaps. */
+  /** In chronological order, without gaps. */
   values: number[];
   latest: number;
   low: number;
   high: number;
-  /** Each value counts for as long as it held. */
+  /** Weighted by how long each value lasted. */
   average: number;
 }
 
-/** Nothing for a series without a value. */
+/** Returns null if the series has no values. */
 export function seriesStats(history: Series, key: SeriesKey): SeriesStats | null {
   const points = pointsOf(history, key);
   const end = historyWindow(history)?.end ?? 0;
@@ -56,7 +56,7 @@ export const historyCaption = (buyBox: SeriesStats | null, days: number) =>
     ? `Buy box price over ${days} days ranged from ${formatCurrency(buyBox.low)} to ${formatCurrency(buyBox.high)}; latest ${formatCurrency(buyBox.latest)}.`
     : "No price history available.";
 
-/** A line on which each value holds until the next, within a margin of 1. */
+/** Returns the SVG path of a step chart, with a margin of 1. */
 export function stepSparklinePath(values: readonly number[], width: number, height: number): string | null {
   if (values.length < 2) return null;
   const [low, high] = extentOf(values);

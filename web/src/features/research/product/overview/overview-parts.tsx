@@ -15,7 +15,7 @@ export interface Opens {
 interface OverviewSectionProps extends Opens {
   title: string;
   description: string;
-  /** The tab that it sums up. */
+  /** The tab that this section summarizes. */
   tab: ProductTabKey;
   quiet?: boolean;
   children: ReactNode;

@@ -35,11 +35,11 @@ const [SHORTEST, LONGEST] = [3, 1000];
 interface ProductAssistantTabProps {
   asin: string;
   cost: string;
-  /** What the figures on the page go by. */
+  /** The price and fulfillment method that the figures on the page use. */
   terms: Pick<RepriceQuery, "sale_price" | "fulfillment">;
 }
 
-/** One question at a time; nothing of it is kept. */
+/** Answers one question at a time, without saving anything. */
 export function ProductAssistantTab({ asin, cost, terms }: ProductAssistantTabProps) {
   const id = useId();
   const [text, setText] = useState("");

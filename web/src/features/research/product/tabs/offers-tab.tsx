@@ -89,7 +89,7 @@ const OfferFigure = ({ label, value, reason, detail, isCaution }: OfferFigurePro
   </StatCell>
 );
 
-/** Memoised: the page above it changes with every key typed. */
+/** Memoized, because the page renders again with every keystroke. */
 const Sellers = memo(function Sellers({ offers }: { offers: ProductOffer[] }) {
   const points = useMemo(() => offerLocationPoints(offers), [offers]);
   return (

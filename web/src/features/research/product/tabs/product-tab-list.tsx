@@ -9,7 +9,6 @@ import {
 } from "./product-tabs.ts";
 import type { ProductTabsState } from "./use-product-tabs.ts";
 
-/** The row of tabs, which stays in sight, over the body of the open one. */
 export const ProductTabList = ({
   tabs: { tab, openProductTab },
   bodies,
@@ -21,7 +20,8 @@ export const ProductTabList = ({
     mode="tabs"
     value={tab}
     onValueChange={(key) => openProductTab(resolveProductTab(key, "") ?? tab)}
-    // A window high, so that the page keeps its place, and the row stays under the pointer, when a short tab opens.
+    // At least as high as the window. Otherwise, opening a short tab would scroll the page and move the tabs away from
+    // the pointer.
     className="min-h-[calc(100dvh-var(--app-header-h)-2rem)]"
   >
     <TabsList sticky aria-label="Product details">

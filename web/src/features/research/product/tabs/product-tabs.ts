@@ -27,6 +27,6 @@ function tabNamed(text: string): ProductTabKey | undefined {
   return PRODUCT_TABS.find(({ key }) => key === name)?.key ?? PRODUCT_TAB_ALIASES.get(name);
 }
 
-/** The tab that an address asks for. */
+/** Returns the tab that a URL asks for. */
 export const resolveProductTab = (parameter: string | null, fragment: string) =>
   tabNamed(parameter ?? "") ?? tabNamed(fragment.replace(/^#/, ""));

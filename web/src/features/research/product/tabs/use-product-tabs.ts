@@ -3,12 +3,12 @@ import { useLocation } from "react-router";
 import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { type ProductTabKey, productPanelId, resolveProductTab } from "./product-tabs.ts";
 
-/** What lies lower than this share of the window is as good as out of sight. */
+/** A panel that starts below this share of the window is scrolled into view. */
 const IN_SIGHT = 0.6;
 
 export type ProductTabsState = ReturnType<typeof useProductTabs>;
 
-/** The open tab, and the open row of the flags. The address gives only the first ones. */
+/** The open tab and the open flag. The URL only sets the initial ones. */
 export function useProductTabs() {
   const { search, hash } = useLocation();
   const [tab, setTab] = useState(
@@ -16,7 +16,7 @@ export function useProductTabs() {
   );
   const [openFlag, setOpenFlag] = useState(hash === "#ip-risk" ? "ip" : null);
 
-  /** Opens a tab, and brings it up where it lies too low. */
+  /** Opens a tab, and scrolls to it if it's too far down. */
   function openProductTab(next: ProductTabKey, flag?: string): void {
     setTab(next);
     if (flag) setOpenFlag(flag);
