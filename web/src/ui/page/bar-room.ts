@@ -1,7 +1,10 @@
 /** The space above and below a bar that sticks under the app's header, in pixels. */
 const SPACE = 8;
 
-/** A ref for such a bar: the head of a table beside it sticks below the bar, by `--bar-room`. */
+/**
+ * The `ref` for a bar that sticks below the app's header. It sets `--bar-room`, so that the headers of tables
+ * beside the bar stick below it.
+ */
 export function keepBarRoom(bar: HTMLElement | null): (() => void) | undefined {
   const place = bar?.parentElement;
   if (!bar || !place) return;
@@ -15,6 +18,6 @@ export function keepBarRoom(bar: HTMLElement | null): (() => void) | undefined {
   };
 }
 
-/** What such a bar covers above an element beside it; 0 without one. */
+/** Returns the height of the sticky bar above an element, or 0 without one. */
 export const barRoomAt = (element: Element): number =>
   Number.parseFloat(getComputedStyle(element).getPropertyValue("--bar-room")) || 0;

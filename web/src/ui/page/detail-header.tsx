@@ -11,13 +11,13 @@ interface DetailHeaderProps {
   actions?: ReactNode;
   onPrev?: () => void;
   onNext?: () => void;
-  /** The row's own page. */
+  /** The URL of the row's full page. */
   fullPageHref?: string;
   onClose?: () => void;
   className?: string;
 }
 
-/** The head of a panel that shows one row of a list. Whoever shows the panel binds the keys named here. */
+/** The header of a panel with the details of a row. The panel must handle the keys that the tooltips mention. */
 export const DetailHeader = ({
   title,
   caption,

@@ -1,6 +1,6 @@
-/** The property in which the frame tells the styles how high the app's header is. */
+/** The CSS property that the frame sets to the height of the app's header. */
 export const HEADER_HEIGHT_PROPERTY = "--app-header-h";
 
-/** The height of the app's header, which lies over whatever scrolls; 0 without one. */
+/** Returns the height of the app's header, which covers the top of scrolled content. 0 without a header. */
 export const headerHeight = (): number =>
   Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue(HEADER_HEIGHT_PROPERTY)) || 0;

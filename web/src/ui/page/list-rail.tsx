@@ -11,7 +11,10 @@ interface ListRailProps {
   children: ReactNode;
 }
 
-/** A narrow column for choosing one of the person's lists, and beside it, or on a narrow page below, the chosen one. */
+/**
+ * A column for choosing one of the user's lists, with the chosen list beside it. On a narrow page, the chosen
+ * list is below.
+ */
 export const ListRail = ({ heading, rail, children }: ListRailProps) => (
   <div className="grid grid-cols-1 items-start gap-3 @5xl/main:gap-5 @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
     <StickyColumn className="flex flex-wrap items-center gap-2 *:min-w-0 @max-5xl/main:static @max-5xl/main:gap-x-4 @5xl/main:*:w-full">
@@ -24,7 +27,7 @@ export const ListRail = ({ heading, rail, children }: ListRailProps) => (
 
 interface ListRailNavProps {
   label: string;
-  /** For hundreds of entries: they scroll by themselves, on a narrow page in one line. */
+  /** For hundreds of entries. They get their own scroll area. On a narrow page, that is a single line. */
   long?: boolean;
   children: ReactNode;
 }
@@ -48,7 +51,7 @@ interface ListRailEntryProps {
   mark?: ReactNode;
   /** A second line. */
   detail?: ReactNode;
-  /** A text stands as it is. */
+  /** Numbers are formatted. Text is shown unchanged. */
   count?: number | string | null;
   current: boolean;
   onChoose: () => void;

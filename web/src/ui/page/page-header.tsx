@@ -11,15 +11,15 @@ interface PageHeaderProps {
   title: ReactNode;
   variant?: "workspace" | "settings" | "entity" | "hero";
   description?: ReactNode;
-  /** Explains the page behind the "About" button. */
+  /** The explanation behind the "About" button. */
   about?: ReactNode;
-  /** The source of the page's data; the page's own when absent, none when null. */
+  /** The source of the page's data. The default comes from `PagePlaneContext`. Null shows none. */
   plane?: PlaneSource | null;
   back?: { href: string; label: ReactNode } | ReactNode;
   status?: ReactNode;
-  /** The picture of an entity. */
+  /** An image, for the "entity" variant. */
   media?: ReactNode;
-  /** A second line of small facts about an entity. */
+  /** A second line of facts, for the "entity" variant. */
   facts?: ReactNode;
   secondaryActions?: ReactNode;
   actions?: ReactNode;
@@ -32,10 +32,10 @@ interface PageHeaderProps {
 }
 
 const LONG_TITLE = 42;
-/** The description takes no room from the actions: it runs on below them. */
+/** The description uses the full width, because it's below the actions. */
 const UNDER_ACTIONS = "-mr-[100cqw] w-[100cqw]";
 
-/** What every page opens with: the title, where it comes from, what can be done, and the rows below. */
+/** The header of every page, with its title, data source, actions, metrics and tabs. */
 export function PageHeader({
   title,
   variant = "workspace",
@@ -62,7 +62,7 @@ export function PageHeader({
   const { ref: descriptionRef, clamped } = useTextClamp<HTMLParagraphElement>(description);
   const aboutContent = about ?? (isClamping && clamped ? description : undefined);
   const isSmall = isEntity || (variant !== "hero" && typeof title === "string" && title.length > LONG_TITLE);
-  // Under a back link and a title the facts stand lower than the actions, so they may take their width too.
+  // With a back link, the facts are below the actions, so they can use the full width.
   const factsWidth = back
     ? mergeClasses(UNDER_ACTIONS, media ? "w-[calc(100cqw-4.375rem)]" : undefined)
     : undefined;
@@ -159,7 +159,7 @@ export function PageHeader({
   );
 }
 
-/** From a record's page to its list. */
+/** The link from a record's page back to its list. */
 export const BackLink = ({ href, children }: { href: string; children: ReactNode }) => (
   <Link
     href={href}

@@ -16,18 +16,19 @@ const PanelTitleId = createContext<string | undefined>(undefined);
 
 interface PanelProps extends Omit<ComponentProps<"section">, "title"> {
   as?: ElementType;
-  /** Without one the children stand in the panel as they are. */
+  /** Without a title, the children are placed directly in the panel, without a header, body or padding. */
   title?: ReactNode;
   description?: ReactNode;
   actions?: ReactNode;
   headingAs?: ElementType;
   titleId?: string;
-  /** Lets the body's content reach the panel's edges, as a table does. */
+  /** Removes the body's padding, for content such as a table. */
   flush?: boolean;
   footer?: ReactNode;
   bodyClassName?: string;
 }
 
+/** A card on a page, with a title, actions, a body and a footer. Use `Section` for a block without a background. */
 export function Panel({
   as: Element = "section",
   title,
@@ -93,7 +94,7 @@ export function PanelHeader({
   return (
     <div data-slot="panel-header" className={mergeClasses("px-panel pt-3 aura:pt-4", className)}>
       <div className="flex min-h-7 flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        {/* The words wrap before the actions do, down to half the width. */}
+        {/* The title wraps before the actions do, down to half the width. */}
         <div className="min-w-0 max-w-max flex-[1_1_50%]">
           {title !== undefined && title !== null && (
             <Heading id={id ?? panelTitleId} className="wrap-anywhere font-semibold text-section text-ink">
@@ -157,13 +158,13 @@ export const PanelSubhead = ({ as: Heading = "h3", actions, className, children 
 
 interface PanelGridProps extends ComponentProps<"div"> {
   cols?: 1 | 2 | 3;
-  /** "rows" also lines up the headers, bodies and footers of neighbouring panels. */
+  /** "rows" also aligns the headers, bodies and footers of neighboring panels. */
   align?: "stretch" | "start" | "rows";
 }
 
 const GRID_COLUMNS = { 1: "", 2: "@3xl:grid-cols-2", 3: "@3xl:grid-cols-2 @6xl:grid-cols-3" };
 
-/** A panel of header, body and footer takes three shared row tracks; without a footer its body takes two. */
+/** Each panel spans three shared grid rows: header, body and footer. Without a footer, the body spans two. */
 const SHARED_ROWS = [
   "[&>[data-slot=panel]:has(>[data-slot=panel-header]:first-child):not(:has(>:nth-child(4)))]:row-span-3",
   "[&>[data-slot=panel]:has(>[data-slot=panel-header]:first-child):not(:has(>:nth-child(4)))]:grid",

@@ -6,32 +6,32 @@ import { Locked } from "../controls/use-disabled.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 export interface RowListProps {
-  /** One for each row. */
+  /** A React key for each row. */
   rowKeys: readonly (string | number)[];
   onAdd: () => void;
   onRemove: (index: number) => void;
   addLabel: string;
-  /** By the row's number, counted from 1. */
+  /** Returns the name of a row's remove button. Numbers start at 1. */
   removeLabel: (number: number) => string;
   least?: number;
   most?: number;
-  /** For rows whose fields show no labels. */
+  /** Set this if the fields have no visible labels, to align the remove button with them. */
   hideLabels?: boolean;
-  /** Sets rows of many fields off from each other. */
+  /** Puts each row in a box. Use it for rows with many fields. */
   boxed?: boolean;
   disabled?: boolean;
-  /** Stands under the rows. */
+  /** Shown below the rows. */
   note?: ReactNode;
   addRef?: Ref<HTMLButtonElement>;
-  /** Of a row's grid, which has two columns. */
+  /** The class name for a row's grid, which has two columns by default. */
   fieldsClassName?: string;
-  /** The fields of a row, by its place in the list. */
+  /** Returns the fields of the row at this position. */
   children: (index: number) => ReactNode;
 }
 
 /**
- * Rows of fields that can be added and removed. The focus follows: to a new row, and from a removed one to the
- * button. In a form, take `FieldRows`.
+ * Rows of fields that the user can add and remove. A new row gets the focus. After a removal, the add button
+ * gets it. In a form, use `FieldRows` instead.
  */
 export function RowList({
   rowKeys,
@@ -56,7 +56,7 @@ export function RowList({
     flushSync(onAdd);
     const row = list.current?.querySelector(":scope > div:last-of-type");
     row?.querySelector<HTMLElement>("input, select, textarea")?.focus();
-    // The focus brings only the field into view.
+    // The focus only scrolls to the field. Show the whole row.
     row?.scrollIntoView({ block: "nearest" });
   }
 

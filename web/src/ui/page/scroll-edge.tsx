@@ -8,7 +8,10 @@ interface ScrollEdgeProps {
   slot: string;
 }
 
-/** Stands over the end of a row that hides something. Only for the pointer: Tab and arrows reach everything. */
+/**
+ * The arrow at the end of a row that scrolls sideways. It's only for the mouse, since the keyboard reaches
+ * everything.
+ */
 export function ScrollEdge({ side, onScroll, slot }: ScrollEdgeProps) {
   const Chevron = side === "start" ? ChevronLeft : ChevronRight;
   return (

@@ -5,8 +5,8 @@ import { headerHeight } from "./header-height.ts";
 const ANCHORS = ["[data-scroll-anchor]", '[data-slot="panel"], .ui-panel', "section"];
 
 /**
- * After a list moved to another page of results: brings its top back below the app's header and bars. `control` is what
- * was pressed, as a rule a paging button inside the list's panel.
+ * Scrolls to the top of a list after the user has changed its page. `control` is the button that was pressed,
+ * inside the list.
  */
 export function scrollListToTop(control: Element | null | undefined): void {
   const container = ANCHORS.map((anchor) => control?.closest(anchor)).find(Boolean);
@@ -17,7 +17,10 @@ export function scrollListToTop(control: Element | null | undefined): void {
   scrollBelowBars(target, (top, bars) => top < bars);
 }
 
-/** Where `isOff` finds the target's top to be out of place, for the height that the app's header and bars take. */
+/**
+ * Scrolls an element to just below the app's header and bars, if `isOff` returns true. `top` is the element's
+ * current position, and `bars` the height of the header and bars.
+ */
 export function scrollBelowBars(target: HTMLElement, isOff: (top: number, bars: number) => boolean): void {
   requestAnimationFrame(() => {
     const bars = headerHeight() + barRoomAt(target);

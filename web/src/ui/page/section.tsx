@@ -15,12 +15,12 @@ import { Eyebrow } from "./surface.tsx";
 
 const SectionTitleId = createContext<string | undefined>(undefined);
 
-/** The id of the heading of the section around, to name a table or a list by. */
+/** Returns the id of the surrounding section's heading, to use as the label of a table or list. */
 export const useSectionTitleId = () => useContext(SectionTitleId);
 
 const isPresent = (content: ReactNode) => content !== undefined && content !== null && content !== false;
 
-/** Sections that follow one another inside a container keep their distance by themselves. */
+/** Adds space between sections that follow each other in a container. */
 const FOLLOWS_SECTION =
   "[:is([data-slot=surface],[data-slot=panel-body],[data-slot=section-body])>[data-slot=section]+&]:mt-7";
 const FOLLOWS_ANYTHING =
@@ -39,14 +39,14 @@ interface SectionProps extends Omit<ComponentProps<"section">, "title"> {
   description?: ReactNode;
   actions?: ReactNode;
   headingAs?: ElementType;
-  /** Draws a rule above the section. */
+  /** Draws a line above the section. */
   divider?: boolean;
-  /** "sm" is for a group of fields. */
+  /** Use "sm" for a group of fields. */
   size?: keyof typeof SECTION_TITLE;
   bodyClassName?: string;
 }
 
-/** A heading, with what belongs to it below. */
+/** A heading with its content below. Use `Panel` for a card. */
 export function Section({
   as: Element = "section",
   eyebrow,
@@ -123,7 +123,7 @@ interface SectionHeaderProps {
   id?: string;
   as?: ElementType;
   size?: "md" | "label" | "sm";
-  /** Cuts the description after one line. */
+  /** Truncates the description after one line. */
   oneLine?: boolean;
   divider?: boolean;
   className?: string;
@@ -195,7 +195,7 @@ interface SectionPanelProps {
   card?: boolean;
   plain?: boolean;
   variant?: "panel" | "plain" | "frame";
-  /** "label" sets a small upper-case heading in the sleek layout. */
+  /** "label" makes the heading small and uppercase in the sleek layout. */
   heading?: "title" | "label";
   className?: string;
   children?: ReactNode;
@@ -206,7 +206,7 @@ const HEADING_SIZE = byLayout<Record<"title" | "label", "md" | "label">>(
   { title: "md", label: "md" },
 );
 
-/** A titled block: flat, drawn as a card, or flat around an inset card. */
+/** A section with a title. It can be plain, a card, or have a card around its content. */
 export function SectionPanel({
   title,
   description,
@@ -221,7 +221,7 @@ export function SectionPanel({
   children,
 }: SectionPanelProps) {
   const mode = variant ?? (card && !plain ? "panel" : "plain");
-  // Only a block that is flat by default or by its variant is set off from its neighbour by a rule.
+  // Only sections that are plain by default or by `variant` have a line between them.
   const marker = variant ?? (mode === "panel" || (card === undefined && !plain) ? mode : undefined);
   const headingId = id && `${id}-heading`;
   const body = <Contained thing={thingTitled(title)}>{children}</Contained>;

@@ -60,13 +60,13 @@ test.each([
   ["wide", 440],
   ["320", 320],
   ["760", 760],
-])("a remembered width of %s", (stored, expected) => {
+])("uses the saved width only if it's valid: %s", (stored, expected) => {
   localStorage.setItem("zq.split.leads", stored);
   render(<Leads />);
   expect(width()).toBe(expected);
 });
 
-test("the arrows move the handle up to the panel's limits, and the width is remembered", () => {
+test("resizes with the arrow keys within limits, and saves the width", () => {
   const { unmount } = render(<Leads defaultWidth={750} />);
   fireEvent.keyDown(handle(), { key: "ArrowLeft" });
   expect(width()).toBe(760);
@@ -76,7 +76,7 @@ test("the arrows move the handle up to the panel's limits, and the width is reme
   expect(width()).toBe(736);
 });
 
-test("Escape closes the panel from anywhere, unless something else takes it", () => {
+test("closes with Escape, unless a dialog is open", () => {
   const onClose = vi.fn();
   const { rerender } = render(<Leads onClose={onClose} />);
   const dialog = document.body.appendChild(document.createElement("div"));
@@ -91,7 +91,7 @@ test("Escape closes the panel from anywhere, unless something else takes it", ()
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test("Escape on a row of the list closes the panel at once, and the row keeps the focus", () => {
+test("closes with a single Escape on a row, which keeps the focus", () => {
   render(<LeadsTable />);
   const press = (key: string) => fireEvent.keyDown(document.activeElement!, { key });
   const row = (name: string) => screen.getByRole("row", { name });
@@ -105,7 +105,7 @@ test("Escape on a row of the list closes the panel at once, and the row keeps th
   expect(document.activeElement).toBe(document.body);
 });
 
-test("brackets step through the rows, but only in the panel and not while typing", () => {
+test("steps through the rows with brackets, but only in the panel and not while typing", () => {
   const onNext = vi.fn();
   render(<Leads onNext={onNext} />);
   const panel = screen.getByRole("complementary", { name: "Lunch box" });
@@ -119,7 +119,7 @@ test("brackets step through the rows, but only in the panel and not while typing
   expect(screen.getByRole<HTMLButtonElement>("button", { name: "Previous row" }).disabled).toBe(true);
 });
 
-test("in a narrow window it shuts off exactly what is around it, and undoes exactly that", () => {
+test("disables the rest of the page in a narrow window, and restores it when it closes", () => {
   isNarrow = true;
   const resting = document.body.appendChild(document.createElement("div"));
   resting.inert = true;
@@ -143,7 +143,7 @@ test("in a narrow window it shuts off exactly what is around it, and undoes exac
   resting.remove();
 });
 
-test("a window that grows docks the open panel and frees what is around it", () => {
+test("docks the open panel when the window gets wider, and enables the rest of the page", () => {
   isNarrow = true;
   render(<Leads />);
   isNarrow = false;

@@ -21,38 +21,38 @@ import { DetailHeader } from "./detail-header.tsx";
 
 const NARROWEST = 320;
 const WIDEST = 760;
-/** What the panel leaves to the list and the handle, as long as it is above its own least width. */
+/** The space left for the list and the handle, unless the panel is already at its smallest width. */
 const LIST_ROOM = 400;
 const KEY_STEP = 24;
 const LEAST_HEIGHT = 240;
 
-/** Where the panel stays while the page scrolls, and the space kept below it, in pixels. */
+/** The panel's distance from the top of the window while the page scrolls, and the space below it, in pixels. */
 const DOCK = byLayout({ top: 128, gap: 48 }, { top: 96, gap: 32 });
 
 interface PanelProps {
-  /** The panel's name, and the title in its head. */
+  /** The panel's title, which is also its name for screen readers. */
   inspectorLabel: string;
   onClose: () => void;
   /** A second line under the title. */
   caption?: ReactNode;
   onPrev?: () => void;
   onNext?: () => void;
-  /** The row's own page. */
+  /** The URL of the row's full page. */
   fullPageHref?: string;
   footer?: ReactNode;
 }
 
 interface SplitViewProps extends PanelProps {
   list: ReactNode;
-  /** The details of the selected row. The panel is open exactly while there are any. */
+  /** The details of the selected row. The panel is closed without them. */
   inspector?: ReactNode;
-  /** Names the width that is remembered for this list. */
+  /** The key for saving the panel's width. */
   storageKey: string;
   defaultWidth?: number;
   className?: string;
 }
 
-/** A list, and beside it the details of the row that is selected in it. */
+/** A list with the selected row's details beside it. In a narrow window, the details cover the page. */
 export function SplitView({
   list,
   inspector,
@@ -76,7 +76,7 @@ export function SplitView({
   );
 }
 
-/** `onPrev` and `onNext` for the rows around the selected one; neither where it isn't among them. */
+/** Returns `onPrev` and `onNext` for the rows around the selected one. Both are undefined if it isn't in the list. */
 export function rowSteps(ids: readonly string[], selected: string | null, select: (id: string) => void) {
   const at = selected === null ? -1 : ids.indexOf(selected);
   const stepTo = (id: string | undefined) => (at < 0 || id === undefined ? undefined : () => select(id));
@@ -161,7 +161,7 @@ interface ResizeHandleProps {
 }
 
 function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
-  // In a small window the panel is narrower than was asked for, and a change starts from what shows.
+  // In a small window, the panel can be narrower than `width`. Resizing starts from the visible width.
   const drawnWidth = () => panel.current?.offsetWidth || width;
   const askFor = useRef(onWidth);
   useEffect(() => {
@@ -207,20 +207,20 @@ function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
   );
 }
 
-/** A focus that would get lost with the panel goes back to where it was last in the list. */
+/** If the focus is in the panel when it closes, moves it back to its last position in the list. */
 function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const list = ref.current?.parentElement?.firstElementChild;
     let last = document.activeElement;
     const remember = ({ target }: Event) => {
-      // Tab passes the pager on its way from the row to the panel.
+      // Ignores the pager, which Tab visits on its way from the row to the panel.
       if ((target as Element).closest("tbody") || !last?.closest("tbody")) last = target as Element;
     };
     list?.addEventListener("focusin", remember);
     return () => {
       list?.removeEventListener("focusin", remember);
       if (document.activeElement === document.body && last !== document.body) focusOrMain(last);
-      // The list may have moved as the panel closed.
+      // Closing the panel may have moved the list.
       const focused = list?.querySelector(":focus-visible");
       focused?.scrollIntoView({ block: "nearest" });
     };
@@ -245,7 +245,7 @@ function usePanelKeys(ref: RefObject<HTMLElement | null>, { onClose, onPrev, onN
   });
 }
 
-/** Lets the panel reach down to the end of the window, wherever the page's scrolling leaves its top. */
+/** Lets the panel extend to the bottom of the window, however far the page is scrolled. */
 function usePanelHeight(ref: RefObject<HTMLElement | null>, docked: boolean): void {
   useEffect(() => {
     const panel = ref.current;
@@ -257,7 +257,7 @@ function usePanelHeight(ref: RefObject<HTMLElement | null>, docked: boolean): vo
     limit();
     window.addEventListener("scroll", limit, { capture: true, passive: true });
     window.addEventListener("resize", limit);
-    // What stands above the panel may change its height by itself, or some time after the window.
+    // Content above the panel can change its height at any time, even after the window was resized.
     let frame = 0;
     const sizes = new ResizeObserver(() => {
       frame = requestAnimationFrame(limit);

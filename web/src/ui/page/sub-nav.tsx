@@ -25,10 +25,10 @@ export const UNGATING_SUB_NAV: readonly SubNavItem[] = [
 ];
 
 interface SubNavProps {
-  /** The name of the landmark. */
+  /** The name for screen readers. */
   label: string;
   items: readonly SubNavItem[];
-  /** A few words at the end of the row, such as the age of the data. */
+  /** A short text at the end of the row, such as the age of the data. */
   note?: ReactNode;
   className?: string;
 }
@@ -38,7 +38,7 @@ export function SubNav({ label, items, note, className }: SubNavProps) {
   const path = usePathname();
   const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the path moves the mark
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the path changes
   useLayoutEffect(() => {
     const row = ref.current;
     const link = row?.querySelector("[aria-current]")?.getBoundingClientRect();

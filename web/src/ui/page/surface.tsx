@@ -9,7 +9,7 @@ const PADDING: Record<1 | 2, Record<Padding, string>> = {
   2: { none: "", sm: "p-3.5", md: "p-4", lg: "" },
 };
 
-/** A raised block; inside another one it lies flat, so that a card never stands on a card. */
+/** The look of a card. Inside another card it's flat, so that cards don't look nested. */
 export const RAISED_BLOCK = [
   "rounded-panel bg-panel inset-ring inset-ring-edge shadow-card",
   "in-card:rounded-none in-card:bg-transparent in-card:[box-shadow:none]",
@@ -22,11 +22,12 @@ const RAISED_SURFACE = [
 
 interface SurfaceProps extends ComponentProps<"section"> {
   as?: ElementType;
-  /** 1 is a raised block, 2 an inset well. */
+  /** 1 is a card, 2 is a sunken area. */
   level?: 1 | 2;
   padding?: Padding;
 }
 
+/** A card without a title. Use `Panel` for one with a title. */
 export const Surface = ({
   as: Element = "section",
   level = 1,
@@ -47,8 +48,10 @@ export const Surface = ({
   />
 );
 
+/** A sunken area inside a card. */
 export const Well = (props: Omit<SurfaceProps, "as" | "level">) => <Surface as="div" level={2} {...props} />;
 
+/** A small label above a title. */
 export const Eyebrow = ({
   as: Element = "p",
   className,
@@ -71,6 +74,7 @@ interface FactsListProps extends ComponentProps<"dl"> {
   cols?: 1 | 2;
 }
 
+/** A list of labels and their values. Each child is a `Fact`. */
 export const FactsList = ({ ruled = false, cols = 1, className, ...attributes }: FactsListProps) => (
   <div className="@container">
     <dl
@@ -89,7 +93,7 @@ export const FactsList = ({ ruled = false, cols = 1, className, ...attributes }:
 
 interface FactProps {
   label: ReactNode;
-  /** A small line under the value. */
+  /** A line of small text below the value. */
   detail?: ReactNode;
   children?: ReactNode;
   valueClassName?: string;

@@ -12,7 +12,7 @@ interface ToolbarProps extends ComponentProps<"div"> {
   sticky?: boolean;
 }
 
-/** The strip of controls above a list. Each of them is an ordinary tab stop. */
+/** A bar of controls above a list. Tab stops at each of them. */
 export const Toolbar = ({
   label,
   variant = "floating",
@@ -31,7 +31,7 @@ export const Toolbar = ({
       "flex min-w-0 flex-wrap items-center gap-1",
       variant === "floating" &&
         "rounded-[14px] bg-raised p-[5px] shadow-card inset-ring inset-ring-edge supports-backdrop-filter:bg-raised/85 supports-backdrop-filter:backdrop-blur-md",
-      // Nothing shows through between the two bars.
+      // Hides content that scrolls through the gap between the two bars.
       sticky &&
         "sticky top-[calc(var(--app-header-h,56px)+8px)] z-20 before:absolute before:inset-x-0 before:bottom-full before:h-2 before:bg-page",
       className,
@@ -73,7 +73,7 @@ export const ToolbarSpacer = () => <div aria-hidden="true" data-slot="toolbar-sp
 
 interface ToolbarButtonProps extends ComponentProps<"button"> {
   active?: boolean;
-  /** Follows the text; the empty text is none. */
+  /** Shown after the text. An empty string shows nothing. */
   count?: ReactNode;
   iconOnly?: boolean;
   variant?: "quiet" | "primary";
@@ -83,7 +83,7 @@ interface ToolbarButtonProps extends ComponentProps<"button"> {
 const SELECTED =
   "data-active:bg-row-on data-active:text-accent-text aria-pressed:bg-row-on aria-pressed:text-accent-text aria-expanded:bg-row-on aria-expanded:text-accent-text data-[state=open]:bg-row-on data-[state=open]:text-accent-text";
 
-/** On the ground of a selected button the faint ink can't be read. */
+/** The faint color isn't readable on the background of a selected button. */
 const QUIET_COUNT =
   "text-ink-3 in-data-active:text-inherit in-aria-pressed:text-inherit in-aria-expanded:text-inherit";
 

@@ -28,10 +28,10 @@ function Search() {
 }
 
 test.each([
-  ["come up for who started with Enter and stays", "5{Enter}", true],
-  ["leave who goes on typing in place", "5{Enter}0", false],
-  ["leave who has moved to another field", "5{Enter}{Tab}", false],
-])("results %s", async (_, keys, comesUp) => {
+  ["scrolls to the results if the user stays in the field", "5{Enter}", true],
+  ["doesn't scroll if the user continues typing", "5{Enter}0", false],
+  ["doesn't scroll if the user has moved to another field", "5{Enter}{Tab}", false],
+])("%s", async (_, keys, comesUp) => {
   const user = userEvent.setup({ delay: null });
   render(<Search />);
   const area = screen.getByText("Answer").nextElementSibling!;

@@ -3,12 +3,12 @@ import { isTypingTarget } from "../keyboard/page-keys.ts";
 import { scrollBelowBars } from "./scroll-list-top.ts";
 
 /**
- * Results that begin lower than this share of the window are as good as out of sight. With 0.5, a small window jumps
- * though it shows the first brands found; with 0.7, a pressed scan for price drops seems to do nothing.
+ * Results that start below this fraction of the window's height count as out of view. With 0.5, a small
+ * window scrolls even if it already shows the first results. With 0.7, a search can seem to do nothing.
  */
 const LOW = 0.55;
 
-/** Ends as soon as somebody types, or goes to another field than the one they are in. */
+/** Aborts as soon as the user types or moves to another field. */
 function untilFieldInUse(): AbortController {
   const waiting = new AbortController();
   const options = { capture: true, signal: waiting.signal };
@@ -23,9 +23,9 @@ function untilFieldInUse(): AbortController {
 }
 
 /**
- * Brings the results of a pressed search up below the app's header and bars, once they are there and where they lie
- * low; not from under somebody who has gone on to a field meanwhile. Call `expect` as a run starts: with `false` for
- * one that starts by itself, since somebody is still busy with the form above.
+ * Scrolls to the results of a search when they arrive, if they're out of view. It doesn't scroll if the user
+ * has continued typing or moved to another field. Call `expect` whenever a search starts, with `true` if the
+ * user started it, and `false` if it started automatically.
  */
 export function useResultsInSight<Area extends HTMLElement>(
   answer: unknown,

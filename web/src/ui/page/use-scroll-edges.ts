@@ -2,7 +2,10 @@ import { useCallback, useEffect, useRef, useState } from "react";
 
 export type Edge = "start" | "end";
 
-/** For an element that scrolls sideways: which of its ends hide something, and a step towards one of them. */
+/**
+ * For an element that scrolls sideways. Returns which ends hide content, and a function that scrolls toward
+ * one of them.
+ */
 export function useScrollEdges<E extends HTMLElement>() {
   const ref = useRef<E>(null);
   const [edges, setEdges] = useState({ start: false, end: false });

@@ -16,7 +16,7 @@ const places = () => [
 
 beforeEach(() => void render(<div role="log" ref={messageHolder} />));
 
-test("a bar moves up while another stands below it, and messages stand above both", () => {
+test("stacks a bar above the one below it, and messages above both", () => {
   const height = vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50);
   onTestFinished(() => height.mockRestore());
   const { rerender } = render(<Foot hasTray={false} />);
@@ -29,7 +29,7 @@ test("a bar moves up while another stands below it, and messages stand above bot
 test.each([
   [48, "98px"],
   [300, "62px"],
-])("for a panel's foot that ends %i px above the window's edge, messages keep %s clear", (below, clear) => {
+])("with a panel's footer %i px above the bottom edge, messages start at %s", (below, clear) => {
   const height = vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50);
   const place = vi
     .spyOn(Element.prototype, "getBoundingClientRect")
@@ -43,7 +43,7 @@ test.each([
   ["in their corner", 300, 70, "120px"],
   ["above them", 300, 300, "0px"],
   ["beside them", 500, 70, "0px"],
-])("messages give way only to a dialog's buttons that they would cover: %s", (_, beside, below, clear) => {
+])("moves messages only if they would cover a dialog's buttons: %s", (_, beside, below, clear) => {
   const place = vi
     .spyOn(Element.prototype, "getBoundingClientRect")
     .mockReturnValue(new DOMRect(innerWidth - beside - 400, innerHeight - below - 50, 400, 50));

@@ -1,38 +1,39 @@
 /**
- * What stands at the foot of the window. Bars stack in the order of the document, the last one lowest. Whatever
- * else sticks there stands on `--foot-occupied`, and messages on `--foot-clear`.
+ * Keeps bars and messages at the bottom of the window from covering each other. Bars stack in document order,
+ * with the last one at the bottom. Other sticky elements use `--foot-occupied` as their distance from the
+ * bottom, and messages use `--foot-clear`.
  */
 
 import { isTypingTarget } from "../keyboard/page-keys.ts";
 
 const GAP = 12;
-/** A bar that ends higher above the window's edge than this leaves a message room below it. */
+/** If a bar is at least this far above the bottom edge, messages fit below it. */
 const MESSAGE_ROOM = 120;
 /** How far messages reach from the window's right edge. */
 const MESSAGE_WIDTH = 380;
-/** How far older messages look out above the newest. */
+/** How much of the older messages is visible above the newest one. */
 const MESSAGE_PILE = 28;
-/** What a field's label takes above it. */
+/** The height of the label above a field. */
 const LABEL_ROOM = 20;
 
 interface Standing {
-  /** The free room below it, in pixels. */
+  /** The space below the element, in pixels. */
   gap: number;
-  /** Whether it is in the page's column, rather than beside or above it. */
+  /** Whether the element stacks with other bars. The footers of panels and dialogs don't. */
   stacks: boolean;
-  /** In the window's middle, where it only counts if a message would cover it. */
+  /** Whether the element is in the middle of the window. Messages then only avoid it if they would cover it. */
   isCentred?: boolean;
 }
 
 const standing = new Map<HTMLElement, Standing>();
-/** How high the field reached that the messages gave way to. */
+/** How far above the bottom edge messages have to be to keep the focused field visible. */
 let fieldReach = 0;
 let messages: HTMLElement | null = null;
 
 const lowestFirst = ([a]: [Node, Standing], [b]: [Node, Standing]) =>
   a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1;
 
-/** How high it reaches where it rests above the edge, as at the page's end or in a side panel. */
+/** Returns the distance from the bottom edge to the element's top, or 0 if messages fit below the element. */
 function reachOf(element: HTMLElement, room = MESSAGE_ROOM): number {
   const { top, bottom } = element.getBoundingClientRect();
   const below = window.innerHeight - bottom;
@@ -59,12 +60,12 @@ function arrange(): void {
     if (isCentred && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
       clear = Math.max(clear, reachOf(element, clear + MESSAGE_ROOM));
   setLength(document.documentElement, "--foot-occupied", occupied);
-  // Set for the whole page, it would have all of it styled anew as a sheet opens.
+  // Not set on the whole page, because that would restyle everything when a sheet opens.
   if (messages) setLength(messages, "--foot-clear", clear);
 }
 
 const MOVES = ["scroll", "resize"];
-/** One listener for all that stand, so that they are measured once a frame. */
+/** A single listener for all elements, so that they are measured together. */
 const arrangeSoon = () => requestAnimationFrame(arrange);
 
 const refFor = (how: Standing) => (element: HTMLElement | null) => {
@@ -74,7 +75,7 @@ const refFor = (how: Standing) => (element: HTMLElement | null) => {
   for (const place of [element, element.closest("aside, [role$=dialog]") ?? document.body])
     sizes.observe(place);
   for (const move of MOVES) window.addEventListener(move, arrangeSoon, { passive: true });
-  // A bar that comes lifts the messages, perhaps onto the field that brought it.
+  // A new bar moves the messages up, possibly over the field that the user is in.
   placeMessages();
   return () => {
     standing.delete(element);
@@ -84,16 +85,16 @@ const refFor = (how: Standing) => (element: HTMLElement | null) => {
   };
 };
 
-/** The `ref` of a `sticky` bar that lies on the window's edge, such as a save bar. It is given its `bottom`. */
+/** The `ref` for a sticky bar at the bottom edge of the window, such as a save bar. It sets the bar's `bottom`. */
 export const footBar = refFor({ gap: 0, stacks: true });
 
-/** The `ref` of a `sticky` bar that floats a little above what is below it, such as a tray or a bulk bar. */
+/** The `ref` for a sticky bar that floats a little above the bottom, such as a tray or a bulk bar. */
 export const floatingFootBar = refFor({ gap: GAP, stacks: true });
 
-/** The `ref` of the foot of a side panel or a sheet: messages stand above it. */
+/** The `ref` for the footer of a side panel or sheet. Messages appear above it. */
 export const panelFoot = refFor({ gap: GAP, stacks: false });
 
-/** The `ref` of a dialog's buttons: messages stand above them where they come near the edge, in a small window. */
+/** The `ref` for a dialog's buttons. Messages appear above them if they would cover them, as in a small window. */
 export const dialogFoot = refFor({ gap: 0, stacks: false, isCentred: true });
 
 function placeMessages(): void {
@@ -103,7 +104,7 @@ function placeMessages(): void {
   const newest = messages?.querySelector<HTMLElement>("[data-sonner-toast]");
   const focused = document.activeElement;
   if (isHeld || !newest || !focused || !isTypingTarget(focused)) return;
-  // The message itself is still on its way in; its list is where it will stand.
+  // The message is still sliding in, so measure its list instead.
   const corner = newest.parentElement!.getBoundingClientRect();
   const { top, right, bottom } = focused.getBoundingClientRect();
   const height = newest.offsetHeight + MESSAGE_PILE;
@@ -114,8 +115,8 @@ function placeMessages(): void {
 }
 
 /**
- * The `ref` of what holds the messages. One that would cover the field with the focus comes up above it, so the
- * page needn't move. That is settled as a message or a bar comes, and not while the pointer is on them.
+ * The `ref` for the container of the messages. A message that would cover the focused field appears above it
+ * instead. Messages only move when a message or a bar appears, and never while the pointer is on them.
  */
 export function messageHolder(element: HTMLElement | null) {
   if (!element) return;

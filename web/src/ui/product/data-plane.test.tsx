@@ -9,7 +9,7 @@ function Switch() {
   return <PlaneSwitch label="Source" value={plane} onChange={setPlane} />;
 }
 
-test("arrows choose the next plane, wrap around and take the focus along", () => {
+test("chooses a source with the arrow keys, wraps around and moves the focus", () => {
   render(<Switch />);
   const [amazon, keepa] = screen.getAllByRole("radio");
   keepa!.focus();

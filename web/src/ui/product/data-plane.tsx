@@ -8,7 +8,7 @@ import { SegmentSwitch } from "../controls/segment-switch.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import type { PlaneCount } from "./record-planes.ts";
 
-/** Where something comes from: a plane, or both of them. */
+/** The source of some data: Amazon, Keepa or both. */
 export type PlaneSource = DataPlane | "both";
 
 export const PLANE_LABELS: Record<PlaneSource, string> = {
@@ -17,18 +17,18 @@ export const PLANE_LABELS: Record<PlaneSource, string> = {
   both: "Amazon and Keepa",
 };
 
-/** Where the data of the page around comes from; the frame provides it. */
+/** The data source of the current page, set by the frame. */
 export const PagePlaneContext = createContext<PlaneSource | undefined>(undefined);
 export const usePagePlane = () => useContext(PagePlaneContext);
 
 interface PlaneProps {
   plane: PlaneSource;
-  /** Most places know their source by context: only where it matters is the mark drawn. */
+  /** The source is usually clear from the context. Set this to show it where it matters. */
   essential?: boolean;
   className?: string;
 }
 
-/** A disc for Amazon, a ring for Keepa, half of each for both. */
+/** A dot for Amazon, a ring for Keepa, and half of each for both. */
 export const PlaneDot = ({ plane, essential, className }: PlaneProps) =>
   essential ? (
     <svg
@@ -49,9 +49,9 @@ export const PlaneDot = ({ plane, essential, className }: PlaneProps) =>
   ) : null;
 
 interface PlaneMarkProps extends PlaneProps {
-  /** True for the plane's name. */
+  /** The text beside the dot. True shows the name of the source. */
   label?: boolean | string;
-  /** Hides the mark from assistive technology, where the text beside it already says it. */
+  /** Hides the mark from screen readers, if the text beside it already names the source. */
   decorative?: boolean;
 }
 
@@ -77,7 +77,7 @@ export const PlaneMark = ({
     </span>
   ) : null;
 
-/** The line that names a block's source. */
+/** A line that names the source of the data in a block. */
 export const PlaneNote = ({
   plane,
   essential,
@@ -111,7 +111,7 @@ const KEEPA_TEXTS = {
   unknown: "Keepa: couldn't check",
 };
 
-/** Is the marketplace account connected, is Keepa on? */
+/** Returns whether the Amazon account is connected and whether Keepa is on, with a text for each. */
 export function usePlaneStatus() {
   const mode = useDataMode();
   const amazon = resolveDataMode(mode, useOptionalAuth()?.me?.data_mode) ?? "setup";
@@ -128,18 +128,19 @@ export function usePlaneStatus() {
 interface PlaneSwitchProps {
   value: DataPlane;
   onChange: (plane: DataPlane) => void;
-  /** The accessible name of the choice. */
+  /** The name for screen readers. */
   label: string;
   labels?: Partial<Record<DataPlane, ReactNode>>;
-  /** Follow the names. */
+  /** The number of items from each source, shown after its name. */
   counts?: Record<DataPlane, PlaneCount>;
   order?: readonly DataPlane[];
   className?: string;
 }
 
-/** What a list of one plane, or of both, is called. */
+/** Returns the name of a list with products from this source. */
 export const researchLabel = (plane: PlaneSource) => `${PLANE_LABELS[plane]} research`;
 
+/** Lets the user switch a page between Amazon and Keepa data. */
 export function PlaneSwitch({
   value,
   onChange,

@@ -4,7 +4,7 @@ interface FindingMetric {
   key: string;
   label: string;
   value: string;
-  /** Sets the value in the severity's colour. */
+  /** Shows the value in the color of the severity. */
   emphasis?: boolean;
 }
 
@@ -15,7 +15,7 @@ interface FindingChip {
   severity: FindingSeverity;
 }
 
-/** A problem, a thing to check or a note, with its reasons. */
+/** A problem, something to check or a note, with its reasons and evidence. */
 export interface Finding {
   id: string;
   severity: FindingSeverity;
@@ -40,7 +40,7 @@ export const SEVERITY_LABELS: Record<FindingSeverity, { label: string; group: (c
   unknown: { label: "Unknown", group: counted("unknown", "unknown") },
 };
 
-/** The gravest first; severities without findings are left out. */
+/** Groups findings by severity, with problems first. Leaves out severities without findings. */
 export const groupBySeverity = (findings: readonly Finding[]) =>
   (Object.keys(SEVERITY_LABELS) as FindingSeverity[])
     .map((severity) => ({ severity, items: findings.filter((finding) => finding.severity === severity) }))

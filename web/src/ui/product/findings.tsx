@@ -21,11 +21,11 @@ const SECTIONS = [
 
 type SectionKey = (typeof SECTIONS)[number]["key"];
 
-/** The service may send a severity of a later release. */
+/** A newer service may send a severity that this version doesn't know. */
 const knownSeverity = (severity: FindingSeverity): FindingSeverity =>
   severity in SEVERITY_LABELS ? severity : "unknown";
 
-/** One finding with its key figures, its indicators and the reasons that open on demand. */
+/** A finding with its key figures and indicators. The user can expand its reasons and evidence. */
 export function FindingItem({ finding, className }: { finding: Finding; className?: string }) {
   const id = useId();
   const [open, setOpen] = useState<readonly SectionKey[]>([]);
@@ -147,9 +147,9 @@ const EMPHASIS: Record<FindingSeverity, string> = {
 
 interface FindingsListProps {
   findings: readonly Finding[];
-  /** One block per severity, the gravest first. */
+  /** Groups the findings by severity, with problems first. */
   grouped?: boolean;
-  /** What an empty list shows. */
+  /** Shown if there are no findings. */
   empty?: ReactNode;
   label?: string;
   className?: string;

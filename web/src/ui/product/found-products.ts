@@ -1,6 +1,6 @@
-/** The most that a search for products answers. */
+/** The maximum number of products that a search returns. */
 export const MOST_FOUND = 20;
 
-/** What a list says that may lack some of what was searched for. */
+/** Returns a note for the list if the search may have found more products than it returned. */
 export const cutText = (found: number) =>
-  found >= MOST_FOUND && `At most ${MOST_FOUND} are listed: type more to narrow it down.`;
+  found >= MOST_FOUND && `Only the first ${MOST_FOUND} products are shown. Type more to narrow the search.`;

@@ -11,5 +11,5 @@ export const LEAD_STATUS_LABELS = {
 
 export type LeadStatus = keyof typeof LEAD_STATUS_LABELS;
 
-/** The stages of the lead pipeline, in their order. */
+/** The stages of the lead pipeline, in order. */
 export const LEAD_STATUSES = Object.keys(LEAD_STATUS_LABELS) as LeadStatus[];

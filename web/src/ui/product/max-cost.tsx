@@ -6,7 +6,7 @@ import type { MaxCostState } from "./max-cost-state.ts";
 
 interface MaxCostNoneBadgeProps {
   reason?: string | null;
-  /** Explains the badge by its reason. */
+  /** Shows the reason in a tooltip. */
   tooltip?: boolean;
   className?: string;
   children?: ReactNode;
@@ -27,7 +27,7 @@ export const MaxCostNoneBadge = ({
 
 interface NoMaxCostMarkProps {
   d: MaxCostState;
-  /** Writes the reason under the badge instead of in a tooltip. */
+  /** Shows the reason below the badge instead of in a tooltip. */
   line?: boolean;
   short?: boolean;
   align?: "start" | "end";
@@ -35,7 +35,7 @@ interface NoMaxCostMarkProps {
   reasonClassName?: string;
 }
 
-/** Stands where a Max cost would and says why there is none. */
+/** Shown in place of a max cost that is unknown or doesn't exist, with the reason. */
 export function NoMaxCostMark({
   d,
   line = false,

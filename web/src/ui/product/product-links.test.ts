@@ -7,6 +7,6 @@ test.each([
   ["B0ABC12345", "evil.example", "https://www.amazon.com/dp/B0ABC12345"],
   ["B0ABC1234", "amazon.de", null],
   ["B0ABC-2345", null, null],
-])("%j in %j", (asin, home, url) => {
+])("links to the product %j in the store %j", (asin, home, url) => {
   expect(asinProductUrl(asin, home)).toBe(url);
 });

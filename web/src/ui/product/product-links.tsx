@@ -8,7 +8,7 @@ import { ContextMenuItem } from "../overlay/context-menu.tsx";
 
 const US_HOST = "amazon.com";
 
-/** The stores that a product link may lead to. */
+/** The stores that product links can open. */
 export const MARKETPLACE_HOSTS: readonly string[] = [
   US_HOST,
   "amazon.ca",
@@ -28,7 +28,7 @@ const normalizeAsin = (text: string | null | undefined) => (text ?? "").trim().t
 
 export const isValidAsin = (text: string | null | undefined) => looksLikeAsin(normalizeAsin(text));
 
-/** The store of a home marketplace, which may be written as a host or as an address. */
+/** Returns the store's host for a home marketplace, which can be a host or a URL. The default is the US store. */
 export function marketplaceHost(homeMarketplace: string | null | undefined): string {
   const host = (homeMarketplace ?? "")
     .trim()
@@ -52,7 +52,10 @@ export function openProductPage(asin: string | null | undefined, homeMarketplace
   else window.open(url, "_blank", "noopener,noreferrer");
 }
 
-/** The store the user sells on. Called while drawing; it asks only where no page has read the criteria yet. */
+/**
+ * Returns the store that the user sells on. It's a hook, so call it while rendering. It only fetches the
+ * settings if no page has loaded them yet.
+ */
 export const getHomeMarketplace = (): string | null =>
   useQuery({ ...sourcingSettingsQuery, staleTime: Infinity }).data?.home_marketplace ?? null;
 

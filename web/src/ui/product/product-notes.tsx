@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { notesQuery } from "#core/api/queries.ts";
 
-/** For under other notes on a product: what the team noted on its page. */
+/** Returns the notes from the product's page, to show below other notes on the same product. */
 export function useProductNotes(asin: string | null) {
   const { data: notes = [] } = useQuery({ ...notesQuery(asin ?? ""), enabled: asin !== null });
   return (

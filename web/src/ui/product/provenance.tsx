@@ -3,7 +3,7 @@ import { useAge } from "../hooks/use-age.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from "../overlay/tooltip.tsx";
 
-/** Where a figure comes from. */
+/** The source, age and reliability of a number. */
 export interface Provenance {
   status: "live" | "cached" | "estimated" | "sample" | "unknown";
   source: string;
@@ -47,12 +47,12 @@ export const provenanceOf = (record: ServerProvenance | null | undefined) =>
 
 interface DataStatusBadgeProps {
   provenance?: Provenance | null;
-  /** Leaves out the age. */
+  /** Hides the age of the data. */
   compact?: boolean;
   className?: string;
 }
 
-/** Marks an estimated figure, and only that. */
+/** Marks a number as estimated. Shows nothing for any other status. */
 export function DataStatusBadge({ provenance, compact = false, className }: DataStatusBadgeProps) {
   const age = useAge(provenance?.as_of);
   if (provenance?.status !== "estimated") return null;
@@ -95,7 +95,7 @@ export function DataStatusBadge({ provenance, compact = false, className }: Data
   );
 }
 
-/** Marks the made-up figures of a demo workspace. */
+/** Marks made-up numbers in a demo workspace. */
 export const SampleDataBadge = ({ className }: { className?: string }) => (
   <span
     title="Made-up demo data. Not real Amazon data."

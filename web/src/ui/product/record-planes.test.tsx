@@ -10,14 +10,14 @@ test.each<[PlaneCount, PlaneCount, string, object]>([
   [null, 0, "", { plane: "amazon", showSwitch: true, failed: true }],
   [0, undefined, "", { plane: "amazon", showSwitch: false, settled: false }],
   [2, 0, "?plane=keepa", { plane: "keepa" }],
-])("counts %s and %s with %j", (amazon, keepa, search, expected) => {
+])("chooses the source for the counts %s and %s and the query %j", (amazon, keepa, search, expected) => {
   const { result } = renderHook(() => useRecordPlane({ amazon, keepa }), {
     wrapper: ({ children }) => <MemoryRouter initialEntries={[`/leads${search}`]}>{children}</MemoryRouter>,
   });
   expect(result.current).toMatchObject(expected);
 });
 
-test("both planes' rows in one order, those without a key last", () => {
+test("sorts the rows of both sources together, with missing keys last", () => {
   const lists = { amazon: [{ at: 5 }, { at: null }], keepa: [{ at: 5 }, { at: 9 }] };
   const order = (ascending?: boolean) =>
     mergePlaneLists(lists, (row) => row.at, ascending).map(({ at, plane }) => `${at} ${plane}`);
@@ -25,7 +25,7 @@ test("both planes' rows in one order, those without a key last", () => {
   expect(order(true)).toEqual(["5 amazon", "5 keepa", "9 keepa", "null amazon"]);
 });
 
-test("lists of one name stand together under the first one's spelling", () => {
+test("groups lists by name, with the spelling of the first one", () => {
   const groups = groupListsByName({
     amazon: [{ name: " Toys" }],
     keepa: [{ name: "toys" }, { name: "Art" }],

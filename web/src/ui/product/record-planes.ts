@@ -5,7 +5,7 @@ import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 
 export type { DataPlane };
 
-/** How many items a plane has; undefined while loading, null when that couldn't be read. */
+/** The number of items from a source. Undefined while it loads, null if it couldn't be loaded. */
 export type PlaneCount = number | null | undefined;
 
 type ByPlane<T> = Record<DataPlane, T>;
@@ -14,17 +14,20 @@ export interface RecordPlane {
   plane: DataPlane;
   choose: (plane: DataPlane) => void;
   showSwitch: boolean;
-  /** Both counts are known. */
+  /** Whether both counts have loaded or failed. */
   settled: boolean;
-  /** The workspace shows both planes' lists as one. */
+  /** Whether the workspace combines the lists of both sources. */
   merged: boolean;
-  /** The shown plane's count couldn't be read. */
+  /** Whether the count of the current source couldn't be loaded. */
   failed: boolean;
 }
 
 const otherPlane = (plane: DataPlane): DataPlane => (plane === "amazon" ? "keepa" : "amazon");
 
-/** Picks the plane a page shows. Until somebody chose, an empty plane gives way to one that has something. */
+/**
+ * Chooses whether a page shows Amazon or Keepa data. If the first source is empty and the other one isn't, it
+ * switches, unless the user has chosen.
+ */
 export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
   const asked = useSearchParams().get("plane");
   const [{ current, chosen }, setChoice] = useState({
@@ -53,7 +56,7 @@ export function planeCount<T>(
 ): PlaneCount {
   if (read.isError) return null;
   if (read.data !== undefined) return counter(read.data);
-  // While a failed count is read again, the page stays as it is.
+  // Stays null while a failed count is refetched, so that the page doesn't change.
   return read.errorUpdateCount ? null : undefined;
 }
 
@@ -64,7 +67,7 @@ const withPlane = <T extends object>(lists: Partial<ByPlane<readonly T[]>>): OfP
   ...(lists.keepa ?? []).map((row) => ({ ...row, plane: "keepa" as const })),
 ];
 
-/** One list of both planes' rows, the largest keys first; rows without a key come last. */
+/** Combines the rows of both sources into one list, with the largest keys first. Rows without a key come last. */
 export function mergePlaneLists<T extends object>(
   lists: Partial<ByPlane<readonly T[]>>,
   keyOf: (row: T) => number | string | null | undefined,
@@ -86,7 +89,7 @@ interface ListGroup<T> {
   lists: OfPlane<T>[];
 }
 
-/** Lists of the same name stand together, whatever plane they are of. */
+/** Groups lists with the same name, even if they come from different sources. */
 export function groupListsByName<T extends { name: string }>(
   lists: Partial<ByPlane<readonly T[]>>,
 ): ListGroup<T>[] {

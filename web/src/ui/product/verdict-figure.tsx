@@ -15,7 +15,7 @@ interface VerdictStat {
   label: string;
   value?: string | number | null;
   tone?: FigureTone;
-  /** What stands in place of a missing value. */
+  /** Shown in place of a missing value. */
   unknown?: string;
 }
 
@@ -23,11 +23,11 @@ interface VerdictFigureProps {
   caption: string;
   value?: string | number | null;
   unknownReason?: string | null;
-  /** Why no value exists at this price. */
+  /** The reason why there is no value at this price. */
   noneReason?: string | null;
   tone?: FigureTone;
   stats?: readonly VerdictStat[];
-  /** The signal whose tone the verdict line takes. */
+  /** The signal that sets the color of the verdict. */
   verdict?: string | null;
   verdictText?: ReactNode;
   plane?: PlaneSource;
@@ -63,7 +63,7 @@ const MarksAbove = byLayout(
 );
 const MarksBesideCaption = byLayout((_marks: MarksProps): ReactNode => null, Marks);
 
-/** The number a decision rests on, with what supports it and the verdict. */
+/** The most important number for a decision, with supporting numbers and a verdict. */
 export function VerdictFigure({
   caption,
   value,

@@ -97,7 +97,7 @@ test("adds a scanned product, gets ready for the next, and reports incomplete or
 
   await page.user.keyboard("X00");
   await page.pass(220);
-  await screen.findByText("At most 20 are listed: type more to narrow it down.");
+  await screen.findByText("Only the first 20 products are shown. Type more to narrow the search.");
   await page.user.clear(field("Search your products"));
 
   page.control.fault({ path: "/shipments/search", status: 500 });
