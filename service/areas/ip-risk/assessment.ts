@@ -27,7 +27,7 @@ interface Moment {
 type Lens = Pick<IpRiskQuery, "window_days" | "sensitivity">;
 const USUAL: Lens = { window_days: 90, sensitivity: "balanced" };
 
-/** The index stays inside its category's stretch, so that the two never disagree. */
+/** Each category has its own range, so that the index never contradicts it. */
 const INDEX_RANGES = { low: [0, 24], moderate: [25, 49], elevated: [50, 74], high: [75, 100] } as const;
 
 function read({ workspace, now }: Moment, product: Product, { window_days, sensitivity }: Lens) {
@@ -37,11 +37,11 @@ function read({ workspace, now }: Moment, product: Product, { window_days, sensi
   return { history, drops, summary: { category, category_label: IP_RISK_CATEGORIES[category].label } };
 }
 
-/** The reading alone, cheap enough for every row of a list. */
+/** Returns only the category, which is fast enough for every row of a list. */
 export const ipRiskSummaryOf = (moment: Moment, product: Product, lens = USUAL): IpRiskSummary =>
   read(moment, product, lens).summary;
 
-/** Works an assessment out, and neither pays for it nor keeps it. */
+/** Calculates an assessment without spending tokens or caching it. */
 export function assessmentOf(
   moment: Moment,
   product: Product,
@@ -60,7 +60,7 @@ export function assessmentOf(
   const participation = participationOf(history, drops, sellerIdOf(workspace));
   const sellers = enrich ? participation.sellers : [];
   const match = participation.sellers.find(({ affiliation }) => affiliation === "possible");
-  // Some products are still read by the engine from before the findings.
+  // Simulates products that were assessed by an older engine, which has no findings.
   const isOlder = hash(`${product.asin} engine`) % 7 === 0;
 
   return {
@@ -95,7 +95,7 @@ export function assessmentOf(
             seller_id: match.seller_id,
             name: match.name,
             is_amazon: false,
-            basis: "The storefront's name begins like the brand's.",
+            basis: "The storefront's name starts like the brand's.",
           }
         : null,
       brand_level: brand_level
@@ -113,21 +113,21 @@ export function assessmentOf(
           ]
         : [],
       disclaimer:
-        "Its entries come from sellers and aren't verified; a brand that is missing from it may still complain.",
+        "Its entries come from sellers and aren't verified. Brands that aren't on the list can still file complaints.",
     },
     alternatives: alternativesOf(evidence),
     limitations: those(
       "Keepa records offers, not complaints. It can't show why a seller left.",
-      "Keepa reads a listing at irregular times; what happens between two readings is unseen.",
-      "The thresholds are provisional, and a quiet past is no promise for the future.",
+      "Keepa checks a listing at irregular times and misses what happens in between.",
+      "The thresholds are provisional, and a quiet past doesn't guarantee a quiet future.",
       unlisted > 0 &&
-        `This window holds ${countOf(unlisted, "more event")} of less weight. A shorter window lists them all.`,
+        `This window has ${countOf(unlisted, "more minor event")}. A shorter window lists them all.`,
     ),
     computed_at: iso(now),
     data_as_of: iso(history.readings.at(-1)!.at),
     engine_version: isOlder ? "1.4" : "2.1",
     disclaimer:
-      "A reading of patterns in Keepa's history. It is no evidence that a complaint was made, and no legal advice.",
+      "This reads patterns in Keepa's history. It doesn't prove that a complaint was made, and it isn't legal advice.",
   };
 }
 

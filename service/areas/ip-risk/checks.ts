@@ -1,4 +1,4 @@
-/** What a check costs, and the checks that a workspace has made. */
+/** What a check costs, and which checks a workspace has made. */
 import type { IpRiskAssessment, IpRiskCategory, IpRiskQuery } from "#core/api/records/ip-risk.ts";
 import { HOUR } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -12,7 +12,7 @@ const OFFERS_ON_A_PAGE = 10;
 export const offerTokens = ({ sellers }: Product) =>
   Math.ceil(sellers.length / OFFERS_ON_A_PAGE) * TOKEN_COSTS.offers_page;
 
-/** The history; with `enrich` also the offer records and the sellers' names, which Keepa is asked for only once. */
+/** Reads the history and, with `enrich`, the offer records and seller names. Each name is only paid for once. */
 export function readsOf(product: Product, { enrich, cache_hours }: IpRiskQuery): KeepaRead[] {
   const read = { keys: [product.asin], purpose: "ip_risk", cacheMs: cache_hours * HOUR };
   const history: KeepaRead = { ...read, kind: "product_with_buy_box" };
@@ -29,13 +29,13 @@ export function readsOf(product: Product, { enrich, cache_hours }: IpRiskQuery):
   ];
 }
 
-/** When each check was made. Its answer follows from the world at that moment. */
+/** When each check was made. Its result can be recalculated for that time. */
 export const checkTimes = stateOf("ip-risk.checks", (_: Workspace) => new Map<string, number>());
 
 export const checkKey = ({ asin }: Product, { window_days, sensitivity, enrich }: IpRiskQuery) =>
   [asin, window_days, sensitivity, enrich].join(" ");
 
-/** The latest reading of each product that was checked, by ASIN. */
+/** The latest category of each product that was checked, by ASIN. */
 export const checkedCategories = stateOf(
   "ip-risk.categories",
   (_: Workspace) => new Map<string, IpRiskCategory>(),
@@ -59,7 +59,7 @@ export function brandLevelOf(
     asins_analyzed: all.length,
     categories,
     findings: those(
-      `Strong seller-exit anomalies show on ${strong} of ${all.length}.`,
+      `${strong} of ${all.length} products show strong seller-exit anomalies.`,
       strong > 1 && "The same pattern on several products of one brand is less likely to be chance.",
     ),
     reason: available ? null : "No other product of this brand has been checked in your workspace yet.",

@@ -1,4 +1,4 @@
-/** What an assessment makes of its events. A pattern is never called a complaint. */
+/** Draws conclusions from the events of an assessment. Never says that a pattern is a complaint. */
 import type {
   IpRiskAlternative,
   IpRiskAssessment,
@@ -23,9 +23,9 @@ export interface Evidence {
   events: readonly IpRiskEvent[];
 }
 
-const TOO_THIN = "Keepa read this listing too seldom to tell.";
+const TOO_THIN = "Keepa checked this listing too rarely to tell.";
 
-/** The drops that count, the gravest first. */
+/** Returns the drops that count, most serious first. */
 const gravest = (drops: readonly Drop[]) =>
   drops
     .filter(({ finding }) => finding)
@@ -46,10 +46,10 @@ export function headlineOf({ history: { product }, category, drops, events }: Ev
     const calm = isChurning
       ? "No group of sellers left in this window"
       : "Sellers came and went normally in this window";
-    if (isListed) return `${calm}, but ${listed}. Make sure you may resell it before you buy.`;
+    if (isListed) return `${calm}, but ${listed}. Make sure you're allowed to resell it before you buy.`;
     return isChurning
       ? `${calm}, but offers kept appearing and vanishing within minutes. That is mostly harmless; look closer before a large order.`
-      : `${calm}: nothing here looks like a brand having them removed.`;
+      : `${calm}: nothing suggests that the brand had sellers removed.`;
   }
   const andListed = isListed ? `, and ${listed}` : "";
   return category === "moderate"
@@ -69,8 +69,8 @@ export function confidenceOf({ coverage, readings }: History, enrich: boolean): 
       : "none",
     reasons: those(
       `Keepa read the listing on ${countOf(readings.length, "day")}, ${percentText(coverage)} of the window.`,
-      gaps > 0 && `Its record has ${countOf(gaps, "gap")} of a day or more.`,
-      !enrich && "Offer records weren't read, so it is known how many sellers left but not which.",
+      gaps > 0 && `The history has ${countOf(gaps, "gap")} of a day or more.`,
+      !enrich && "Offer records weren't read, so this shows how many sellers left, but not which ones.",
     ),
   };
 }
@@ -93,7 +93,7 @@ export function findingsOf(
     isOnComplaintsList(history.product) && `${history.product.brand} is on the reported-complaints list.`,
     !isThin &&
       counted[0]?.strength === "strong" &&
-      "Most sellers left at once, which can follow a complaint but has other causes too.",
+      "Most sellers left at once, which can follow a complaint but can have other causes too.",
   );
 
   function ipEvidence() {
@@ -117,7 +117,7 @@ export function findingsOf(
       return row(
         "none",
         "No unusual exits",
-        "No drop in the seller count was large and lasting enough to count.",
+        "No drop in the seller count was large enough and lasted long enough to count.",
       );
     const { strength } = counted[0];
     const summary = `${countOf(counted.length, "drop")} in the seller count stood out in this window.`;
@@ -137,7 +137,7 @@ export function findingsOf(
       return row("repeated", "Repeated", "Offers kept appearing and vanishing within minutes.", details);
     }
     return visits.length > 0
-      ? row("isolated", "Isolated", "Now and then an offer came and went within minutes, which is ordinary.")
+      ? row("isolated", "Isolated", "Now and then, an offer came and went within minutes, which is normal.")
       : row("none", "None seen", "No offer came and went within minutes.");
   }
 
@@ -146,14 +146,14 @@ export function findingsOf(
     ip_evidence: ipEvidence(),
     seller_exit: sellerExit(),
     rapid_churn: rapidChurn(),
-    regating: row("unknown", "Unknown", "Keepa keeps no record of who may sell a product."),
+    regating: row("unknown", "Unknown", "Keepa doesn't record who is allowed to sell a product."),
     data_confidence: row(level, capitalize(level), confidence.reasons[0]!, confidence.reasons.slice(1)),
   };
 }
 
 const pointsOf = (strength: IpRiskStrength = "weak") => ({ weak: 5, moderate: 20, strong: 45 })[strength];
 
-/** The strongest first. What happened at one moment is one episode and counts once. */
+/** Sorts the indicators by strength. Events at the same time are one episode, so only the first one adds points. */
 export function indicatorsOf({ events }: Evidence): IpRiskIndicator[] {
   const telling = events
     .filter(({ kind, type }) => kind !== "context" || type === "buy_box_shift")
@@ -194,14 +194,14 @@ export function alternativesOf({ history, category, drops, events }: Evidence): 
     },
     {
       key: "price",
-      title: "The price stopped paying",
+      title: "The price was no longer profitable",
       detail: "When the Buy Box price falls, sellers with higher costs withdraw.",
       assessment: judged(drops.some(isPriceCut), false),
     },
     {
       key: "amazon",
       title: "Amazon competed",
-      detail: "Few sellers stay on a listing on which Amazon holds the Buy Box.",
+      detail: "Few sellers stay on a listing where Amazon holds the Buy Box.",
       assessment: history.readings.some(({ hasAmazon }) => hasAmazon)
         ? judged(drops.some(isAmazonEntry), has("amazon_entry", "amazon_exit"))
         : "ruled_out",

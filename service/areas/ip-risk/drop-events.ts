@@ -20,7 +20,10 @@ export const shiftsBuyBox = (history: History, { before, after }: Drop) =>
 export const outcomeOf = ({ recovery, daysDown }: Drop) =>
   recovery ? `Most were back after ${countOf(daysDown, "day")}.` : "The count has not recovered since.";
 
-/** A drop, and of one that counts also what followed it. Only with `enrich` is it known who left. */
+/**
+ * Returns the event for a drop. If the drop counts, also returns what followed it. Only `enrich` reveals which sellers
+ * left.
+ */
 export function dropEvents(
   history: History,
   drop: Drop,
@@ -47,7 +50,7 @@ export function dropEvents(
       title: `Sellers fell from ${before.count} to ${after.count}`,
       detail,
       explanation: `${detail} ${outcomeOf(drop)} Keepa shows that they left, not why.`,
-      // Right after the last reading at the old level.
+      // Right after the last reading with the old count.
       start: before.at + MINUTE,
       at: after.at,
       strength,
@@ -59,7 +62,7 @@ export function dropEvents(
           `The count stayed down for ${countOf(daysDown, "day")}${finding || percent < least.percent ? "" : ", too briefly to count"}.`,
         strength === "strong" &&
           `Losing at least ${STRONG.percent}% and ${STRONG.lost} sellers at once is rated strong.`,
-        kind === "uncertain" && "Keepa didn't look for days, so it can't be rated as sudden.",
+        kind === "uncertain" && "Keepa didn't check the listing for days, so this can't be rated as sudden.",
       ),
       supporting: those(
         enrich &&
@@ -72,7 +75,7 @@ export function dropEvents(
       ),
       counterevidence: those(
         isPriceCut(drop) &&
-          "The Buy Box price fell sharply at the same time; sellers may have stepped back from it.",
+          "The Buy Box price fell sharply at the same time, so sellers may have pulled out.",
         isAmazonEntry(drop) && "Amazon started selling at the same time.",
         recovery && "The count recovered, as it would after a supplier's shortage.",
       ),

@@ -9,7 +9,10 @@ import { snippetsOf } from "./snippets.ts";
 
 const MOST_EVENTS = 30;
 
-/** In the order of time. Of too many, findings stay first, then the other patterns, then the newest. */
+/**
+ * Returns the events in chronological order. If there are too many, it keeps findings first, then other patterns, then
+ * the newest events.
+ */
 export function eventsOf(
   history: History,
   drops: readonly Drop[],
@@ -75,7 +78,7 @@ const visitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
       why: [
         `At this sensitivity it takes ${THRESHOLDS[sensitivity].visits} short visits close together to count.`,
       ],
-      counterevidence: ["A seller who tries a listing or sells a single unit leaves the same trace."],
+      counterevidence: ["A seller who tries out a listing or sells a single unit causes the same pattern."],
       values: isOnce
         ? { stay: countOf(minutes, "minute") }
         : { days: daysBetween(first.start, last.end), swings: blips.length },
@@ -88,7 +91,7 @@ function* contextEvents(history: History): Generator<Happening> {
     yield {
       type: "stockout",
       title: "Nobody offered the product",
-      detail: "Every offer was gone for a short while, which is how a shortage looks.",
+      detail: "All offers were gone for a short time, as in a shortage.",
       at: after.at,
       end,
       values: {
@@ -104,7 +107,7 @@ function* contextEvents(history: History): Generator<Happening> {
       yield {
         type: "coverage_gap",
         title: "Keepa didn't read the listing",
-        detail: "Sellers may have come and gone unseen in this time.",
+        detail: "Sellers may have come and gone during this time.",
         at: endOfDay(before),
         end: after.at,
         values: { days: daysBetween(endOfDay(before), after.at) },
@@ -123,7 +126,7 @@ function* contextEvents(history: History): Generator<Happening> {
     if (after.blip?.cause === "variations") {
       yield {
         type: "variation_change",
-        title: "Other variations were counted in",
+        title: "Other variations were included",
         detail:
           "For a few hours the listing also showed the offers of its other variations. No seller came or left.",
         at: after.blip.start,

@@ -1,6 +1,6 @@
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
 
-/** An event before it has its place among the others. Without a kind it is context. */
+/** An event before it gets its ID and chart. Without a `kind`, it's context. */
 export interface Happening
   extends Pick<IpRiskEvent, "type" | "title" | "detail">,
     Partial<Omit<IpRiskEvent, "type" | "title" | "detail" | "at" | "start" | "end">> {

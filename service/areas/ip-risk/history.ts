@@ -4,28 +4,28 @@ import { type Blip, blipOn, readAt, wasRead } from "#service/world/readings.ts";
 import type { Market, Product, World } from "#service/world/world.ts";
 
 export interface Reading extends Market {
-  /** Sellers other than Amazon. */
+  /** The number of sellers other than Amazon. */
   count: number;
   hasAmazon: boolean;
   blip?: Blip;
 }
 
-/** What Keepa saw of one product in a window, a reading for each day on which it looked. */
+/** What Keepa recorded for a product in a period, with one reading for each day on which it checked the product. */
 export interface History {
   world: World;
   product: Product;
   now: number;
   readings: Reading[];
-  /** The share of the window's days that have a reading, from 0 to 100. */
+  /** The percentage of the period's days that have a reading. */
   coverage: number;
 }
 
 export type Point = [at: number, value: StepPoints[number][1]];
 
-/** For so long a listing is too young to be judged: the days before it count as days without a reading. */
+/** Younger listings are too new to judge, so the days before they existed count as days without a reading. */
 const NEW_FOR_DAYS = 30;
 
-/** A window of 0 days is the whole history. */
+/** If `days` is 0, reads the whole history. */
 export function readHistory(world: World, product: Product, days: number, now: number): History {
   const today = dayOf(now);
   const first = Math.max(dayOf(product.listedAt), days ? today - days + 1 : 0);
@@ -52,10 +52,10 @@ export const pairsOf = <Item>(items: readonly Item[]) =>
 
 export const isGapBetween = (before: Reading, after: Reading) => dayOf(after.at) - dayOf(before.at) > 1;
 
-/** Where a reading stops saying anything, when no other follows on the next day. */
+/** Without a reading on the next day, a reading is valid until the end of its own day. */
 export const endOfDay = ({ at }: Reading) => (dayOf(at) + 1) * DAY;
 
-/** A point where the figure changes, null where Keepa stopped looking, and one that closes the series. */
+/** Returns a point for each change, null at the start of each gap, and the last reading. */
 export function pointsOf(
   { readings }: History,
   figureOf: (reading: Reading) => number | null,

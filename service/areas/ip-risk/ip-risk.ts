@@ -1,4 +1,4 @@
-/** The check, and what Keepa's other answers carry of it. */
+/** The IP risk check, and the parts of it that other Keepa requests include. */
 import { z } from "zod";
 import type { IpRiskAssessment, IpRiskQuery } from "#core/api/records/ip-risk.ts";
 import { ipRiskFilterActive, splitByIpRiskFilter } from "#features/ip-risk/list-filter.ts";
@@ -35,7 +35,7 @@ export const checkQuery = z.object({
 
 type Asker = Pick<Context, "workspace" | "now">;
 
-/** When the check that may still be reused was made. */
+/** Returns when the cached check was made, if it's still valid. */
 export function storedCheckTime(
   { workspace, now }: Asker,
   product: Product,
@@ -45,7 +45,7 @@ export function storedCheckTime(
   return at !== undefined && now - at < options.cache_hours * HOUR ? at : undefined;
 }
 
-/** The stored check, or else a new one, for which `pay` spends the tokens. */
+/** Returns the cached check, or runs a new one. `pay` spends the tokens for it. */
 export function checkIpRisk(
   asker: Asker,
   product: Product,
@@ -77,7 +77,7 @@ const embedQuery = z.object({
   ip_cache_hours: cacheHours,
 });
 
-/** For a product analysis whose query asks for it. `paid` is what `spendTokens` said of that analysis. */
+/** For product analyses that request the IP risk. `paid` is what `spendTokens` returned for the analysis. */
 export function embeddedIpRisk(context: Context, product: Product, paid: Payment): IpRiskAssessment | null {
   const { ip_risk, ip_window_days, ip_sensitivity, ip_cache_hours } = context.query(embedQuery);
   const options = {
@@ -97,7 +97,7 @@ export const ipFilterFields = {
   ip_sensitivity: sensitivity,
 };
 
-/** Gives each row its summary and leaves out the hidden ones, unless the filter is off. */
+/** Adds the IP risk to each row and removes the hidden rows, unless the filter is off. */
 export function filterByIpRisk<Row extends { asin: string }>(
   asker: Asker,
   rows: Row[],

@@ -1,10 +1,13 @@
-/** Finds what is unusual in a seller count. It sees only the readings, never why the world moved. */
+/** Finds unusual changes in the seller count. Like Keepa, it only sees the readings, not their causes. */
 import type { IpRiskCategory, IpRiskSensitivity, IpRiskStrength } from "#core/api/records/ip-risk.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { isOnComplaintsList } from "./complaints.ts";
 import { type History, pairsOf, type Reading, share } from "./history.ts";
 
-/** What it takes to count: the share and number of sellers lost, the days they stay away, the short visits. */
+/**
+ * The minimum for a finding: the percentage and number of sellers lost, how many days they stay away, and the number of
+ * short visits.
+ */
 export const THRESHOLDS: Record<IpRiskSensitivity, Record<"percent" | "lost" | "days" | "visits", number>> = {
   conservative: { percent: 70, lost: 5, days: 10, visits: 4 },
   balanced: { percent: 50, lost: 3, days: 5, visits: 3 },
@@ -23,14 +26,14 @@ export interface Drop {
   after: Reading;
   lost: number;
   percent: number;
-  /** The first reading with over half of them back. */
+  /** The first reading at which more than half of them were back. */
   recovery?: Reading;
   daysDown: number;
   finding: boolean;
   strength: IpRiskStrength;
 }
 
-/** Short spells without any offer. One that lasts looks like a listing that was cleared. */
+/** Finds short periods without any offer. Longer ones look like a cleared listing instead. */
 export function findStockouts({ readings, now }: History) {
   return pairsOf(readings)
     .filter(([before, after]) => before.offerCount > 0 && after.offerCount === 0)
@@ -54,7 +57,7 @@ export function findDrops(history: History, sensitivity: IpRiskSensitivity): Dro
 
     const recovery = readings.find(({ at, count }) => at > after.at && count > after.count + lost / 2);
     const daysDown = Math.floor(((recovery?.at ?? now) - after.at) / DAY);
-    // A drop that is still going on counts: waiting would hide the newest ones.
+    // An ongoing drop counts too. Otherwise, new drops would only show up days later.
     const lasts = isSudden ? !recovery || daysDown >= least.days : daysDown >= 4 * least.days;
     const finding = percent >= least.percent && lasts;
     const isLarge = percent >= STRONG.percent && lost >= STRONG.lost;
@@ -74,7 +77,7 @@ export function findDrops(history: History, sensitivity: IpRiskSensitivity): Dro
   return drops.sort((a, b) => a.after.at - b.after.at);
 }
 
-/** Short visits, those that follow each other closely as one spell. */
+/** Finds short visits, and groups those that closely follow each other. */
 export function findVisits({ readings }: History, sensitivity: IpRiskSensitivity) {
   const spells: Reading[][] = [];
   for (const reading of readings.filter(({ blip }) => blip?.cause === "visit")) {

@@ -13,7 +13,7 @@ const moment = () => ({ workspace: workspace(), now: workspace().clock.now() });
 const assessAll = (lens?: Parameters<typeof assessmentOf>[2]) =>
   world().products.map((product) => assessmentOf(moment(), product, lens));
 
-test("a dear check asks first, is paid for once, and is reused for as long as allowed", async () => {
+test("an expensive check asks first, is only paid for once, and is reused until it expires", async () => {
   const { asin } = world().products.find(({ sellers }) => sellers.length > 40)!;
   const check = (query = "") => `GET /keepa/ip-risk/${asin}?enrich=true&cache_hours=2${query}`;
   const { tokens_max } = await ask<IpRiskEstimate>(`GET /keepa/ip-risk/${asin}/estimate?enrich=true`);
@@ -35,7 +35,7 @@ test("a dear check asks first, is paid for once, and is reused for as long as al
   expect((await ask<IpRiskAssessment>(check("&confirm=true"))).cost.cached).toBe(false);
 });
 
-test("assessments agree with the marketplace and with the complaints list", () => {
+test("assessments match the marketplace and the complaints list", () => {
   for (const { asin, category, seller_count, buy_box, events, external } of assessAll()) {
     const product = world().product(asin)!;
     const sellersAt = (at?: number) =>
@@ -54,7 +54,7 @@ test("assessments agree with the marketplace and with the complaints list", () =
   }
 });
 
-test("a gap in the report is a gap in Keepa's chart and in the product's history", async () => {
+test("a gap in the report also appears in Keepa's chart and in the product's history", async () => {
   const gapsOf = ({ events }: Pick<IpRiskAssessment, "events">) =>
     events.filter(({ type }) => type === "coverage_gap").map(({ at }) => Date.parse(at));
   const { asin } = assessAll().find((assessment) => gapsOf(assessment).length === 2)!;
@@ -70,13 +70,13 @@ test("a gap in the report is a gap in Keepa's chart and in the product's history
   expect(history.series.offer_count?.flatMap(({ t, v }) => (v === null ? Date.parse(t) : []))).toEqual(gaps);
 });
 
-test("a listing of three days has too little history to be judged", () => {
+test("a three-day-old listing has too little history to be assessed", () => {
   const product = world().products[0]!;
   const young = assessmentOf({ ...moment(), now: product.listedAt + 48 * HOUR }, product);
   expect(young).toMatchObject({ category: "insufficient_data", confidence: { level: "low" } });
 });
 
-test("the world holds every kind of assessment, and a finer sensitivity finds more", () => {
+test("the sample data has every kind of assessment, and a higher sensitivity finds more", () => {
   const all = assessAll();
   expect(new Set(all.map(({ category }) => category)).size).toBe(5);
   expect(all.some(({ findings }) => !findings)).toBe(true);
@@ -86,7 +86,7 @@ test("the world holds every kind of assessment, and a finer sensitivity finds mo
   expect(calm(assessAll({ window_days: 90, sensitivity: "aggressive" }))).toBeLessThan(calm(all));
 });
 
-test("a list hides the products that the check calls strong", () => {
+test("a list hides products with strong anomalies", () => {
   const all = assessAll();
   const rows = all.map(({ asin }) => ({ asin }));
   const kept = all.filter(({ category }) => category !== "high" && category !== "elevated");

@@ -17,11 +17,11 @@ const FOLDED: Partial<Record<IpRiskEventType, string>> = {
   variation_change: "variation changes",
 };
 
-/** With the point whose value still holds at `from`. */
+/** Includes the point whose value still applies at `from`. */
 const within = (points: readonly Point[], from: number, to: number) =>
   points.filter(([at], i) => at <= to && (points[i + 1]?.[0] ?? Number.POSITIVE_INFINITY) > from);
 
-/** A level is confirmed every few hours. Only against these does the page know a spike from a level that held. */
+/** Repeats each value every few hours. Otherwise, the page couldn't tell a short spike from a lasting level. */
 const confirmed = (points: readonly Point[], from: number, to: number) =>
   points.flatMap(([at, value], i): Point[] => {
     const since = Math.max(at, from);
@@ -29,7 +29,7 @@ const confirmed = (points: readonly Point[], from: number, to: number) =>
     return Array.from({ length: Math.max(1, times) }, (_, n) => [since + n * CONFIRMED_EVERY, value]);
   });
 
-/** Gives each of the events the stretch of history around it. */
+/** Returns a function that cuts out the part of the history around an event. */
 export function snippetsOf(history: History, all: readonly Happening[]) {
   const series = [
     {

@@ -6,6 +6,6 @@ export const dateText = (at: number) => DATE.format(at);
 
 export const percentText = (percent: number) => `${formatDecimal(percent, 0)}%`;
 
-/** The texts whose conditions hold. */
+/** Returns the texts whose conditions are met. */
 export const those = (...texts: (string | false | undefined)[]) =>
   texts.filter((text) => typeof text === "string");

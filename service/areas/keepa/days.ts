@@ -5,7 +5,7 @@ import { readDays } from "#service/world/readings.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Market, Offer, Product, World } from "#service/world/world.ts";
 
-/** The workspace whose marketplace is read, and the time of reading. The context of any request fits. */
+/** The workspace whose marketplace is read, and the current time. Any request's context has both. */
 export type Reader = Pick<Context, "workspace" | "now">;
 
 /**

@@ -6,7 +6,7 @@ import { IP_RISK_TEXTS, ipRiskCategoryLabel, ipRiskCategoryTone, ipRiskCategoryW
 
 interface IpRiskCategoryChipProps {
   category: string;
-  /** The service's own words for it. */
+  /** The service's own label for the category. */
   label?: string | null;
   size?: "md" | "sm";
   className?: string;
@@ -44,7 +44,7 @@ export function IpRiskCategoryChip({ category, label, size = "md", className }: 
   );
 }
 
-/** The risk of one row of a list. */
+/** The IP risk of a row in a list. */
 export const IpRiskSummaryChip = ({ summary }: { summary?: IpRiskSummary | null }) =>
   summary ? (
     <IpRiskCategoryChip category={summary.category} label={summary.category_label} size="sm" />

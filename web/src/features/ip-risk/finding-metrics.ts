@@ -1,4 +1,4 @@
-/** The key figures of a finding, from the service's keys and raw values. */
+/** Formats the key figures of a finding from the service's raw values. */
 import { capitalize, formatDecimal } from "#shared/format.ts";
 import type { Finding } from "#ui/product/finding-model.ts";
 import { IP_RISK_CATEGORIES } from "./vocabulary.ts";
@@ -50,7 +50,7 @@ const inWords = (text: string) => text.replaceAll("_", " ").trim();
 export const findingMetricLabel = (key: string) =>
   FINDING_METRIC_LABELS.get(key) ?? capitalize(inWords(key.replace(/_pct$/, " share")));
 
-/** Null for a value that says nothing. */
+/** Returns null if the value has nothing to show. */
 export function findingMetricValue(key: string, value: MetricValue): string | null {
   if (typeof value === "boolean") return value ? "Yes" : "No";
   if (typeof value === "number") {

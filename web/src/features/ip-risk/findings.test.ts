@@ -33,11 +33,11 @@ test.each([
   ["Ends the line.\n“Next”", "Ends the line.", "“Next”"],
   ["No end here\nBut here. Really", "No end here\nBut here. Really", ""],
   [null, "", ""],
-])("the first sentence of %j", (text, first, rest) => {
+])("splits off the first sentence of %j", (text, first, rest) => {
   expect(splitFirstSentence(text)).toEqual([first, rest]);
 });
 
-test("key figures are worded, and those that say nothing left out", () => {
+test("formats key figures, and skips those that have nothing to show", () => {
   const metrics = findingMetrics({
     ip_risk_index: 72.6,
     ip_risk_category: "low",
@@ -60,7 +60,7 @@ test("key figures are worded, and those that say nothing left out", () => {
   ]);
 });
 
-test("a settled section wins over an earlier one that isn't, and else the first", () => {
+test("the first conclusive section wins, or else the first one", () => {
   const merged = mergeFindingSections(
     { eligibility: section({ label: "first", status: "unknown" }), ip: section({ status: "unavailable" }) },
     null,
@@ -69,7 +69,7 @@ test("a settled section wins over an earlier one that isn't, and else the first"
   expect(merged.map(({ label }) => label)).toEqual(["settled", "first"]);
 });
 
-test("sections and notices become findings", () => {
+test("converts sections and notices to findings", () => {
   const indicators = [{ code: "drop", label: "Drop", tone: "bad", explanation: "Six left." }];
   expect(
     sectionToFinding(
@@ -95,6 +95,6 @@ test("sections and notices become findings", () => {
   });
 });
 
-test("a comma in a brand's name doesn't divide it", () => {
+test("a comma doesn't split a brand's name", () => {
   expect(ipBrandsParam(["Acme,Inc", " ,", " Oru "])).toBe("Acme Inc,Oru");
 });

@@ -1,4 +1,4 @@
-/** The sections of a risk analysis, and the page's own notices, as findings. */
+/** Converts the sections of a risk analysis and the page's own notices to findings. */
 
 import type { RiskAnalysisSection, RiskIndicator, SectionKey } from "#core/api/records/research.ts";
 import { dotted } from "#shared/format.ts";
@@ -30,7 +30,7 @@ export function findingPeriodLabel(days?: number | null): string | null {
   return days === 365 ? "Past year" : `Past ${days} days`;
 }
 
-/** Of each section, the first settled one that the sources have, or else the first. */
+/** Merges the sections of several sources. For each section, the first conclusive one wins, or else the first one. */
 export const mergeFindingSections = (
   ...sources: (Partial<Record<SectionKey, RiskAnalysisSection>> | null | undefined)[]
 ): RiskAnalysisSection[] =>
@@ -41,7 +41,10 @@ export const mergeFindingSections = (
     );
   });
 
-/** The `ip_brands` of a Keepa analysis, in which a comma divides the names. */
+/**
+ * Formats the `ip_brands` parameter of a Keepa analysis. Commas separate the brands, so they are removed from the
+ * names.
+ */
 export const ipBrandsParam = (brands?: readonly string[] | null) =>
   (brands ?? [])
     .map((brand) => brand.replaceAll(",", " ").trim())

@@ -44,7 +44,7 @@ const asked = (page: OpenPage) =>
   page.sent(CHECK).map(({ query }) => `${query.window_days} ${query.sensitivity} ${query.confirm}`);
 const report = () => within(screen.getByRole("dialog"));
 
-test("the report tells why, zooms to an event, and forgets the zoom when it closes", async () => {
+test("the report explains the risk, zooms to an event, and resets the zoom when it closes", async () => {
   const page = await openCheck();
   expect(page.main.getByText(CLEARED.headline)).toBeTruthy();
   expect(page.main.getByText("90 days · Balanced · analysed just now · 3 tokens spent")).toBeTruthy();
@@ -65,7 +65,7 @@ test("the report tells why, zooms to an event, and forgets the zoom when it clos
   expect(report().queryByRole("button", { name: "Whole window" })).toBeNull();
 });
 
-test("an older assessment leads with category and index, and a thin one promises nothing", async () => {
+test("an older assessment starts with its category and index, and too little data isn't called a low risk", async () => {
   const thin = {
     ...sample(({ category }) => category === "insufficient_data"),
     findings: undefined,
@@ -85,7 +85,7 @@ test("an older assessment leads with category and index, and a thin one promises
   expect(report().getByText(/^1 Keepa token spent/)).toBeTruthy();
 });
 
-test("an embedded assessment saves the request, until it is rechecked", async () => {
+test("an embedded assessment needs no request until it is rechecked", async () => {
   const page = await openEmbedded({ ...CLEARED, headline: "Brought along" });
   expect(asked(page)).toEqual([]);
   const answer = page.hold(CHECK);
@@ -105,7 +105,7 @@ test("an embedded assessment saves the request, until it is rechecked", async ()
   expect(page.toasts()).toEqual(["Not enough Keepa tokens"]);
 });
 
-test("an embedded assessment of another window isn't shown", async () => {
+test("an embedded assessment of a different period isn't shown", async () => {
   expect(asked(await openEmbedded(CLEARED, withSettings({ window_days: 30 })))).toEqual([
     "30 balanced false",
   ]);
@@ -114,13 +114,13 @@ test("an embedded assessment of another window isn't shown", async () => {
 test.each<[Opening, RegExp]>([
   [{ workspace: "quiet" }, /Keepa isn't available for this workspace/],
   [{ workspace: "quiet", ...withSettings({ enabled: false }) }, /is off in your settings/],
-])("nothing is asked where the check can't run: %#", async (opening, text) => {
+])("sends no request if the check can't run: %#", async (opening, text) => {
   const page = await openCheck(opening);
   expect(page.main.getByText(text)).toBeTruthy();
   expect(asked(page)).toEqual([]);
 });
 
-test("without the settings no tokens are spent, and trying again reads them", async () => {
+test("spends no tokens until the settings are loaded, and Try again loads them", async () => {
   const page = await openCheck({
     before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
   });
@@ -131,7 +131,7 @@ test("without the settings no tokens are spent, and trying again reads them", as
   expect(page.main.getByText(CLEARED.headline)).toBeTruthy();
 });
 
-test("an approval holds for its own options, and going back shows what was paid for", async () => {
+test("an approval only covers its own options, and going back shows the result that was paid for", async () => {
   const page = await openCheck(withSettings({ lifecycle_enrichment: true }), CROWDED);
   await press(page, /^Check IP risk · \d+ tokens$/);
   await press(page, "Details");
@@ -166,7 +166,7 @@ function Visit() {
   );
 }
 
-test("an approved check that runs while it is left is joined on return", async () => {
+test("leaving during an approved check and coming back doesn't start another one", async () => {
   const page = await openPart(<Visit />, withSettings({ lifecycle_enrichment: true }));
   const answer = page.hold(CHECK);
   await press(page, /^Check IP risk · \d+ tokens$/);
@@ -177,7 +177,7 @@ test("an approved check that runs while it is left is joined on return", async (
   expect(asked(page)).toEqual(["90 balanced false", "90 balanced true"]);
 });
 
-test("two quick choices are saved in turn, and the first answer takes nothing back", async () => {
+test("two quick changes are saved one after the other, and the first response doesn't undo the second", async () => {
   const page = await openCheck();
   await press(page, "Details");
   const [first, second] = [page.hold(SAVE), page.hold(SAVE)];
@@ -195,7 +195,7 @@ test("two quick choices are saved in turn, and the first answer takes nothing ba
   expect(asked(page)).toEqual(["90 balanced false", "30 balanced false", "30 aggressive false"]);
 });
 
-test("the choice of somebody alone is the workspace's, so no copy cuts them off from its costs", async () => {
+test("a user who works alone changes the workspace's settings, not a personal copy", async () => {
   const page = await openCheck({ workspace: "europe" });
   await press(page, "Details");
   await choose(page, "30 days");
@@ -205,7 +205,7 @@ test("the choice of somebody alone is the workspace's, so no copy cuts them off 
   });
 });
 
-test("a save that fails takes back its own choice only, and says so", async () => {
+test("a failed save only undoes its own change, and shows an error", async () => {
   const page = await openCheck();
   await press(page, "Details");
   page.control.fault({
@@ -224,7 +224,7 @@ test("a save that fails takes back its own choice only, and says so", async () =
   expect(page.toasts()).toEqual([]);
 });
 
-test("a picture that can't be drawn is told, and nothing is saved", async () => {
+test("shows an error and saves nothing if the image can't be drawn", async () => {
   const canvas = vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValue(null);
   onTestFinished(() => canvas.mockRestore());
   const page = await openEmbedded({ ...CLEARED, events: CLEARED.events.slice(0, 1) });

@@ -7,21 +7,21 @@ import { type IpRiskCheck, useIpRiskCheck } from "./use-ip-risk-check.ts";
 
 interface IpRiskPanelProps {
   asin: string;
-  /** An assessment that came with another answer. */
+  /** An assessment that was included in another response. */
   embedded?: unknown;
-  /** The check of a page that needs it too; else the panel runs its own. */
+  /** The page's own check, if it has one. Otherwise, the panel runs a check itself. */
   ip?: IpRiskCheck;
   className?: string;
 }
 
-/** A product's IP risk in short, and the way to the whole report. */
+/** Summarizes a product's IP risk, with a button for the full report. */
 export function IpRiskPanel({ asin, embedded, ip, className }: IpRiskPanelProps) {
   const own = useIpRiskCheck({ asin: ip ? null : asin, embedded });
   const check = ip ?? own;
   const { state } = check;
   const [open, setOpen] = useState(false);
   return (
-    // A live region would stay within a screen reader's reach behind the open sheet.
+    // While the sheet is open, screen readers shouldn't announce changes behind it.
     <div aria-live={open ? undefined : "polite"} className={className}>
       {state.kind === "ready" ? (
         <Contained thing="the IP risk">

@@ -1,4 +1,4 @@
-/** What a list of products does with the risk of its rows. */
+/** Marks or hides the risky products of a list. */
 
 import type { IpRiskCategory, IpRiskFilter, IpRiskSummary } from "#core/api/records/ip-risk.ts";
 import { plural } from "#shared/format.ts";
@@ -8,10 +8,10 @@ const HIDDEN_CATEGORIES: Partial<Record<IpRiskFilter, readonly IpRiskCategory[]>
   hide_elevated: ["elevated", "high"],
 };
 
-/** Whether rows show their chip. */
+/** Whether the rows show their IP risk. */
 export const ipRiskFilterActive = (filter: IpRiskFilter) => filter !== "off";
 
-/** A product that the check never read stays in sight. */
+/** Products that were never checked stay visible. */
 export function splitByIpRiskFilter<Row extends { ip_risk_summary?: IpRiskSummary | null }>(
   rows: readonly Row[],
   filter: IpRiskFilter,

@@ -12,7 +12,7 @@ interface RiskAnalysisListProps {
   className?: string;
 }
 
-/** A product's risk sections as findings, under the choice of how far they look back. */
+/** Lists a product's risks, with a choice of how far to look back. */
 export function RiskAnalysisList({
   sections,
   period = 90,

@@ -33,7 +33,7 @@ const stored = z
   })
   .catch(IP_RISK_DEFAULTS);
 
-/** Takes anything; what is missing or not allowed reads as its default. */
+/** Accepts anything. Missing or invalid settings get their default values. */
 export const normalizeIpRiskSettings = (value: unknown): IpRiskSettings => stored.parse(value);
 
 export const toIpRiskQuery = (settings: IpRiskSettings): IpRiskQuery => ({
@@ -44,7 +44,7 @@ export const toIpRiskQuery = (settings: IpRiskSettings): IpRiskQuery => ({
   cache_hours: settings.cache_hours,
 });
 
-/** Asks a Keepa analysis to bring an assessment along. */
+/** Parameters that add the IP risk to a Keepa analysis. */
 export const ipRiskSettingsParams = (settings: IpRiskSettings) => ({
   ip_risk: settings.enabled,
   ip_window_days: settings.window_days,
@@ -52,7 +52,7 @@ export const ipRiskSettingsParams = (settings: IpRiskSettings) => ({
   ip_cache_hours: settings.cache_hours,
 });
 
-/** Asks a Keepa list to mark or hide its risky products. */
+/** Parameters that make a Keepa list mark or hide risky products. */
 export const ipRiskFilterParams = (settings: IpRiskSettings): IpRiskFilterParams => ({
   ip_filter: settings.filter,
   ip_window_days: settings.window_days,

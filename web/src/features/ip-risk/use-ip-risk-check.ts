@@ -23,16 +23,16 @@ export type IpRiskCheckState =
 export type IpRiskCheck = ReturnType<typeof useIpRiskCheck>;
 
 interface Subject {
-  /** Without one nothing is asked. */
+  /** Without an ASIN, nothing is requested. */
   asin?: string | null;
-  /** An assessment that came with another answer. */
+  /** An assessment that was included in another response. */
   embedded?: unknown;
 }
 
 const FRESH_MS = 3_600_000;
 const LOADING = { kind: "loading" } as const;
 
-/** Assesses one product, asking first where that takes many Keepa tokens. */
+/** Assesses a product, and asks first if that costs many Keepa tokens. */
 export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   const cache = useQueryClient();
   const prefs = useIpRiskSettings();
@@ -42,7 +42,8 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   const key = [useOptionalAuth()?.me?.organization_id ?? "", asin, JSON.stringify(options)].join("|");
   const isForProduct = (assessment: IpRiskAssessment) => assessment.asin?.toUpperCase() === asin;
 
-  // Every change of key withdraws the approval. An answer that was paid for shows again while it is fresh.
+  // An approval only covers one key. When the key changes back, the answer that was paid for is shown again while it's
+  // fresh.
   const [approval, setApproval] = useState({ key: "", confirm: false });
   if (approval.key !== key) setApproval({ key, confirm: wasApproved(cache, asin, options) });
   const confirm = approval.key === key && approval.confirm;
@@ -59,7 +60,8 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
     asin !== "" && prefs.loaded && prefs.settings.enabled && keepa !== "off" && keepa !== "checking";
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: ipRiskKeys.assessment(asin, options, confirm),
-    // Not ended with the view: it is paid for, and who returns joins it.
+    // Not aborted when the view closes, because it costs tokens. If the user returns, the view waits for the same
+    // request.
     queryFn: () => fetchIpRiskAssessment(asin, { ...options, confirm }),
     enabled: mayAsk && !usesBrought,
     staleTime: FRESH_MS,
@@ -81,7 +83,7 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
     if (!prefs.loaded) return prefs.loadError ? stateOfFailure(prefs.loadError) : LOADING;
 
     const failure = error && !isFetching ? stateOfFailure(error) : null;
-    // Behind the old answer, a recheck's question could never be answered.
+    // Goes first, because the old assessment would hide the recheck's question.
     if (failure?.kind === "confirm") return failure;
     if (data && isForProduct(data)) return { kind: "ready", assessment: data, refreshing: isFetching };
     if (failure) return failure;
@@ -112,7 +114,7 @@ export function useIpRiskCheck({ asin: given, embedded }: Subject) {
   };
 }
 
-/** Whether an answer that was agreed to is there, or on its way. */
+/** Returns true if an approved answer is cached, or still loading. */
 function wasApproved(cache: QueryClient, asin: string, options: IpRiskQuery): boolean {
   const query = cache.getQueryCache().find({ queryKey: ipRiskKeys.assessment(asin, options, true) });
   if (!query) return false;

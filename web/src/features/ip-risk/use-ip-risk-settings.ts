@@ -3,7 +3,7 @@ import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import { useStoredSettings } from "./check/use-stored-settings.ts";
 import { normalizeIpRiskSettings, toIpRiskQuery } from "./settings.ts";
 
-/** The options of the check. A choice counts everywhere from the moment it is made until its own save fails. */
+/** The settings of the check. A change applies everywhere immediately, unless saving it fails. */
 export function useIpRiskSettings() {
   const [saveError, setSaveError] = useState<unknown>(null);
   const { record, waiting, save, ...load } = useStoredSettings({ fails: false, onError: setSaveError });
@@ -15,10 +15,10 @@ export function useIpRiskSettings() {
     ...load,
     settings,
     query: toIpRiskQuery(settings),
-    /** Without it the settings are only the defaults, and nothing may spend tokens by itself. */
+    /** Until this is true, the settings are only defaults, and nothing may spend tokens automatically. */
     loaded: record !== undefined,
     saving: choices.length > 0,
-    /** Stays until the next choice. */
+    /** Kept until the next change. */
     saveError,
     update(change: Partial<IpRiskSettings>) {
       setSaveError(null);

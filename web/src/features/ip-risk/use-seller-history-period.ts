@@ -4,7 +4,7 @@ import { ipBrandsParam } from "./findings.ts";
 
 export type SellerHistoryPeriod = SourcingSettings["seller_history_days"];
 
-/** What a Keepa analysis is told about the user: how far to look back, and which brands are known to complain. */
+/** The user's settings for Keepa analyses: how far to look back, and which brands are known to file complaints. */
 export function useSellerHistoryPeriod() {
   const { record, ready, save } = useStoredSettings({ fails: "The period couldn't be saved" });
   return {

@@ -1,4 +1,4 @@
-/** The words for the overall reading of an assessment and for the choices of the check. */
+/** The texts for an assessment's category and for the settings of the check. */
 
 import type {
   IpRiskAssessment,
@@ -13,7 +13,7 @@ import { labelIn } from "#ui/controls/choices.ts";
 interface CategoryWords {
   label: string;
   short: string;
-  /** Out of four. */
+  /** From 0 to 4. */
   step: number;
   tone: "fail" | "warn" | "pass" | "unknown";
 }
@@ -41,7 +41,7 @@ export const IP_RISK_CATEGORY_ORDER: readonly IpRiskCategory[] = [
 
 const CATEGORIES = new Map(Object.entries(IP_RISK_CATEGORIES));
 
-/** Nothing for a category that only a newer service knows. */
+/** Returns undefined for a category that only a newer service knows. */
 export const ipRiskCategoryWords = (category: string) => CATEGORIES.get(category);
 
 export const ipRiskCategoryTone = (category: string) => CATEGORIES.get(category)?.tone ?? "unknown";

@@ -28,18 +28,18 @@ const SERIES: KeepaSeriesMap = {
   COUNT_NEW_FBA: seriesOf("FBA offers", "count", "fbaCount"),
 };
 
-async function dearRequest(tokens: number, confirmed: boolean): Promise<KeepaAnalysisMeta> {
+async function expensiveRequest(tokens: number, confirmed: boolean): Promise<KeepaAnalysisMeta> {
   if (confirmed) return { cached: false, tokens_consumed: tokens, tokens_left: 18_750 };
   throw new ApiError("conflict", 409, "", { detail: { code: "confirm_tokens", estimate: tokens } });
 }
 
 function Tokens() {
   const [meta, setMeta] = useState<KeepaAnalysisMeta>({ cached: true, cached_at: "2026-10-01T08:30:00Z" });
-  const { run, dialog } = useKeepaTokenConfirm({ key: ["gallery"], send: dearRequest }, setMeta);
+  const { run, dialog } = useKeepaTokenConfirm({ key: ["gallery"], send: expensiveRequest }, setMeta);
   return (
     <>
       <Button variant="keepa" onClick={() => run(1250)}>
-        Run a dear search
+        Run an expensive search
       </Button>
       <KeepaTokenLine meta={meta} />
       {dialog}

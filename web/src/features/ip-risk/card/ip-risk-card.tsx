@@ -19,7 +19,7 @@ interface IpRiskCardProps {
   refreshing?: boolean;
 }
 
-/** An assessment leads with its findings; an older one, which has none, with its category and index. */
+/** Shows the findings of an assessment. Older assessments have none, so they start with their category and index. */
 export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpRiskCardProps) {
   const { category, confidence } = assessment;
   const isOlder = !assessment.findings;

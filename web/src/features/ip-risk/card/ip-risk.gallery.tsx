@@ -5,7 +5,7 @@ import { IpRiskStateView } from "./state-view.tsx";
 
 const STATES = Object.entries({
   Checking: { kind: "loading" },
-  Dear: { kind: "confirm", tokens: 1250, max: 3400 },
+  Expensive: { kind: "confirm", tokens: 1250, max: 3400 },
   "Cost unknown": { kind: "confirm", tokens: null },
   "Turned off": { kind: "disabled" },
   "Without Keepa": { kind: "keepa_off", reason: "No Keepa key is set up." },

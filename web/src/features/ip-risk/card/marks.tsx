@@ -1,4 +1,4 @@
-/** The small pieces that the card and the report share. */
+/** Small components that the card and the report share. */
 import type { IpRiskAssessment, IpRiskConfidence, IpRiskStrength } from "#core/api/records/ip-risk.ts";
 import { LevelMeter } from "#ui/display/level-meter.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
@@ -13,7 +13,7 @@ import {
   IP_RISK_STRENGTHS,
 } from "../wording/labels.ts";
 
-/** Of one width, so that those of a list line up. */
+/** Has a fixed width, so that the meters in a list line up. */
 export function StrengthMeter({ strength, className }: { strength?: IpRiskStrength; className?: string }) {
   const { label, step } = (strength && IP_RISK_STRENGTHS[strength]) ?? IP_RISK_STRENGTHS.weak;
   return (
@@ -37,7 +37,7 @@ export const DataConfidenceMeter = ({ confidence }: { confidence: IpRiskConfiden
   />
 );
 
-/** The index never stands without the words that it is no probability. */
+/** Always shows the index with a label saying that it isn't a probability. */
 export const RiskIndex = ({ assessment, large }: { assessment: IpRiskAssessment; large?: boolean }) => (
   <p className="flex flex-wrap items-baseline gap-x-2">
     <span

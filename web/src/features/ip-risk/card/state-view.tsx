@@ -12,7 +12,7 @@ interface IpRiskStateViewProps {
   onRetry: () => void;
 }
 
-/** Why there is no assessment to show, and what would bring one. */
+/** Explains why there is no assessment, and how to get one. */
 export function IpRiskStateView({ state, onApprove, onRetry }: IpRiskStateViewProps) {
   switch (state.kind) {
     case "loading":

@@ -21,8 +21,8 @@ const withChange = (
 });
 
 /**
- * The user's sourcing settings and changes to them. The service takes the record only whole, so all changes stand in
- * one queue, and each is laid over the newest record when its turn comes.
+ * Reads and changes the user's sourcing settings. The service only accepts the whole record, so changes are queued, and
+ * each one is applied to the latest version.
  */
 export function useStoredSettings(onFailure: { fails: string | false; onError?: (error: unknown) => void }) {
   const {
@@ -40,7 +40,7 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
   });
   return {
     record,
-    /** Also after a failed load, so that nothing waits for ever. */
+    /** Also true after a failed load, so that nothing waits forever. */
     ready: isFetched || record !== undefined,
     loadError: record ? null : error,
     reload: () => void refetch(),

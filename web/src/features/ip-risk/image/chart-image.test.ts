@@ -6,7 +6,7 @@ import { resolveColourRefs } from "./standalone-svg.ts";
 test.each([
   [["ip-risk", "B0 ABC/12", "", "2024-05-01T10:20:00Z"], "ip-risk-B0-ABC-12-2024-05-01T102000Z.png"],
   [["", "../"], "chart.png"],
-])("%j names the file %s", (parts, name) => {
+])("turns %j into the file name %s", (parts, name) => {
   expect(chartImageFileName(...parts)).toBe(name);
 });
 
@@ -19,7 +19,7 @@ test.each([
   expect(resolveColourRefs(text, (name) => properties[name] ?? "")).toBe(colour);
 });
 
-test("what is wider than the picture stands alone on its line", () => {
+test("text that is wider than the image gets its own line", () => {
   const ruler = { measureText: (text: string) => ({ width: text.length * 10 }) };
   expect(wrapText(ruler, " a bb  unbreakable c d", 50)).toEqual(["a bb", "unbreakable", "c d"]);
   const items = ["very long indeed", "a", "b", "c"].map((label) => ({ label, kind: "box" as const }));

@@ -1,10 +1,10 @@
-/** A chart as a picture that explains itself outside the application. */
+/** Saves a chart as an image, with a title, legend and notes so that it makes sense outside the application. */
 import { downloadBlob } from "#core/api/files.ts";
 import { type ChartImageLegendItem, drawGlyph, GLYPH_ROOM, legendRows, type Ruler } from "./legend.ts";
 import { resolverFor, serializeChartSvg } from "./standalone-svg.ts";
 
 interface ChartImageOptions {
-  /** Where colour references are looked up; the chart itself unless given. */
+  /** Where to look up color variables. The default is the chart itself. */
   styleRoot?: Element;
   background?: string;
   foreground?: string;
@@ -65,7 +65,7 @@ async function renderChartPng(svg: SVGSVGElement, options: ChartImageOptions = {
   if (!context) throw new Error("This browser can't draw images.");
 
   const resolve = resolverFor(styleRoot);
-  /** A canvas passes over a colour that it can't read and keeps the one before, so the spare goes first. */
+  /** A canvas ignores colors that it can't read and keeps the previous one, so the fallback is set first. */
   const paint = (colour: string | undefined, spare: string) => {
     for (const one of [spare, resolve(colour ?? spare)]) context.fillStyle = one;
     return String(context.fillStyle);
@@ -79,7 +79,7 @@ async function renderChartPng(svg: SVGSVGElement, options: ChartImageOptions = {
   const chartHeight = Math.round((chart.height * width) / chart.width);
   const picture = await loadImage(chart.markup);
 
-  // The height is known only at the end, and sizing a canvas clears it: so the drawing waits in `steps`.
+  // Resizing a canvas clears it, and the height is only known at the end. So the drawing steps are collected first.
   const steps: (() => void)[] = [];
   let y = MARGIN;
   const write = (text: string, { font, ink }: Face, left: number, baseline: number) =>

@@ -3,7 +3,7 @@ export interface ChartImageLegendItem {
   kind: "line" | "marker" | "outline" | "hatch" | "box";
   color?: string;
   width?: number;
-  /** Numbers apart by blanks or commas. */
+  /** Numbers, separated by spaces or commas. */
   dash?: string;
   opacity?: number;
 }
@@ -15,7 +15,7 @@ export interface Ruler {
 export const GLYPH_ROOM = 28;
 const ITEM_GAP = 16;
 
-/** Rows of items, each with its offset. An item that is too wide has a row of its own. */
+/** Arranges the items in rows, each with its horizontal offset. An item that is too wide gets its own row. */
 export function legendRows(context: Ruler, items: readonly ChartImageLegendItem[], width: number) {
   const rows: { item: ChartImageLegendItem; x: number }[][] = [];
   let x = 0;
@@ -31,7 +31,7 @@ export function legendRows(context: Ruler, items: readonly ChartImageLegendItem[
   return rows;
 }
 
-/** Draws with the context's colours, from `left` and around the line `middle`. */
+/** Draws in the context's current colors, starting at `left` and vertically centered on `middle`. */
 export function drawGlyph(
   context: CanvasRenderingContext2D,
   { kind, width = 2, dash = "", opacity = 1 }: ChartImageLegendItem,

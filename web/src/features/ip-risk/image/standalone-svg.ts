@@ -2,7 +2,7 @@ const COLOUR_REF = /var\(\s*(--[\w-]+)\s*(?:,((?:[^()]|\([^()]*\))*))?\)/g;
 const DEEPEST_REF = 4;
 const SVG = "http://www.w3.org/2000/svg";
 
-/** Replaces each `var(--name, fallback)` by what it stands for. */
+/** Replaces each `var(--name, fallback)` with its value. */
 export function resolveColourRefs(text: string, lookup: (name: string) => string): string {
   let resolved = text;
   for (let pass = 0; pass < DEEPEST_REF && resolved.includes("var("); pass++) {
@@ -19,7 +19,7 @@ export function resolverFor(styleRoot: Element) {
   return (text: string) => resolveColourRefs(text, (name) => style.getPropertyValue(name));
 }
 
-/** A copy that needs no stylesheet. What the original draws by classes is lost. */
+/** Returns a copy that doesn't need a stylesheet. Styles that come from classes are lost. */
 export function serializeChartSvg(
   svg: SVGSVGElement,
   { styleRoot = svg, background }: { styleRoot?: Element; background?: string } = {},

@@ -1,4 +1,4 @@
-/** The sections that tell what is known of the brand. */
+/** The sections of the report about the brand. */
 
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Bullets } from "#ui/display/bullets.tsx";

@@ -1,4 +1,4 @@
-/** The sections that tell what happened. */
+/** The sections of the report about events. */
 
 import { Crosshair } from "lucide-react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
@@ -26,7 +26,7 @@ export interface EventSectionProps {
 
 interface EventProps extends Pick<EventSectionProps, "onShow"> {
   event: IpRiskEvent;
-  /** Its place among all events, from 1. */
+  /** The event's position among all events, starting at 1. */
   number: number;
 }
 
@@ -103,7 +103,7 @@ function ExplainedEvent(props: EventProps) {
   );
 }
 
-/** What an older assessment has in place of explained events. */
+/** Older assessments have these instead of explained events. */
 export const Indicators = ({ assessment }: { assessment: IpRiskAssessment }) => (
   <IpRiskReportSection id="ipr-indicators" title="Indicators">
     {assessment.indicators.length === 0 && <ReportNote>Nothing in this window adds to the index.</ReportNote>}

@@ -30,11 +30,11 @@ import { BuyBoxConcentration, SellerParticipation } from "./seller-sections.tsx"
 interface IpRiskOverviewProps extends EventSectionProps {
   zoom: Zoom | null;
   onReset: () => void;
-  /** The block around the chart, which takes the focus. */
+  /** The element around the chart, which receives the focus. */
   chartRef: Ref<HTMLDivElement>;
 }
 
-/** All that an assessment says, section by section. */
+/** Shows the whole assessment, section by section. */
 export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: IpRiskOverviewProps) {
   const { findings, confidence, brand } = assessment;
   return (

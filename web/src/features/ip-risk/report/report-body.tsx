@@ -10,7 +10,7 @@ import { IpRiskOverview } from "./overview.tsx";
 import { IpRiskSectionNav } from "./section-nav.tsx";
 import { IpRiskWindowControls } from "./window-controls.tsx";
 
-/** What scrolls in the open sheet. The zoom ends with it. */
+/** The scrollable part of the sheet. Closing the sheet resets the zoom. */
 export function ReportBody({ ip: { state, prefs, approve, retry } }: { ip: IpRiskCheck }) {
   const root = useRef<HTMLDivElement>(null);
   const chart = useRef<HTMLDivElement>(null);

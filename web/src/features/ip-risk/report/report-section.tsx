@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 
 interface IpRiskReportSectionProps {
-  /** Of the heading. */
+  /** The ID of the heading. */
   id: string;
   title: string;
   aside?: ReactNode;
@@ -23,7 +23,7 @@ export const IpRiskReportSection = ({ id, title, aside, children }: IpRiskReport
 
 export const ReportNote = ({ children }: { children: ReactNode }) => <p className="text-ink-2">{children}</p>;
 
-/** Figures by their labels; one that is missing reads "Unknown". */
+/** Shows figures with their labels. Missing figures are shown as "Unknown". */
 export function IpRiskFigures({ figures }: { figures: Record<string, string | null | undefined> }) {
   const entries = Object.entries(figures);
   return (

@@ -1,7 +1,7 @@
 import type { RefObject } from "react";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 
-/** By the ids of their headings. */
+/** The sections, by the IDs of their headings. */
 const IP_RISK_REPORT_SECTIONS = Object.entries({
   "ipr-confidence": "Confidence",
   "ipr-indicators": "Events explained",

@@ -1,4 +1,4 @@
-/** The sections that tell who sold the product. */
+/** The sections of the report about sellers. */
 
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { clampPercent } from "#shared/arithmetic.ts";

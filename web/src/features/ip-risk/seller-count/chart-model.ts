@@ -13,7 +13,7 @@ import { niceTicks } from "#ui/chart/value-axis.ts";
 import { readPoints } from "../snippet/step-points.ts";
 import { ipRiskShortDate } from "../wording/times.ts";
 
-/** The stretch around one event. */
+/** The period around an event. */
 export interface Zoom {
   id: string;
   title: string;
@@ -23,7 +23,10 @@ export interface Zoom {
 
 const BUCKETS = 240;
 
-/** Nothing without points. A zoom is bucketed a day wider than it shows, so that the steps running into it are right. */
+/**
+ * Returns null if there are no points. A zoomed chart includes an extra day on each side, so that its line is right at
+ * the edges.
+ */
 export function sellerCountModel(
   { series, amazon_series }: Pick<IpRiskAssessment["seller_count"], "series" | "amazon_series">,
   zoom: Zoom | null,
@@ -44,7 +47,10 @@ export function sellerCountModel(
   return { rows, domain, counts: third };
 }
 
-/** Whole numbers to just above the highest count in sight: a spike beside the zoom mustn't flatten it. */
+/**
+ * Returns whole numbers up to just above the highest visible count. A spike outside the zoomed period mustn't flatten
+ * the line.
+ */
 export function countTicks(counts: ReturnType<typeof readPoints>, [from, to]: Interval): number[] {
   const inSight = counts.filter(([at], i) => at <= to && (counts[i + 1]?.[0] ?? Infinity) > from);
   const highest = inSight.reduce((most, [, count]) => Math.max(most, count ?? 0), 3) + 1;
@@ -52,7 +58,10 @@ export function countTicks(counts: ReturnType<typeof readPoints>, [from, to]: In
   return ticks.every(Number.isInteger) ? ticks : niceTicks(0, highest, 4);
 }
 
-/** The kit's ticks, moved from UTC's midnights to the user's. Over more than a year, days alone would repeat. */
+/**
+ * Moves the kit's ticks from midnight UTC to midnight in the user's time zone. Short dates would be ambiguous over more
+ * than a year, so longer periods keep the kit's format.
+ */
 export function localTimeTicks([from, to]: Interval) {
   const onClock = (time: number) => time - new Date(time).getTimezoneOffset() * 60_000;
   const { ticks, format } = timeAxisTicks(onClock(from), onClock(to));

@@ -5,7 +5,10 @@ import { parseIpRiskTime } from "../wording/times.ts";
 
 const MOST_SHADED = 0.35;
 
-/** Where the events are marked. Context is marked only while it is the active event, and else counted as hidden. */
+/**
+ * Returns where to mark the events. Context events are only marked while they are active. The others are counted in
+ * `hidden`.
+ */
 export function flaggedMomentMarks(
   events: readonly Pick<IpRiskEvent, "id" | "type" | "at" | "start" | "end">[],
   activeId: string | undefined,
@@ -33,7 +36,7 @@ export function flaggedMomentMarks(
   };
 }
 
-/** Shade over most of a chart would mark nothing, so the longest spans go without. */
+/** Shading most of the chart would highlight nothing, so the longest periods aren't shaded. */
 function shortestWithin(spans: readonly Interval[], [from, to]: Interval): Interval[] {
   const lengthOf = ([start, end]: Interval) => end - start;
   let budget = (to - from) * MOST_SHADED;

@@ -128,7 +128,7 @@ export function SellerCountChart({
             />
           ))}
           {lines.map(({ id, time }) => {
-            // A visit of minutes vanishes in its bucket; the stem keeps its dot on the line.
+            // The chart's data is too coarse for a visit of a few minutes. This line connects its dot to the curve.
             const ends = [rows.findLast(({ t }) => t <= time)?.third, lastKnownValueAt(counts, time)];
             const [level, peak] = ends.filter(isFiniteNumber);
             if (peak === undefined || peak === level) return null;

@@ -21,7 +21,7 @@ const EVENTS = [
   { ...eventOf(0, 1), at: "soon" },
 ];
 
-test("close moments share a tab, context isn't marked, and the longest span goes unshaded", () => {
+test("moments close together share a label, context isn't marked, and the longest period isn't shaded", () => {
   const { tabs, bands, hidden, lines } = flaggedMomentMarks(EVENTS, undefined, Number, [0, 1000]);
   expect(tabs.map(({ text }) => text)).toEqual(["1", "3–4", "5"]);
   expect(lines).toHaveLength(4);
@@ -32,7 +32,7 @@ test("close moments share a tab, context isn't marked, and the longest span goes
   expect(hidden).toBe(2);
 });
 
-test("a context event is marked while it is zoomed to", () => {
+test("a context event is marked while the chart is zoomed to it", () => {
   expect(flaggedMomentMarks(EVENTS, "e200", Number, [120, 250])).toMatchObject({
     active: [150, 200],
     lines: [{ number: 2, active: true }],
@@ -41,7 +41,7 @@ test("a context event is marked while it is zoomed to", () => {
   });
 });
 
-test("a zoom shows its stretch exactly and buckets a day more on each side", () => {
+test("a zoomed chart shows exactly its period, and reads an extra day on each side", () => {
   const series: StepPoints = [
     [iso(0), 7],
     [30 * DAY_MS, 2],
@@ -54,7 +54,7 @@ test("a zoom shows its stretch exactly and buckets a day more on each side", () 
   expect(sellerCountModel({ series: [], amazon_series: [] }, null)).toBeNull();
 });
 
-test("the count axis fits what is in sight, in whole numbers", () => {
+test("the count axis fits the visible counts, in whole numbers", () => {
   const counts: [number, number][] = [
     [0, 6],
     [20, 2],
@@ -68,7 +68,7 @@ test("the count axis fits what is in sight, in whole numbers", () => {
   }
 });
 
-test("ticks stand at the user's midnights, also across a change of the clocks", () => {
+test("ticks are at midnight in the user's time zone, even when the clocks change", () => {
   vi.stubEnv("TZ", "America/Los_Angeles");
   onTestFinished(() => void vi.unstubAllEnvs());
   const { ticks, format } = localTimeTicks([

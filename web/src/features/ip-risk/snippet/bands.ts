@@ -13,7 +13,7 @@ interface Band {
 const PLURALS = { stockout: "stockouts", gap: "data gaps" };
 const MOST_BANDS = 2;
 
-/** Stockouts and gaps that lie close together are one band. Those nearest the focus are kept, the others counted. */
+/** Merges stockouts and gaps that are close together. Keeps the ones nearest to the focus, and counts the rest. */
 export function pickSnippetBands(
   snippet: Pick<IpRiskSnippet, "bands">,
   from: number,

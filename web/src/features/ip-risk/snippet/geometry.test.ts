@@ -29,7 +29,7 @@ const snippetOf = (parts: Partial<IpRiskSnippet>): IpRiskSnippet => ({
 
 test.each<[string, [number, number | null][], string]>([
   [
-    "holds a value from before the window",
+    "starts with the value from before the window",
     [
       [-5, 1],
       [4, 3],
@@ -38,7 +38,7 @@ test.each<[string, [number, number | null][], string]>([
     "M0 1H4V3H10",
   ],
   [
-    "draws a column's readings as one stroke",
+    "draws the readings of a pixel column as one line",
     [
       [0, 5],
       [3.8, 4],
@@ -50,7 +50,7 @@ test.each<[string, [number, number | null][], string]>([
     "M0 5H4V4V1V9V6H10",
   ],
   [
-    "breaks off in a gap",
+    "stops in a gap",
     [
       [1, 2],
       [3, null],
@@ -71,7 +71,7 @@ test("a spike is cut off, unless it is the flagged moment", () => {
   expect(snippetYRange([20, 20], "price")).toEqual({ lo: 18.84, hi: 21.16, clipped: false });
 });
 
-test("a price lies under the count on a scale of its own, and a flag is a strip", () => {
+test("a price is drawn below the count on its own scale, and a flag is drawn as a strip", () => {
   const series = [
     seriesOf("third_party", "count", [[0, 5]]),
     seriesOf("sales_rank", "rank", [[0, 900]]),
@@ -102,7 +102,7 @@ test("a price lies under the count on a scale of its own, and a flag is a strip"
   expect(focus).toMatchObject({ x: 350, anchor: "end", label: "flagged", at: on(20) });
 });
 
-test("close bands are merged, the nearest two drawn, and the caption counts what is left", () => {
+test("merges nearby bands, draws the two closest ones, and counts the rest in the caption", () => {
   const band = (kind: "stockout" | "gap", day: number) => ({
     kind,
     label: kind,
@@ -125,7 +125,7 @@ test("close bands are merged, the nearest two drawn, and the caption counts what
   );
 });
 
-test("a snippet without observations is empty", () => {
+test("a chart without observations is empty", () => {
   const series = [seriesOf("third_party", "count", [[0, null]]), seriesOf("amazon", "flag", [[0, 0]])];
   expect(buildSnippetGeometry(snippetOf({ series }), null).empty).toBe(true);
 });
@@ -136,6 +136,6 @@ test.each([
   [7.5, "price", "$7.50"],
   [123_456, "rank", "#123k"],
   [99_999, "rank", "#99,999"],
-])("%d as a %s reads %s on the axis", (value, unit, text) => {
+])("on the axis, %d as a %s is shown as %s", (value, unit, text) => {
   expect(snippetAxisValue(value, unit)).toBe(text);
 });

@@ -1,4 +1,4 @@
-/** Turns the stretch of history around an event into coordinates and texts. It draws nothing. */
+/** Calculates the coordinates and labels of a small chart that shows the history around an event. */
 
 import type { FoldedMarks, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
 import { clamp, sumOf } from "#shared/arithmetic.ts";
@@ -27,7 +27,7 @@ export type SnippetLegendEntry = { key: string; label: string; note?: string } &
   | { kind: "strip" | "focus" | "span" }
 );
 
-/** The window in time, and where it lies on the chart. */
+/** The period, and the area of the chart that shows it. */
 interface Frame {
   start: number;
   end: number;
@@ -116,7 +116,7 @@ export function buildSnippetGeometry(
   };
 }
 
-/** A marker's label that means nothing beside the flagged moment. */
+/** Marker labels that add nothing next to the flagged moment. */
 const BARE_LABEL = /^([+−-]?\d+|entry|exit|return|)$/;
 
 function focusMoment({ markers }: IpRiskSnippet, focusAt: string | null, { start, end }: Frame) {
@@ -139,7 +139,9 @@ function placeOf(x: number, { plot }: Frame): { x: number; anchor: Anchor } {
   return { x: roundTenth(x), anchor: x > plot.x1 - 60 ? "end" : x < plot.x0 + 60 ? "start" : "middle" };
 }
 
-/** The lines in the main series' unit share the axis; any other has a scale of its own. Context lies underneath. */
+/**
+ * Lines with the same unit as the main series share its axis. Others have their own scale. Context is drawn underneath.
+ */
 function linesOf(series: SnippetSeries[], focus: number | undefined, { start, end, plot, toX }: Frame) {
   const main = series.find(({ role }) => role === "primary") ?? series[0];
   const axisUnit = main?.unit ?? "count";
@@ -213,7 +215,7 @@ function stripOf({ key, label, role, points }: SnippetSeries, y: number, { start
   };
 }
 
-/** A span that is hardly there, or that is nearly all, says nothing. */
+/** Skips a span that would be barely visible, or would cover almost everything. */
 function spanOf({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
   const band = bands.find(({ kind }) => kind === "flag");
   if (!band) return null;

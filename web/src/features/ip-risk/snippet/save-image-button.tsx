@@ -21,7 +21,9 @@ interface SaveImageButtonProps {
   caption: string;
 }
 
-/** The picture has one size however narrow the card is, so its chart is drawn afresh out of sight. */
+/**
+ * Saved images all have the same size, so this draws the chart again off-screen instead of using the one in the card.
+ */
 export function SaveImageButton({ event, assessment, caption }: SaveImageButtonProps) {
   const copy = useRef<SVGSVGElement>(null);
   const [saving, setSaving] = useState<SnippetGeometry | null>(null);

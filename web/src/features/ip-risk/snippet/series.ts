@@ -20,7 +20,7 @@ export interface SnippetSeries {
 
 export const isFlag = ({ unit }: SnippetSeries) => unit === "flag";
 
-/** The few series that a small chart has room for. Where the service gives no roles, they are guessed. */
+/** Picks the few series that fit in a small chart. If the service doesn't send their roles, this guesses them. */
 export function pickSnippetSeries(snippet: IpRiskSnippet): SnippetSeries[] {
   const withData = snippet.series
     .map(

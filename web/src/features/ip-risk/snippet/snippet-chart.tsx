@@ -12,7 +12,7 @@ interface SnippetChartProps {
   ref?: Ref<SVGSVGElement>;
 }
 
-/** Drawn by attributes alone: the copy that becomes a picture has no classes. */
+/** The colors are attributes, because the classes are removed when the chart is saved as an image. */
 export function SnippetChart({ geometry, description, ref }: SnippetChartProps) {
   const hatch = useChartId("ipr-hatch");
   const { width, height, plot, span, bands, lines, strips, focus, xTicks, yTicks } = geometry;

@@ -1,4 +1,4 @@
-/** How a series is drawn without claiming more than was observed. */
+/** Draws a series without suggesting more than Keepa observed. */
 import { rounded } from "#shared/arithmetic.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
 import { quantileOfSorted } from "#ui/chart/value-axis.ts";
@@ -9,7 +9,7 @@ export type Scale = (value: number) => number;
 export interface ValueRange {
   lo: number;
   hi: number;
-  /** Some value lies outside it. */
+  /** Whether some values are outside the range. */
   clipped: boolean;
 }
 
@@ -17,7 +17,7 @@ const TINY = 1e-9;
 
 export const roundTenth = (value: number) => rounded(value, 1);
 
-/** Cuts off a spike that would flatten the rest, but none of the `extra` values. Counts start at 0. */
+/** Cuts off spikes that would flatten the rest, but always includes the `extra` values. Counts start at 0. */
 export function snippetYRange(
   values: readonly unknown[],
   unit: string,
@@ -45,14 +45,14 @@ export function snippetYRange(
   return { lo: isCount ? bottom : bottom - padding, hi: top + padding, clipped };
 }
 
-/** The points inside a window, led by the value that holds at its start. */
+/** Returns the points in a period, starting with the value that applies at its start. */
 export function pointsWithin(points: readonly Point[], from: number, to: number): Point[] {
   const held = stepValueAt(points, from);
   const inside = points.filter(([at]) => at > from && at <= to);
   return held === undefined ? inside : [[from, held], ...inside];
 }
 
-/** Flat until the next reading, one vertical stroke for each column of pixels, and nothing in a gap. */
+/** Draws a flat line until the next reading, one vertical line per pixel column, and nothing in gaps. */
 export function snippetStepPath(
   points: readonly Point[],
   from: number,

@@ -8,13 +8,13 @@ export const readPoints = (points: StepPoints): Point[] =>
     .map(([at, value]): Point => [parseIpRiskTime(at), value ?? null])
     .filter(([at]) => Number.isFinite(at));
 
-/** The value that holds at a time: null in a gap, nothing before the first point. */
+/** Returns the value at a time, null in a gap, or undefined before the first point. */
 export function stepValueAt(points: readonly Point[], time: number): number | null | undefined {
   const later = points.findIndex(([at]) => at > time);
   return points[(later < 0 ? points.length : later) - 1]?.[1];
 }
 
-/** The value that holds at a time, in a gap the one from before it; null before the first. */
+/** Returns the value at a time. In a gap, this is the last known value. Returns null before the first one. */
 export const lastKnownValueAt = (points: readonly Point[], time: number) =>
   stepValueAt(
     points.filter(([, value]) => value !== null),

@@ -1,4 +1,4 @@
-/** The words on and under a snippet's chart. Its times are the user's own. */
+/** The texts on and below a small chart. Times are in the user's time zone. */
 import type { FoldedMarks, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { formatDate, formatInteger } from "#shared/format.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
@@ -43,7 +43,7 @@ const foldedCountText = ({ label, count }: FoldedMarks) =>
 
 type Told = Pick<IpRiskEvent, "title" | "start" | "snippet">;
 
-/** What changed at the marked moment, and what the chart leaves out. */
+/** Describes what changed at the marked moment, and what the chart leaves out. */
 export function snippetCaption(
   event: Told,
   { focus, folded }: { focus: { at: string } | null; folded: FoldedMarks[] },
@@ -71,7 +71,7 @@ function changeSentence({ snippet, start }: Told, at: string): string | null {
   return `${main.label} ${before} → ${after} ${isStretch ? `from ${snippetMoment(start)} to` : "at"} ${marked}`;
 }
 
-/** For those who don't see the chart. */
+/** Describes the chart for screen readers. */
 export function snippetDescription({ title, snippet }: Told, flagged: string): string {
   const labels = pickSnippetSeries(snippet).map(({ label }) => label);
   const [from, to] = [snippet.from, snippet.to].map((time) => formatDate(parseIpRiskTime(time)) ?? time);

@@ -1,4 +1,4 @@
-/** The named figures of events and indicators, as texts. */
+/** Formats the figures of events and indicators. */
 import type { IpRiskEvent, IpRiskIndicator, IpRiskMetrics, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { capitalize, dotted, formatDecimal, plural } from "#shared/format.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
@@ -83,7 +83,7 @@ export function eventFigures(event: Measured): Figure[] {
 
 const IN_HEAD = ["change", "lost_pct", "gained_pct", "days", "hours"];
 
-/** "8 → 2 sellers, −75% in 3 days · Sellers left 5" */
+/** For example, "8 → 2 sellers, −75% in 3 days · Sellers left 5". */
 export function eventSummary(event: Measured): string {
   const figures = eventFigures(event);
   const first = (...keys: string[]) => figures.find(({ key }) => keys.includes(key))?.value;
@@ -107,7 +107,7 @@ const asEvent = ({ key, metrics }: IpRiskIndicator): Measured => ({
 export const indicatorFigures = (indicator: IpRiskIndicator) => eventFigures(asEvent(indicator));
 export const indicatorSummary = (indicator: IpRiskIndicator) => eventSummary(asEvent(indicator));
 
-/** A stay that the window cuts off lasted at least as long as it was seen. */
+/** If the period cuts off a seller's stay, it lasted at least as long as Keepa saw it. */
 export function describeObservedStay({
   observed_days,
   censoring,

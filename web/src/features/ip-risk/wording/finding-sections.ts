@@ -32,7 +32,7 @@ const IP_RISK_FINDING_TEXTS: Record<IpRiskFindingKey, { title: string; help: str
   },
 };
 
-/** Every other level is neutral. */
+/** All other levels are neutral. */
 const IP_RISK_FINDING_TONES: Record<IpRiskFindingKey, Partial<Record<string, Tone>>> = {
   ip_evidence: { confirmed: "fail", unverified: "warn", insufficient_data: "unknown" },
   seller_exit: { strong: "warn", moderate: "warn", none: "pass", insufficient_data: "unknown" },
@@ -41,7 +41,7 @@ const IP_RISK_FINDING_TONES: Record<IpRiskFindingKey, Partial<Record<string, Ton
   data_confidence: { low: "unknown" },
 };
 
-/** A row for each section that the assessment has. */
+/** Returns a row for each section that the assessment has. */
 export const ipRiskFindingSections = ({ findings }: Pick<IpRiskAssessment, "findings">) =>
   ORDER.flatMap((key) => {
     const finding = findings?.[key];

@@ -1,4 +1,4 @@
-/** The words for the codes inside an assessment. */
+/** The texts for the codes in an assessment. */
 import type {
   IpRiskAlternative,
   IpRiskAssessment,
@@ -10,7 +10,7 @@ import type {
 import type { Tone } from "#ui/display/tone.tsx";
 import { ipRiskWindowLabel } from "../vocabulary.ts";
 
-/** A newer service may send a code that isn't listed. */
+/** A newer service may send codes that aren't listed. */
 type ByCode<Value = string> = Partial<Record<string, Value>>;
 
 export const IP_RISK_STRENGTHS = {

@@ -1,7 +1,7 @@
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { countOf, formatDateTime, formatDay, formatRelativeTime, parseServerTime } from "#shared/format.ts";
 
-/** Milliseconds; not a number for what can't be read. */
+/** Returns milliseconds, or NaN if the time can't be read. */
 export const parseIpRiskTime = (time: number | string | null | undefined): number =>
   typeof time === "number" ? time : parseServerTime(time ?? "");
 

@@ -22,11 +22,11 @@ test.each<[IpRiskEventType, IpRiskMetrics, string]>([
     "Top share 41.3% · Median stay 1 day · Was amazon No",
   ],
   ["stockout", {}, ""],
-])("%s with %j is summed up as %j", (type, values, summary) => {
+])("summarizes %s with %j as %j", (type, values, summary) => {
   expect(eventSummary({ type, values })).toBe(summary);
 });
 
-test("hours stand beside days under their own label", () => {
+test("hours have their own label when there are also days", () => {
   const figures = eventFigures({
     type: "seller_drop",
     values: { hours: 12, days: 0.5, after: 6, before: 6 },
@@ -43,7 +43,7 @@ test.each([
   [5.75, "May 1, 2024 10:20 UTC and May 1, 2024 16:05 UTC (at most 6 hours)"],
   [40, "May 1, 2024 10:20 UTC and May 1, 2024 16:05 UTC (at most 2 days)"],
   [50, "May 1, 2024 and May 1, 2024 (at most 2 days)"],
-])("a timing of %d hours is told in UTC", (max_hours, text) => {
+])("describes a period of %d hours in UTC", (max_hours, text) => {
   expect(describeTiming({ after: "2024-05-01T10:20:00", by: "2024-05-01T18:05+02:00", max_hours })).toBe(
     `Between ${text}`,
   );
@@ -54,11 +54,11 @@ test.each([
   [2.5, null, "active", "2.5 days"],
   [3, "right", "unknown", "≥ 3 days (still listed at the end)"],
   [1, "both", "active", "≥ 1 day (the whole history, still active)"],
-] as const)("a stay of %j days cut off at %j", (observed_days, censoring, status, text) => {
+] as const)("describes a stay of %j days that is cut off at %j", (observed_days, censoring, status, text) => {
   expect(describeObservedStay({ observed_days, censoring, status })).toBe(text);
 });
 
-test("findings keep their order, without the sections that are missing", () => {
+test("findings keep their order, and missing sections are skipped", () => {
   const finding = (level: string) => ({ level, label: "", summary: "" });
   const rows = ipRiskFindingSections({
     findings: { regating: finding("novel"), seller_exit: finding("none") },
@@ -69,7 +69,7 @@ test("findings keep their order, without the sections that are missing", () => {
   ]);
 });
 
-test("what the service leaves unsaid has words of its own", () => {
+test("has default texts for what the service leaves out", () => {
   expect([ipRiskCategoryLabel("moderate", "  "), ipRiskCategoryLabel("novel")]).toEqual([
     "Moderate seller-exit anomaly",
     "Unknown",
@@ -79,7 +79,7 @@ test("what the service leaves unsaid has words of its own", () => {
   expect(IP_RISK_TEXTS.confirm(1200, 1500)).toMatch(/\(up to 1,500 with first-time seller names\)\.$/);
 });
 
-test("a list hides by category, and never a product that wasn't read", () => {
+test("a list hides products by category, but never unchecked ones", () => {
   const row = (category: IpRiskCategory) => ({ ip_risk_summary: { category, category_label: "" } });
   const rows = [row("high"), row("elevated"), row("moderate"), { ip_risk_summary: null }];
   const hidden = (["flag", "hide_high", "hide_elevated"] as const).map(
