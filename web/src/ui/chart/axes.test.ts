@@ -10,7 +10,7 @@ test.each([
   [0, 0, [-1, -0.5, 0, 0.5, 1]],
   [13, -7, [-10, -5, 0, 5, 10, 15]],
   [0, Number.NaN, []],
-])("round ticks between %d and %d", (low, high, ticks) => {
+])("finds round ticks between %d and %d", (low, high, ticks) => {
   expect(niceTicks(low, high)).toEqual(ticks);
 });
 
@@ -20,19 +20,19 @@ test.each<[string, unknown[], object | null]>([
   ["one value", [5], { ticks: [4.96, 4.98, 5, 5.02, 5.04], clippedHigh: false, clippedLow: false }],
   ["a spike", [...oneToHundred, 1000], { ticks: [0, 50, 100, 150], clippedHigh: true, clippedLow: false }],
   ["zeros", [0, 0, 0], { min: 0, max: 0.06, ticks: [0, 0.02, 0.04, 0.06] }],
-  ["nothing", [null, "7", Number.NaN], null],
-])("the range of %s", (_, values, expected) => {
+  ["no numbers", [null, "7", Number.NaN], null],
+])("finds the range of %s", (_, values, expected) => {
   const domain = robustDomain(values);
   if (expected) expect(domain).toMatchObject(expected);
   else expect(domain).toBeNull();
 });
 
-test("the room above the values stops at the ceiling, but no value is cut off by it", () => {
+test("ends the axis at the ceiling, unless the data goes beyond it", () => {
   expect(robustDomain([99, 100], { ceiling: 100 })?.max).toBe(100);
   expect(robustDomain([99, 140], { ceiling: 100 })?.max).toBeGreaterThan(140);
 });
 
-test("marks what lies beyond the range", () => {
+test("marks values beyond the range", () => {
   const rows = [12, 5, -1, null].map((a, t) => ({ t, a }));
   const marked = clipMarkers(rows, ["a"], { min: 0, max: 10 });
   expect(marked.map((row) => [row["a^"], row.a_])).toEqual([
@@ -50,7 +50,7 @@ test.each([
   ["2021-03-05", "2025-03-01", "Jan '22, Jan '23, Jan '24, Jan '25"],
   ["2015-03-05", "2025-03-01", "2016, 2018, 2020, 2022, 2024"],
   ["2024-03-05T01:00Z", "2024-03-05T20:00Z", ""],
-])("ticks from %s to %s", (start, end, labels) => {
+])("places ticks from %s to %s", (start, end, labels) => {
   const { ticks, format } = timeAxisTicks(Date.parse(start), Date.parse(end));
   expect(ticks.map(format).join(", ")).toBe(labels);
 });
@@ -62,11 +62,11 @@ test.each([
   ["2024-02-26", 30, "Feb 2024"],
   ["2024-03-05", 1 / 24, "Mar 5, 2024, 12 AM UTC"],
   ["2024-03-05T12:00Z", 1 / 24, "Mar 5, 2024, 12 PM UTC"],
-])("names the bucket from %s of %d days", (start, days, label) => {
+])("names the bucket that starts at %s and lasts %d days", (start, days, label) => {
   expect(bucketLabel(Date.parse(start), days * DAY_MS)).toBe(label);
 });
 
-test("groups marks by the distance from the group's first, and joins what touches", () => {
+test("groups marks by their distance from the first one, and merges intervals that touch", () => {
   const same = (value: number) => value;
   expect(groupByPixelDistance([30, 0, 20, 10], same, same)).toEqual([
     [0, 10],

@@ -27,7 +27,7 @@ interface LegendItem extends ChartSwatchProps {
   key?: string;
   label: string;
   value?: ReactNode;
-  /** In place of the swatch of a colour and shape. */
+  /** Replaces the default swatch. */
   swatch?: ReactNode;
 }
 
@@ -35,7 +35,7 @@ interface ChartLegendProps {
   items: readonly LegendItem[];
   label?: string;
   className?: string;
-  /** Further entries, as list items. */
+  /** More entries, as list items. */
   children?: ReactNode;
 }
 

@@ -1,4 +1,4 @@
-/** The library's line chart, grid, axes and tooltip in the look that all charts share. */
+/** The chart library's components with the default look of this application. */
 
 import type { ComponentProps } from "react";
 import {
@@ -19,7 +19,7 @@ import {
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: 0 };
 
-/** Its tooltip follows the axis. It is no stop of the keyboard: its `Plot` names it. */
+/** Can't be focused. The `Plot` around it has the name for screen readers. */
 export const LineChart = (props: ComponentProps<typeof Lines>) => (
   <Lines accessibilityLayer={false} margin={MARGIN} {...props} />
 );
@@ -32,7 +32,10 @@ export const ChartXAxis = (props: XAxisProps) => <XAxis {...CHART_AXIS_PROPS} {.
 
 export const ChartYAxis = (props: YAxisProps) => <YAxis {...CHART_AXIS_PROPS} {...props} />;
 
-/** Missing values reach its `content`, too. Over bars the cursor is a band, elsewhere a line. */
+/**
+ * `content` also receives missing values. Set `bars` in a bar chart to highlight the whole bar instead of
+ * showing a line.
+ */
 export const ChartTooltip = ({ bars, ...props }: ComponentProps<typeof Tooltip> & { bars?: boolean }) => (
   <Tooltip
     cursor={bars ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}

@@ -9,7 +9,7 @@ test.each([
   [365, 2],
   [3650, 30],
   [36_500, 273],
-])("cuts %d days into buckets of %d days", (days, width) => {
+])("divides %d days into buckets of %d days", (days, width) => {
   expect(pickBucketMs(days * DAY_MS)).toBe(width * DAY_MS);
 });
 
@@ -18,7 +18,7 @@ const cells = (points: [number, number | null][], end: number, bucketMs: number)
     row.a === null ? `${row.t} gap` : `${row.t} ${row["a~lo"]}<${row.a}<${row["a~hi"]}`,
   );
 
-test("values hold until the next point, and holes count by the time they last", () => {
+test("keeps each value until the next point, and measures gaps by their duration", () => {
   const points: [number, number | null][] = [
     [28, 4],
     [-5, 7],
@@ -29,7 +29,7 @@ test("values hold until the next point, and holes count by the time they last", 
   expect(cells(points, 60, 20)).toEqual(["0 7<9<9", "20 4<4<9", "40 gap", "60 gap"]);
 });
 
-test("half a hole is no gap, and the last bucket may be short", () => {
+test("doesn't treat a half-empty bucket as a gap, and allows a short last bucket", () => {
   const points: [number, number | null][] = [
     [5, 3],
     [12, null],
@@ -38,7 +38,7 @@ test("half a hole is no gap, and the last bucket may be short", () => {
   expect(cells(points, 23, 10)).toEqual(["0 3<3<3", "10 gap", "20 8<8<8", "23 8<8<8"]);
 });
 
-test("reads dates and drops unreadable ones", () => {
+test("parses dates, and ignores invalid ones", () => {
   const series = { a: [["2024-03-02", 5] as const, ["soon", 9] as const, [0, "7"] as const] };
   const start = Date.UTC(2024, 2, 1);
   const rows = bucketStepSeries(series, { start, end: start + 2 * DAY_MS, bucketMs: DAY_MS });
@@ -46,7 +46,7 @@ test("reads dates and drops unreadable ones", () => {
   expect(bucketStepSeries(series, { start, end: start })).toEqual([]);
 });
 
-test("a line reaches the gap it breaks off at", () => {
+test("extends a line up to the gap that follows it", () => {
   const rows = [
     { t: 0, a: 1, b: 5 },
     { t: 10, a: null, b: 6 },

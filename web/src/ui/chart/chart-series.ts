@@ -1,11 +1,14 @@
 import { DAY_MS, HOUR_MS } from "#shared/durations.ts";
 
-/** A time is milliseconds since the epoch or a date text; a value that is no finite number starts a hole. */
+/** The time is a date string or milliseconds since the epoch. A value that isn't a finite number starts a gap. */
 export type SeriesPoint = readonly [time: number | string, value: unknown];
 
-/** A stretch of time: per series its value, and under `<key>~lo` and `<key>~hi` the extremes seen in it. */
+/**
+ * A time range with the last value of each series, by key. `<key>~lo` and `<key>~hi` are the lowest and
+ * highest values in that time.
+ */
 export interface BucketRow {
-  /** Where the bucket starts, in milliseconds. */
+  /** The start of the bucket, in milliseconds. */
   t: number;
   [field: string]: number | null;
 }
@@ -18,7 +21,7 @@ const WIDEST = BUCKET_WIDTHS.at(-1)!;
 
 export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
-/** The lowest and the highest value. It takes lists that are too long to be the arguments of `Math.min`. */
+/** Returns the lowest and highest values. Unlike `Math.min(...values)`, it also works for very long lists. */
 export const extentOf = (values: readonly number[]): [low: number, high: number] => [
   values.reduce((a, b) => Math.min(a, b), Infinity),
   values.reduce((a, b) => Math.max(a, b), -Infinity),
@@ -27,7 +30,7 @@ export const extentOf = (values: readonly number[]): [low: number, high: number]
 export const toEpochMs = (time: number | string): number =>
   typeof time === "number" ? time : Date.parse(time);
 
-/** The width that cuts a span into at most about `target` buckets. */
+/** Returns a bucket width that divides a time span into at most about `target` buckets. */
 export function pickBucketMs(span: number, target = 200): number {
   if (!(span > 0)) return DAY_MS;
   const ideal = span / Math.max(1, target);
@@ -38,11 +41,14 @@ interface BucketOptions {
   start: number;
   end: number;
   bucketMs?: number;
-  /** A bucket with a larger share of hole than this is a gap. */
+  /** A bucket is a gap if more than this fraction of it has no value. */
   gapShare?: number;
 }
 
-/** Cuts series whose values hold until their next point into buckets. One more row closes the last of them at `end`. */
+/**
+ * Divides series into buckets. Each value lasts until the next point. An extra row at `end` closes the last
+ * bucket.
+ */
 export function bucketStepSeries(
   series: Readonly<Record<string, readonly SeriesPoint[]>>,
   { start, end, bucketMs = pickBucketMs(end - start), gapShare = 0.5 }: BucketOptions,
@@ -97,8 +103,8 @@ function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: num
 }
 
 /**
- * Where a series breaks off, a step line ends at its last row's start and loses the time that value still held. A row
- * right before each gap, equal to the one before it, gives the time back.
+ * A step line ends at the start of the last bucket before a gap, which hides that bucket's duration. To show
+ * it, this repeats the bucket's values right before the gap.
  */
 export const holdUntilGaps = (rows: readonly BucketRow[], keys: readonly string[]): BucketRow[] =>
   rows.flatMap((row, n) => {

@@ -5,7 +5,7 @@ import { CHART_COLORS, chartSeriesStyle, useChartId, zeroSplitStroke } from "./c
 import { ChartTip } from "./chart-tip.tsx";
 import { Sparkline } from "./sparkline.tsx";
 
-test("only the first series is strong, the others repeat", () => {
+test("makes only the first series thick, and repeats the styles of the others", () => {
   expect([0, 5, 8, 9].map((index) => chartSeriesStyle(index))).toEqual(
     [0, 1, 4, 1].map((index) => chartSeriesStyle(index)),
   );
@@ -17,11 +17,11 @@ test.each<[unknown[], string]>([
   [[-2, 0], CHART_COLORS.negative],
   [[0, 0], CHART_COLORS.positive],
   [["3", null], CHART_COLORS.positive],
-])("a line through %j has one colour", (values, stroke) => {
+])("uses a single color for a line through %j", (values, stroke) => {
   expect(zeroSplitStroke("split", values)).toEqual({ stroke, defs: null });
 });
 
-test("a line that crosses zero changes its colour there", () => {
+test("changes the color of a line where it crosses zero", () => {
   const { stroke, defs } = zeroSplitStroke("split", [3, Number.NaN, -1]);
   const { container } = render(<svg aria-hidden="true">{defs}</svg>);
   expect(stroke).toBe("url(#split)");
@@ -33,12 +33,12 @@ test("a line that crosses zero changes its colour there", () => {
   ]);
 });
 
-test("chart ids can be referred to", () => {
+test("creates ids that are valid in SVG references", () => {
   const { result } = renderHook(() => useChartId("trend"));
   expect(result.current).toMatch(/^trend-[\w-]+$/);
 });
 
-test("the legend shows a value that is given, an empty one too", () => {
+test("shows a value in the legend even if it's empty", () => {
   render(<ChartLegend items={[{ label: "Sales" }, { label: "Fees", value: "" }]} />);
   const values = screen
     .getAllByRole("listitem")
@@ -46,7 +46,7 @@ test("the legend shows a value that is given, an empty one too", () => {
   expect(values.map(Boolean)).toEqual([false, true]);
 });
 
-test("the tooltip reads numbers from texts and names what is missing", () => {
+test("parses numbers in the tooltip, and labels missing values", () => {
   const payload = [
     { name: "Profit", value: "12.5", payload: { n: 3 } },
     { dataKey: "fees", value: null },
@@ -79,12 +79,12 @@ test.each<[string, unknown[], string | undefined]>([
   ["two values", [1, 2], "M0.00,30.50 C16.67,25.67 83.33,6.33 100.00,1.50"],
   ["equal values", [5, 5], "M0.00,16.00 C16.67,16.00 83.33,16.00 100.00,16.00"],
   ["one value", [4], undefined],
-  ["holes", [null, Number.NaN, "3"], undefined],
-])("a sparkline of %s", (_, data, path) => {
+  ["no numbers", [null, Number.NaN, "3"], undefined],
+])("draws a sparkline of %s", (_, data, path) => {
   expect(lineOf(data)).toBe(path);
 });
 
-test("a sparkline bridges holes and stays in its box", () => {
+test("connects the values around a gap, and keeps the curve inside its box", () => {
   expect(lineOf([null, 1, 3, null, 2])).toBe(
     "M0.00,30.50 C5.56,25.67 16.67,3.92 33.33,1.50 C50.00,0.00 88.89,13.58 100.00,16.00",
   );

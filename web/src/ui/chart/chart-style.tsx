@@ -5,11 +5,11 @@ import { extentOf, isFiniteNumber } from "./chart-series.ts";
 export const CHART_COLORS = {
   ink: "var(--chart-ink)",
   ink2: "var(--chart-ink-2)",
-  /** Comparisons. */
+  /** For comparisons. */
   ink3: "var(--chart-ink-3)",
-  /** Zero lines and faint marks. */
+  /** For zero lines and faint marks. */
   ink4: "var(--chart-ink-4)",
-  /** Bars of the Amazon plane, and of the Keepa plane. */
+  /** For bars with Amazon data. `bar2` is for Keepa data. */
   bar: "var(--chart-bar)",
   bar2: "var(--chart-bar-2)",
   grid: "var(--chart-grid)",
@@ -41,7 +41,10 @@ const SERIES_STYLES: SeriesStyle[] = [undefined, undefined, "5 3", "1.5 2.5", "7
   }),
 );
 
-/** Series differ in width and dashes, not in hue alone; only the first one is strong. */
+/**
+ * Returns the line style of a series. Series differ in width and dashes, not only in color. The first one is
+ * the thickest.
+ */
 export const chartSeriesStyle = (index: number): SeriesStyle =>
   SERIES_STYLES[index === 0 ? 0 : 1 + ((index - 1) % 4)]!;
 
@@ -85,7 +88,7 @@ export const CHART_TOOLTIP_STYLE: CSSProperties = {
   fontSize: 12,
 };
 
-/** For the tooltip that the chart library draws by itself. */
+/** The styles for the chart library's built-in tooltip. */
 export const CHART_TOOLTIP_PROPS = {
   contentStyle: CHART_TOOLTIP_STYLE,
   labelStyle: { color: "var(--chart-tip-ink-2)", fontSize: 11, fontWeight: 400, marginBottom: 4 },
@@ -116,14 +119,14 @@ export const chartLineProps = (color: string = CHART_COLORS.ink) => ({
   isAnimationActive: false,
 });
 
-/** The fill is an `AreaGradient` of that id. */
+/** `gradientId` is the id of an `AreaGradient` in the same chart. */
 export const chartAreaProps = (gradientId: string, color: string = CHART_COLORS.ink) => ({
   ...chartLineProps(color),
   fill: `url(#${gradientId})`,
   fillOpacity: 1,
 });
 
-/** An id for definitions of an SVG, which stays the same while the component lives. */
+/** Returns a stable id for SVG definitions such as gradients. */
 export const useChartId = (prefix = "chart") => `${prefix}-${useId().replace(/[^\w-]/g, "")}`;
 
 interface AreaGradientProps {
@@ -146,8 +149,8 @@ export const AreaGradient = ({
 );
 
 /**
- * The stroke of a line that may cross zero. The gradient spans the drawn line's own box, so the colour changes at zero
- * whatever the axis shows; `defs` belong inside the chart.
+ * Returns the stroke for a line that changes its color at zero. Render `defs` inside the chart. The gradient
+ * covers the line's bounding box, so it doesn't depend on the axis.
  */
 export function zeroSplitStroke(
   id: string,

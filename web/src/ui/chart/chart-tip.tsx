@@ -10,7 +10,7 @@ interface TipRow {
   isMissing?: boolean;
 }
 
-/** What a pointed place of a chart says: its heading, and a line for each series. */
+/** The content of a chart's tooltip: a heading, and a line for each series. */
 export const TipBody = ({ label, rows }: { label: ReactNode; rows: readonly TipRow[] }) => (
   <div data-slot="chart-tip" style={CHART_TOOLTIP_STYLE}>
     <p className="mb-1 text-caption text-ink-2">{label}</p>
@@ -26,7 +26,7 @@ export const TipBody = ({ label, rows }: { label: ReactNode; rows: readonly TipR
   </div>
 );
 
-/** Of a line whose stroke is split at zero, the colour of the side that a value is on. */
+/** If a line changes its color at zero, returns the color for this value. */
 const swatchColor = (color: string | undefined, value: number) =>
   color?.startsWith("url(") ? CHART_COLORS[value < 0 ? "negative" : "positive"] : color;
 
@@ -43,13 +43,13 @@ interface ChartTipProps<Row> {
   payload?: readonly PayloadEntry[];
   label?: unknown;
   format?: (value: number, name: string) => ReactNode;
-  /** What a value that is missing reads as. */
+  /** The text for a missing value. */
   missing?: string;
-  /** Decorates the heading, given its text and the pointed row of data. */
+  /** Renders the heading, given its text and the row under the pointer. */
   chip?: (label: string, row: Row) => ReactNode;
 }
 
-/** The `content` of a `ChartTooltip`. */
+/** Use this as the `content` of a `ChartTooltip`. */
 export function ChartTip<Row>({
   active,
   payload = [],

@@ -1,4 +1,4 @@
-/** Groups what would be drawn within `gap` pixels of the group's first item. */
+/** Groups items that are less than `gap` pixels from the first item of their group. */
 export function groupByPixelDistance<T>(
   items: readonly T[],
   positionOf: (item: T) => number,
@@ -15,7 +15,7 @@ export function groupByPixelDistance<T>(
   return groups;
 }
 
-/** Numbers stand closer than they can be read: together they are one text, such as "2–4". */
+/** In pixels. Numbers that are closer together would overlap, so they share a label, such as "2–4". */
 const NUMBER_GAP = 30;
 
 export const groupedNumbers = (

@@ -5,12 +5,15 @@ interface ExtremesProps {
   extremes: readonly Extreme[];
   side: "left" | "right";
   isReversed: boolean;
-  /** Where the plot begins, which may be within the first bucket. */
+  /** The start of the time axis, which can be inside the first bucket. */
   start: number;
   color: string;
 }
 
-/** Thin strokes for what a bucket's line leaves out, with a marker where it goes on beyond the axis. */
+/**
+ * Draws thin vertical lines for values that the step line doesn't show, with a marker if they are beyond the
+ * axis.
+ */
 export function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
   const toX = useXAxisScale();
   const toY = useYAxisScale(side);
@@ -36,7 +39,7 @@ interface ClipMarkerProps {
   direction: "up" | "down";
 }
 
-/** A small triangle at the plot's edge, pointing to where the value went. */
+/** A small triangle at the edge of the plot, pointing to a value beyond it. */
 export function ClipMarker({ cx, cy, color, direction }: ClipMarkerProps) {
   if (cx === undefined || cy === undefined) return null;
   const side = direction === "up" ? 1 : -1;

@@ -16,7 +16,7 @@ import { Plot } from "./plot.tsx";
 import { formatAxisTick } from "./series-format.ts";
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
-/** Where not every label fits, only each second or third is drawn, the newest among them. */
+/** If there isn't room for every label, shows every second or third one, and always the last. */
 const EVENLY = "equidistantPreserveEnd";
 const SLANTED = { interval: 0, angle: -18, textAnchor: "end", height: 48 } as const;
 const shorten = (value: number) => formatAxisTick(value);
@@ -27,9 +27,9 @@ interface MiniBarChartProps<Row> {
   data: readonly Row[];
   xKey: keyof Row & string;
   yKey: keyof Row & string;
-  /** Names the chart and its series. */
+  /** The name of the chart and its series. */
   label: string;
-  /** Every bar has its label, however narrow the chart. */
+  /** Slants the labels, so that every bar has one even in a narrow chart. */
   slanted?: boolean;
   height?: number;
   plane?: DataPlane;
@@ -89,7 +89,7 @@ export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }
           dataKey="value"
           name={label}
           {...chartAreaProps(gradient, color)}
-          // No line leads to a value between two gaps.
+          // Draws a dot for a value between two gaps, because no line leads to it.
           dot={({ key, cx, cy, index }) => {
             const isAlone = data[index - 1]?.value == null && data[index + 1]?.value == null;
             return isAlone && cy !== null ? <circle key={key} cx={cx} cy={cy} r={2.5} fill={color} /> : null;

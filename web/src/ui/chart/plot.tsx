@@ -4,12 +4,15 @@ import { ResponsiveContainer } from "recharts";
 interface PlotProps {
   label: string;
   height: number;
-  /** A figure's content can be reached by assistive technology; a picture is only its label. */
+  /** With "figure", screen readers can also read the content. With "img", they only read the label. */
   role?: "img" | "figure";
   children: ReactElement;
 }
 
-/** The room of a chart: as wide as its place. */
+/**
+ * The frame of a chart. It sets the chart's height and its name for screen readers, and fills the available
+ * width.
+ */
 export const Plot = ({ label, height, role = "img", children }: PlotProps) => (
   // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles take a name
   <div role={role} aria-label={label} className="min-w-0">

@@ -3,7 +3,7 @@ import { currencySign, formatCompact, formatCurrency, formatDecimal, formatInteg
 
 export type { SeriesUnit };
 
-/** A value of a series in full, for tooltips. */
+/** Formats a value in full, for tooltips. */
 export function formatSeriesValue(value: number, unit: SeriesUnit = "number", currency?: string): string {
   switch (unit) {
     case "dollars":
@@ -21,7 +21,7 @@ export function formatSeriesValue(value: number, unit: SeriesUnit = "number", cu
   }
 }
 
-/** A value as short as an axis needs it. No rank is 0 or less, so such a tick stays blank. */
+/** Formats a value briefly, for an axis. Ranks start at 1, so lower ticks have no label. */
 export function formatAxisTick(value: number, unit: SeriesUnit = "number", currency?: string): string {
   const size = Math.abs(value);
   switch (unit) {

@@ -5,7 +5,7 @@ interface SeriesSwatchProps {
   muted?: boolean;
 }
 
-/** A stretch of a series' line as the chart draws it. */
+/** A short sample of a series' line. */
 export const SeriesSwatch = ({ style, muted }: SeriesSwatchProps) => (
   <svg width="18" height="8" aria-hidden="true" opacity={muted ? 0.35 : undefined} className="shrink-0">
     <line
@@ -24,7 +24,7 @@ export const SeriesSwatch = ({ style, muted }: SeriesSwatchProps) => (
 interface SeriesToggleLegendProps {
   items: readonly { key: string; label: string; style: SeriesStyle; on: boolean }[];
   onToggle?: (key: string) => void;
-  /** An entry is pointed at or has the focus; null when none is any more. */
+  /** Called when the pointer or focus enters an entry, and with null when it leaves. */
   onPoint?: (key: string | null) => void;
 }
 

@@ -15,16 +15,17 @@ const TONES = {
 };
 
 interface SparklineProps {
-  /** What is no finite number is a hole, which the line bridges. */
+  /** Values that aren't finite numbers are skipped. The line connects the values around them. */
   data: readonly unknown[];
   tone?: keyof typeof TONES;
   fill?: boolean;
   strokeWidth?: number;
-  /** Without a name the line is decoration. */
+  /** The name for screen readers. Without one, they skip the line. */
   label?: string;
   className?: string;
 }
 
+/** A small line without axes that shows a trend beside a number. */
 export function Sparkline({
   data,
   tone = "neutral",
@@ -82,7 +83,7 @@ function place(data: readonly unknown[], margin: number): Point[] {
   ]);
 }
 
-/** A Catmull-Rom curve as Bézier segments, kept within the box. */
+/** Returns a Catmull-Rom curve as Bézier segments, limited to the box. */
 function curveThrough(points: readonly Point[]): string {
   const write = ([x, y]: Point) => `${x.toFixed(2)},${clamp(y, 0, HEIGHT).toFixed(2)}`;
   const segments = points.slice(1).map((to, index) => {

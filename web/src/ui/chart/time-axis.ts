@@ -12,7 +12,7 @@ interface TimeTicks {
 const monthName = (date: Date) => MONTH_NAMES[date.getUTCMonth()]!;
 const monthAndDay = (date: Date) => `${monthName(date)} ${date.getUTCDate()}`;
 
-/** Calendar days, months or years as ticks, whichever leaves at most about `most` of them. All in UTC. */
+/** Returns at most about `most` ticks, at the start of calendar days, months or years in UTC. */
 export function timeAxisTicks(start: number, end: number, most = 7): TimeTicks {
   const span = end - start;
   const from = new Date(start);
@@ -53,7 +53,7 @@ function ticksWithin(start: number, end: number, tickAt: (n: number) => number):
   return ticks;
 }
 
-/** Names the time that a bucket covers, in UTC. */
+/** Returns the time that a bucket covers in UTC, such as "Mar 4–10, 2024". */
 export function bucketLabel(start: number, width: number): string {
   const first = new Date(start);
   const day = `${monthAndDay(first)}, ${first.getUTCFullYear()}`;

@@ -16,7 +16,7 @@ export type { ChartSeries };
 
 type Time = number | string;
 
-/** A moment, and the stretch of time around it if it has one. */
+/** A marked time, with an optional range around it. */
 export interface ChartMark {
   id: string;
   at: Time;
@@ -27,23 +27,23 @@ export interface ChartMark {
 
 interface TimeSeriesChartProps {
   series: readonly ChartSeries[];
-  /** By default the first and last time of the points. */
+  /** The default is the time of the first and last points. */
   start?: Time;
   end?: Time;
-  /** The key of the series drawn strongest; by default the first one's. */
+  /** The key of the most prominent series. The default is the first one. */
   primary?: string;
   marks?: readonly ChartMark[];
-  /** Turns an axis upside down, as ranks need it. */
+  /** Turns an axis upside down, for example for ranks. */
   reverseLeft?: boolean;
   reverseRight?: boolean;
-  /** By default there is one for more than one series. */
+  /** By default, there is a legend if there are several series. */
   legend?: boolean;
-  /** Charts of the same id are pointed at together. */
+  /** Charts with the same id show their tooltips together. */
   syncId?: string;
-  /** Whether the time axis is labelled. */
+  /** Whether the time axis has labels. */
   xAxis?: boolean;
   yAxisWidth?: number;
-  /** Of the series in money, where it isn't US dollars. */
+  /** The currency of the amounts. The default is US dollars. */
   currency?: string;
   height?: number;
   ariaLabel: string;
@@ -53,7 +53,10 @@ const AXIS_WIDTHS = { left: 52, right: 48 };
 const RANK_AXIS_WIDTH = 58;
 const LIFTED_WIDTH = 2.5;
 
-/** Dated values as step lines: each holds until the next, a gap stays open, an outlier is marked at the edge. */
+/**
+ * A chart of values over time, such as prices and ranks. Each value lasts until the next one. Missing data
+ * leaves a gap, and outliers are marked at the edge.
+ */
 export function TimeSeriesChart({
   series,
   start,
@@ -80,16 +83,16 @@ export function TimeSeriesChart({
   const ordered = [leader, ...kept.filter((one) => one !== leader)];
   const styleOf = (one: ChartSeries) => {
     const style = chartSeriesStyle(ordered.indexOf(one));
-    // An equal value below it shows between the dashes.
+    // Dashed, so that an equal line below it stays visible.
     return one.color ? { ...style, color: one.color, width: 2, dash: "6 4" } : style;
   };
   const isChosen = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
-  // What was chosen may have no values here.
+  // The selected series may have no values here.
   const isShown = kept.some(isChosen) ? isChosen : (one: ChartSeries) => one === leader;
   const shown = ordered.filter(isShown);
   const lowestFirst = shown.toReversed().toSorted((a, b) => Number(!!a.color) - Number(!!b.color));
 
-  // Beyond five lines their looks repeat.
+  // Line styles repeat after five series, so the user can highlight one by pointing at it in the legend.
   const isLifting = shown.length > 1 && shown.some(({ key }) => key === lifted);
 
   const axes = valueAxes(kept, isShown, time.rows);
@@ -220,7 +223,7 @@ export function TimeSeriesChart({
   );
 }
 
-/** The marks' numbers above the plot, in which two close together would print on top of each other. */
+/** The numbers of the marks, above the plot. Marks that are close together share a label. */
 function MarkNumbers({ marks, start, end }: { marks: readonly ChartMark[]; start: number; end: number }) {
   const toX = useXAxisScale();
   const plot = usePlotArea();

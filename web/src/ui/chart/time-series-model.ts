@@ -18,9 +18,9 @@ export interface ChartSeries {
   points: readonly SeriesPoint[];
   unit?: SeriesUnit;
   axis?: "left" | "right";
-  /** Whether it is shown until somebody toggles it; by default the first three are. */
+  /** Whether the series is visible at first. By default, the first three are. */
   defaultOn?: boolean;
-  /** Sets it off from the others; it is drawn above them. */
+  /** Highlights the series with this color, and draws it above the others. */
   color?: string;
 }
 
@@ -28,14 +28,14 @@ interface TimeWindow {
   start: number;
   end: number;
   buckets: BucketRow[];
-  /** What lines are drawn through: the buckets, closed at gaps and at the end. */
+  /** The points of the lines: the buckets, with extra rows before gaps and at the end. */
   rows: BucketRow[];
   bucketMs: number;
-  /** Where the bucket of a row starts. */
+  /** Returns the start of the bucket that contains a time. */
   bucketOf: (time: number) => number;
 }
 
-/** The series in about 200 buckets that begin on round times, or null when they span no time. */
+/** Divides the series into about 200 buckets that start at round times. Returns null if they don't cover any time. */
 export function timeWindow(
   series: readonly ChartSeries[],
   from?: number | string,
@@ -55,7 +55,7 @@ export function timeWindow(
   const points = Object.fromEntries(series.map((one) => [one.key, one.points]));
   const buckets = bucketStepSeries(points, { start: first, end, bucketMs });
   const closing = buckets.pop()!;
-  // What changes right at the end belongs to no bucket any more, but it is the newest value.
+  // A change exactly at the end isn't in any bucket, but it's the newest value.
   const [newest] = bucketStepSeries(points, { start: end, end: end + 1, bucketMs: 1 });
   for (const [field, value] of Object.entries(newest!)) closing[field] = value ?? closing[field]!;
   return {
@@ -71,11 +71,11 @@ export function timeWindow(
 interface ValueAxis {
   side: "left" | "right";
   unit: SeriesUnit;
-  /** Null where nothing shown has a value. */
+  /** Null if no visible series has a value. */
   domain: ValueDomain | null;
 }
 
-/** The axes that the series need, ranged by those of them that are shown. */
+/** Returns the axes that the series need. Only visible series affect their ranges. */
 export function valueAxes(
   series: readonly ChartSeries[],
   isShown: (series: ChartSeries) => boolean,
@@ -94,7 +94,7 @@ export function valueAxes(
   });
 }
 
-/** Nobody sees 2.5 offers, and a count that hardly moves would get an axis from 1.99 to 2.02. */
+/** Uses whole numbers for counts. Otherwise, the axis of a nearly constant count could go from 1.99 to 2.02. */
 function inWholeSteps(domain: ValueDomain): ValueDomain {
   if (domain.ticks.every(Number.isInteger)) return domain;
   const [first = 0, second = 1] = domain.ticks;
@@ -109,7 +109,7 @@ function inWholeSteps(domain: ValueDomain): ValueDomain {
   };
 }
 
-/** What a step line can't show of its buckets: values that came and went, and those beyond the axis. */
+/** Values in a bucket that the step line doesn't show, because they were too brief or are beyond the axis. */
 export interface Extreme {
   t: number;
   low: number;
@@ -130,7 +130,7 @@ export function extremesOf(
     if (value === null) return [];
     const low = bucket[`${key}~lo`]!;
     const high = bucket[`${key}~hi`]!;
-    // The line itself runs from the value before to this one.
+    // The line itself already covers the range between the previous value and this one.
     const before = buckets[n - 1]?.[key] ?? value;
     const goesLower = low < Math.min(before, value);
     const goesHigher = high > Math.max(before, value);

@@ -20,7 +20,7 @@ function plot(series: ChartSeries) {
   return { axis: axis!, extremes: extremesOf(buckets, series.key, axis!.domain) };
 }
 
-test("a spike leaves the axis to the rest and is marked at its edge", () => {
+test("marks a spike at the edge instead of stretching the axis", () => {
   const prices = Array.from({ length: 150 }, (_, day) => (day === 70 ? 999 : 20 + (day % 3)));
   const { axis, extremes } = plot(seriesOf(daily(prices), { unit: "dollars" }));
   expect(axis.domain!.max).toBeLessThan(30);
@@ -29,12 +29,12 @@ test("a spike leaves the axis to the rest and is marked at its edge", () => {
   ]);
 });
 
-test("a stroke that lies wholly beyond the axis ends at the plot's edge", () => {
+test("limits values beyond the axis to the edge of the plot", () => {
   const bucket = { t: 0, price: 900, "price~lo": 800, "price~hi": 999 };
   expect(extremesOf([bucket], "price", { min: 10, max: 30 })).toMatchObject([{ low: 30, high: 30 }]);
 });
 
-test("a value that lasts for less than a bucket is drawn too", () => {
+test("shows a value that lasts for less than a bucket", () => {
   const hour = DAY_MS / 24;
   const points: SeriesPoint[] = [
     [0, 20],
@@ -48,19 +48,19 @@ test("a value that lasts for less than a bucket is drawn too", () => {
   ]);
 });
 
-test("counts that come near zero are shown from zero", () => {
+test("starts the axis at zero if counts get close to it", () => {
   const lowest = (values: number[]) => plot(seriesOf(daily(values), { unit: "count" })).axis.domain!.min;
   expect(lowest([3, 10, 6])).toBe(0);
   expect(lowest([5, 10, 6])).toBeGreaterThan(0);
 });
 
-test("buckets begin on round times, and the last row ends the axis", () => {
+test("starts buckets at round times, and adds a row at the end of the axis", () => {
   const { rows, bucketMs, bucketOf } = timeWindow([seriesOf([[5, 1]])], 5, 30 * DAY_MS + 5)!;
   expect([rows[0]!.t, rows.at(-1)!.t, bucketMs]).toEqual([0, 30 * DAY_MS + 5, DAY_MS / 4]);
   expect(bucketOf(30 * DAY_MS + 5)).toBe(30 * DAY_MS);
 });
 
-test("a change at the very end is the newest value, a hole there takes nothing away", () => {
+test("uses a change at the very end as the newest value, but ignores a gap there", () => {
   const newest = (value: number | null) => timeWindow([seriesOf(daily([3, 4, value]))])!.rows.at(-1);
   expect([newest(5), newest(null)]).toMatchObject([
     { t: 2 * DAY_MS, a: 5 },
@@ -68,12 +68,12 @@ test("a change at the very end is the newest value, a hole there takes nothing a
   ]);
 });
 
-test("draws nothing of a single observation", () => {
+test("draws nothing for a single value", () => {
   const { container } = render(<TimeSeriesChart ariaLabel="Price" series={[seriesOf([[0, 5]])]} />);
   expect(container.innerHTML).toBe("");
 });
 
-test("the legend switches series, but never the last one off", () => {
+test("toggles series in the legend, but never hides the last one", () => {
   const keys = ["a", "b", "c", "d"];
   render(
     <TimeSeriesChart
@@ -93,7 +93,7 @@ test("the legend switches series, but never the last one off", () => {
   expect(buttons()[2]!.disabled).toBe(false);
 });
 
-test("something is shown when all that was chosen has no values any more", () => {
+test("shows another series if the selected one has no values anymore", () => {
   const prices = (without?: string) => (
     <TimeSeriesChart
       ariaLabel="Prices"
@@ -120,14 +120,14 @@ test.each<[SeriesUnit, number, string, string]>([
   ["percent", 12.34, "12.3%", "12.34%"],
   ["rating", 4.46, "4.5", "4.46"],
   ["number", 15_000, "15,000", "15K"],
-])("%s: %d", (unit, value, full, short) => {
+])("formats %s: %d", (unit, value, full, short) => {
   expect([formatSeriesValue(value, unit), formatAxisTick(value, unit)]).toEqual([full, short]);
 });
 
 test.each([
   { from: 2, to: 3, at: 199, ticks: [1, 2, 3] },
   { from: 0, to: 9, at: 100, ticks: [0, 2, 4, 6, 8, 10] },
-])("an axis of counts from $from to $to has whole steps", ({ from, to, at, ticks }) => {
+])("uses whole steps on an axis of counts from $from to $to", ({ from, to, at, ticks }) => {
   const rows = Array.from({ length: 200 }, (_, t) => ({ t, offers: t < at ? from : to }));
   const [axis] = valueAxes([{ key: "offers", label: "Offers", unit: "count", points: [] }], () => true, rows);
   expect(axis?.domain?.ticks).toEqual(ticks);

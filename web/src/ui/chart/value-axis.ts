@@ -5,16 +5,16 @@ export interface ValueDomain {
   min: number;
   max: number;
   ticks: number[];
-  /** Whether values above or below were left out. */
+  /** Whether outliers above or below the range were left out. */
   clippedHigh: boolean;
   clippedLow: boolean;
 }
 
 const STEPS = [1, 2, 2.5, 5, 10];
-/** Absorbs the error of division where a bound is a tick already. */
+/** Prevents an extra tick when a division isn't exact. */
 const TOLERANCE = 1e-9;
 
-/** Round numbers about `count` of which span the two values. */
+/** Returns about `count` round numbers that cover the range between two values. */
 export function niceTicks(a: number, b: number, count = 5): number[] {
   if (!Number.isFinite(a) || !Number.isFinite(b)) return [];
   let [low, high] = a < b ? [a, b] : [b, a];
@@ -38,18 +38,18 @@ export function quantileOfSorted(sorted: readonly number[], share: number): numb
 }
 
 interface DomainOptions {
-  /** The share of values at each end that may be outliers. */
+  /** The fraction of values at each end that can be outliers. */
   trim?: number;
-  /** How far beyond the rest, as a share of its range, a value must lie to be left out. */
+  /** How far an outlier must be from the other values to be left out, as a fraction of their range. */
   fence?: number;
   includeZero?: boolean;
   nonNegative?: boolean;
-  /** The room above the values ends here, unless they go beyond it themselves. */
+  /** The axis doesn't go beyond this value, unless the data does. */
   ceiling?: number;
   tickCount?: number;
 }
 
-/** The range of a value axis. Outliers don't stretch it; what they lose is marked by `clipMarkers`. */
+/** Returns the range of a value axis. It ignores outliers, which `clipMarkers` can mark. */
 export function robustDomain(
   values: readonly unknown[],
   {
@@ -84,7 +84,7 @@ export function robustDomain(
   return { min: ticks[0]!, max: ticks.at(-1)!, ticks, clippedHigh, clippedLow };
 }
 
-/** Adds, under `<key>^` and `<key>_`, the domain's edge wherever the key's value lies beyond it. */
+/** For each value above or below the range, adds the exceeded limit under `<key>^` or `<key>_`. */
 export const clipMarkers = (
   rows: readonly BucketRow[],
   keys: readonly string[],

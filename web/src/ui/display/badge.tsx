@@ -45,7 +45,7 @@ interface BadgeProps extends ComponentProps<"span"> {
   variant?: BadgeVariant;
   /** An element, or an icon component. */
   icon?: ReactNode | ComponentType<{ "aria-hidden": true }>;
-  /** Renders the one child as the badge. */
+  /** Gives the badge's look to the only child, instead of adding an element. */
   asChild?: boolean;
 }
 
@@ -90,7 +90,7 @@ interface TagProps extends Omit<ComponentProps<"span">, "color"> {
   color?: string;
 }
 
-/** A label with the colour its owner gave it. */
+/** A label with a color, such as a tag that the user defined. */
 export const Tag = ({ color, className, children, ...attributes }: TagProps) => (
   <span
     data-slot="tag"
@@ -113,11 +113,11 @@ export const Tag = ({ color, className, children, ...attributes }: TagProps) => 
 interface CountBadgeProps extends ComponentProps<"span"> {
   count: ReactNode;
   unread?: boolean;
-  /** Draws the count in a pill where the layout has one. */
+  /** Puts the count in a pill in the sleek layout. */
   boxed?: boolean;
 }
 
-/** A number beside a heading or a menu entry, shown as given. */
+/** A number beside a heading or menu item. It isn't formatted. */
 export const CountBadge = ({ count, unread, boxed, className, ...attributes }: CountBadgeProps) => (
   <span
     data-slot="count-badge"

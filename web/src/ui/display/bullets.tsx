@@ -5,12 +5,12 @@ interface BulletsProps extends ComponentProps<"ul"> {
   items: readonly ReactNode[] | undefined;
 }
 
-/** Sentences as a list, each of them once. Nothing without any. */
+/** A bulleted list without duplicates. Renders nothing if there are no items. */
 export const Bullets = ({ items, className, ...attributes }: BulletsProps) =>
   items?.length ? (
     <ul className={mergeClasses("grid list-disc gap-1 pl-4 marker:text-ink-3", className)} {...attributes}>
       {[...new Set(items)].map((item, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a sentence has nothing of its own but its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: the items have no ids
         <li key={place}>{item}</li>
       ))}
     </ul>

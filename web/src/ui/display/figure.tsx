@@ -22,7 +22,7 @@ const TONES: Record<FigureTone, string> = {
 
 interface FigureProps {
   value: ReactNode;
-  /** Stands before the prefix, as large as the value. */
+  /** Shown before the prefix, in the same size as the value. */
   sign?: string;
   prefix?: ReactNode;
   suffix?: ReactNode;
@@ -33,7 +33,7 @@ interface FigureProps {
 
 const isWord = (unit: ReactNode) => typeof unit === "string" && /^\p{L}{2}/u.test(unit);
 
-/** The one way a number with its units is set. */
+/** Shows a number with its unit, or "Unknown" without a value. */
 export function Figure({
   value,
   sign,
@@ -80,7 +80,7 @@ interface MetricProps extends Omit<FigureProps, "size"> {
   label: ReactNode;
   /** Explains the label. */
   hint?: ReactNode;
-  /** A small line under the figure. */
+  /** A line of small text below the number. */
   detail?: ReactNode;
   hero?: boolean;
   children?: ReactNode;
@@ -103,7 +103,7 @@ export const Metric = ({
     <dt className={LABEL_STYLE}>
       <ExplainText why={hint}>{label}</ExplainText>
     </dt>
-    {/* Beside a larger figure the line is as tall as there, so that all figures stand on one baseline. */}
+    {/* Beside a larger number, uses the same line height, so that all numbers share a baseline. */}
     <dd className="mt-1 [:has(>[data-hero])>*>&]:text-hero">
       <Figure size={hero ? "hero" : "primary"} {...figure} />
     </dd>
@@ -118,7 +118,7 @@ interface SummaryBandProps extends ComponentProps<"dl"> {
   label: string;
 }
 
-/** The figures at the top of a page. */
+/** The key numbers at the top of a page. Each child is a `Metric`. */
 export const SummaryBand = ({ label, className, ...attributes }: SummaryBandProps) => (
   <dl
     data-slot="summary-band"

@@ -3,17 +3,20 @@ import { clamp } from "#shared/arithmetic.ts";
 import { mergeClasses } from "../merge-classes.ts";
 
 interface GlowingEffectProps {
-  /** Pixels by which the light is blurred. */
+  /** The blur of the light, in pixels. */
   blur?: number;
-  /** The part of the box around its centre, of half its smaller side, where the pointer lights nothing. */
+  /**
+   * The radius of the area around the center where the pointer has no effect, as a fraction of half the
+   * smaller side.
+   */
   inactiveZone?: number;
-  /** Pixels outside the box from which the pointer lights it. */
+  /** How far outside the box the pointer still has an effect, in pixels. */
   proximity?: number;
-  /** Degrees of light to each side of the pointer. */
+  /** How far the light reaches on each side of the pointer, in degrees. */
   spread?: number;
-  /** Lights the ring before the pointer ever moved. */
+  /** Shows the light before the pointer has moved. */
   glow?: boolean;
-  /** Seconds the light takes to turn towards the pointer. */
+  /** How long the light takes to turn toward the pointer, in seconds. */
   movementDuration?: number;
   borderWidth?: number;
   disabled?: boolean;
@@ -32,11 +35,11 @@ const GRADIENT = [
     .join(", ")})`,
 ].join(", ");
 
-/** What of the ring shows: an arc around the angle, fading towards both ends. */
+/** A mask that only shows an arc of the border, fading out at both ends. */
 const ARC =
   "conic-gradient(from calc((var(--glow-angle) - var(--glow-spread)) * 1deg), transparent, black calc(var(--glow-spread) * 1deg), transparent calc(var(--glow-spread) * 2deg))";
 
-/** Lights the border of the positioned box around it towards the pointer. */
+/** A light that follows the pointer on the border of the surrounding box. The box must be positioned. */
 export function GlowingEffect({
   blur = 0,
   spread = 20,
@@ -87,7 +90,7 @@ export function GlowingEffect({
 
 type Motion = Required<Pick<GlowingEffectProps, "inactiveZone" | "proximity" | "movementDuration">>;
 
-/** Writes angle and light as properties of the element, so that a move of the pointer renders nothing anew. */
+/** Sets the element's CSS properties directly, so that moving the pointer doesn't render anything. */
 function followPointer(element: HTMLElement, { inactiveZone, proximity, movementDuration }: Motion) {
   if (matchMedia("(prefers-reduced-motion: reduce), (pointer: coarse)").matches) return;
   const pointer = { x: 0, y: 0 };

@@ -3,7 +3,7 @@ import { mergeClasses } from "../merge-classes.ts";
 import { ExplainText } from "../overlay/explain.tsx";
 import { slotted } from "../slotted.tsx";
 
-/** Rows of a label and its value. */
+/** A list of labels and values. Each child is a `KeyValueRow`. */
 export const KeyValueList = slotted(
   "dl",
   "key-value-list",
@@ -14,7 +14,7 @@ interface KeyValueRowProps extends ComponentProps<"div"> {
   label: ReactNode;
   /** Explains the label. */
   hint?: ReactNode;
-  /** A small line under the value. */
+  /** A line of small text below the value. */
   detail?: ReactNode;
   valueClassName?: string;
 }

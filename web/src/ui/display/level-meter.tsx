@@ -24,7 +24,7 @@ interface LevelMeterProps {
   className?: string;
 }
 
-/** A level out of a few, as segments and in words. */
+/** Shows a level, such as 2 of 3, as segments and text. */
 export function LevelMeter({
   level,
   max = 3,
@@ -56,7 +56,7 @@ export function LevelMeter({
       >
         {Array.from({ length: max }, (_, index) => (
           <span
-            // biome-ignore lint/suspicious/noArrayIndexKey: a segment is its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: the segments have no ids
             key={index}
             aria-hidden="true"
             data-filled={index < shown || undefined}

@@ -1,10 +1,10 @@
-// Carried inside the page: the splash shows before anything else could load.
+// The image is part of the page, because the splash screen appears before anything else can load.
 import LOGO_DATA_URL from "../../../icon.svg?inline";
 
 interface LogoProps {
-  /** Its size; the first screen goes without the engine that merges classes. */
+  /** The size of the logo. It replaces the default, because the first screen doesn't load `mergeClasses`. */
   className?: string;
-  /** Null where the product is named beside it. */
+  /** Null if the product's name is beside the logo. */
   title?: string | null;
 }
 

@@ -7,7 +7,7 @@ test.each([
   ["Trail Running Shoes, Black and Dark Green", " Dark Green"],
   ["Bread Maker (Pack of 2)", " (Pack of 2)"],
   ["B0SB000001", null],
-])("%s keeps its last words in sight, and is one text", (title, end) => {
+])("keeps the last words of %s visible, and the title in a single text", (title, end) => {
   render(<OneLineTitle>{title}</OneLineTitle>);
   screen.getByText(title);
   const { dataset } = screen.getByTitle(title);

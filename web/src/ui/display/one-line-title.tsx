@@ -1,9 +1,10 @@
-/** The last words, with the space before them: at most 12 characters, and nothing before the last comma. */
+/** Separates the last words from the rest: at most 12 characters, and only after the last comma. */
 const PARTS = /^(.*?)(\s[^,]{1,11})?$/s;
 
 /**
- * A product's title on one line, with a tooltip. Too long, it is cut before its last words, which tell sizes and colours
- * apart. Both parts are only drawn: as two elements, the title would be copied as two lines.
+ * A product's title on a single line, with a tooltip. If it's too long, it's truncated before its last words,
+ * which often name the size or color. Both parts are pseudo-elements, because two elements would be copied as
+ * two lines.
  */
 export function OneLineTitle({ children: title }: { children: string }) {
   const [, start, end] = PARTS.exec(title) ?? [];

@@ -3,12 +3,12 @@ import { mergeClasses } from "../merge-classes.ts";
 
 interface PercentTrackProps {
   percent: number;
-  /** The class that colours the filled part. */
+  /** The class name that colors the filled part. */
   fill?: string;
   className?: string;
 }
 
-/** A thin bar beside a percentage that is also written out. */
+/** A thin bar for a percentage. Screen readers skip it, so show the number beside it. */
 export const PercentTrack = ({ percent, fill = "bg-accent", className }: PercentTrackProps) => (
   <span
     aria-hidden="true"

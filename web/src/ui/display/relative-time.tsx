@@ -4,17 +4,17 @@ import { useAge, useAsTimePasses } from "../hooks/use-age.ts";
 
 interface AgeProps {
   at: string | null | undefined;
-  /** What stands there without a readable time. */
+  /** Shown if the time is missing or invalid. */
   fallback?: ReactNode;
 }
 
-/** "3 hours ago" within a sentence. */
+/** Text such as "3 hours ago", for use in a sentence. */
 export const Age = ({ at, fallback = null }: AgeProps) => useAge(at) ?? fallback;
 
-/** A text that other modules make of the present time. */
+/** Text that depends on the current time. It updates as time passes. */
 export const TimedText = ({ of: read }: { of: () => string | null | undefined }) => useAsTimePasses(read);
 
-/** "3 hours ago", with the date and time as its tooltip. */
+/** Text such as "3 hours ago", with the date and time in a tooltip. */
 export function RelativeTime({ at, fallback = null, className }: AgeProps & { className?: string }) {
   const age = useAge(at);
   if (!at || !age) return fallback;

@@ -13,6 +13,7 @@ interface StatGridProps extends ComponentProps<"dl"> {
   cols?: 2 | 3 | 4;
 }
 
+/** A grid of labeled numbers. Each child is a `StatCell`. */
 export const StatGrid = ({ cols = 3, className, ...attributes }: StatGridProps) => (
   <div className="@container not-first:in-data-[slot=panel-body]:mt-panel not-first:in-data-[slot=panel-body]:border-rule not-first:in-data-[slot=panel-body]:border-t not-first:in-data-[slot=panel-body]:pt-panel not-last:in-data-[slot=panel-body]:mb-panel not-last:in-data-[slot=panel-body]:border-rule not-last:in-data-[slot=panel-body]:border-b not-last:in-data-[slot=panel-body]:pb-panel">
     <dl
@@ -28,7 +29,7 @@ interface StatCellProps extends ComponentProps<"div"> {
   label: ReactNode;
   /** Explains the label. */
   hint?: ReactNode;
-  /** A small line under the value. */
+  /** A line of small text below the value. */
   detail?: ReactNode;
   /** Small text at the end of the label's line. */
   aside?: ReactNode;

@@ -1,20 +1,20 @@
-/** The small upper-case line over figures, columns and sections. */
+/** The small uppercase label above numbers, columns and sections. */
 export const LABEL_STYLE = "text-meta font-semibold uppercase tracking-[0.05em] text-ink-3";
 
 /** The heading of a group of fields in a long form. */
 export const GROUP_TITLE = "font-semibold text-ink text-subhead";
 
-/** A figure that stands on its own. */
+/** A prominent number. */
 export const FIGURE_STYLE =
   "font-title font-semibold lining-nums tracking-[-0.015em] text-ink aura:tracking-normal";
 
-/** The opening movement of what floats above the page. */
+/** The opening animation of popovers, menus and dialogs. */
 export const POP_IN =
   "transition-[opacity,scale] duration-150 ease-out starting:scale-[0.98] starting:opacity-0";
 
 /**
- * A boxed row of choices of which one is on, and one of them; `data-state` tells which. On its ground the faint
- * ink can't be read, so the strong one takes its place there.
+ * A row of choices with one selected, marked by `data-state`. Faint text isn't readable on the selected one,
+ * so it gets the main text color there.
  */
 export const SEGMENT_GROUP = "inline-flex w-fit items-center gap-0.5 rounded-ctl bg-well p-0.5";
 export const SEGMENT =
@@ -30,7 +30,7 @@ export const STAT_SIZES = {
   sm: `${FIGURE_STYLE} text-section`,
 };
 
-/** One of a page's tabs, or of the links between the pages of an area; `data-state` tells which is open. */
+/** A tab of a page, or a link between the pages of an area. `data-state` marks the open one. */
 export const PAGE_TAB = [
   "flex shrink-0 items-center gap-1.5 whitespace-nowrap font-medium text-ink-2 -outline-offset-2 transition-[color,background-color,box-shadow,scale] hover:text-ink data-[state=active]:text-ink",
   "sleek:h-8 sleek:rounded-pill sleek:px-3 sleek:text-control sleek:hover:bg-hover sleek:data-[state=active]:bg-tab-on sleek:data-[state=active]:shadow-control sleek:motion-safe:enabled:active:scale-97",

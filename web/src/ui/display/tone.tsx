@@ -22,7 +22,7 @@ const TONE_OF_SIGNAL: Record<string, Tone> = {
   pending: "neutral",
 };
 
-/** The tone of the word that a record or badge uses; a tone stands for itself. */
+/** Returns the tone for a signal such as "up" or "caution". A tone is returned unchanged. */
 export const toneOf = (signal?: string | null): Tone =>
   signal ? (TONE_OF_SIGNAL[signal] ?? (signal as Tone)) : "neutral";
 

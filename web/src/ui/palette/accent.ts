@@ -6,7 +6,7 @@ const WHITE = "#ffffff";
 interface FittedAccent {
   accent: Oklch;
   hover: string;
-  /** What is written on the accent. */
+  /** The text color on the accent. */
   ink: string;
 }
 
@@ -15,7 +15,7 @@ function hoverOf(accent: Oklch, theme: ThemeName): Oklch {
   return shiftOklch(accent, accent[0] < 0.12 ? 0.14 : -0.06);
 }
 
-/** Moves the accent until its ink can be read on it, hovered or not. */
+/** Makes the accent lighter or darker until text is readable on it, even on hover. */
 export function fitAccent(start: Oklch, darkInk: string, theme: ThemeName): FittedAccent {
   const inkOn = (colour: string) =>
     contrastRatio(darkInk, colour) >= contrastRatio(WHITE, colour) ? darkInk : WHITE;

@@ -1,6 +1,6 @@
 import { clamp } from "#shared/arithmetic.ts";
 
-/** Lightness 0 to 1, chroma, hue in degrees. */
+/** Lightness from 0 to 1, chroma, and hue in degrees. */
 export type Oklch = readonly [lightness: number, chroma: number, hue: number];
 
 interface Rgb {
@@ -55,7 +55,7 @@ function oklchToLinear([lightness, chroma, hue]: Oklch): [number, number, number
 const isInGamut = (linear: readonly number[]): boolean =>
   linear.every((channel) => channel >= -1e-6 && channel <= 1 + 1e-6);
 
-/** Outside the gamut the chroma gives way; lightness and hue stay. */
+/** If the color is outside the sRGB gamut, reduces its chroma, but keeps its lightness and hue. */
 export function oklchToRgb([lightness, chroma, hue]: Oklch): [number, number, number] {
   if (lightness >= 1) return [255, 255, 255];
   if (lightness <= 0) return [0, 0, 0];
@@ -75,7 +75,7 @@ export function oklchToRgb([lightness, chroma, hue]: Oklch): [number, number, nu
 
 export const oklchToHex = (colour: Oklch): string => toHex(oklchToRgb(colour));
 
-/** The opacity is ignored. */
+/** Ignores the opacity. */
 export function hexToOklch(colour: string): Oklch {
   const { r, g, b } = parseColour(colour);
   const [red, green, blue] = [decode(r), decode(g), decode(b)];
@@ -103,7 +103,7 @@ export function compositeOver(foreground: string, background: string): string {
   return blend(parseColour(foreground), parseColour(background));
 }
 
-/** The colour's own opacity is ignored. */
+/** Ignores the color's own opacity. */
 export function mixOver(colour: string, background: string, opacity: number): string {
   return blend({ ...parseColour(colour), a: opacity }, parseColour(background));
 }
@@ -118,7 +118,7 @@ function luminance(colour: string): number {
   return 0.2126 * decode(r) + 0.7152 * decode(g) + 0.0722 * decode(b);
 }
 
-/** From 1 to 21. */
+/** Returns a ratio from 1 to 21. */
 export function contrastRatio(foreground: string, background: string): number {
   const a = luminance(compositeOver(foreground, background));
   const b = luminance(background);

@@ -6,10 +6,10 @@ import type { Palette, ThemeName } from "./schemes.ts";
 import { ensureContrast, liftToContrast, stepUntil } from "./search.ts";
 import { AURA_SURFACE_TOKENS, borderTarget, CONTRAST_TARGETS, LAYER_TARGETS } from "./targets.ts";
 
-/** How much stronger the second line is than the first. */
+/** The contrast of the second line color relative to the first. */
 const LINE_STEP = 1.25;
 
-/** The tokens that the aura layout reads. */
+/** Returns the color tokens for the aura layout. */
 export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
   const dark = theme === "dark";
   const high = palette.high ?? false;
@@ -55,7 +55,7 @@ export function deriveAuraTokens(palette: Palette, theme: ThemeName): TokenMap {
   tokens["au-chart-6"] = lifted(accent3, series, [card]);
   tokens["au-chart-5"] = oklchToHex([dark ? ground + 0.22 : Math.min(ground, 0.975) - 0.13, chroma, hue]);
 
-  // Status colours, where the classic ones can't be read
+  // Status colors, if the classic ones aren't readable
   const ensure = (token: string, target: number, over: readonly string[]) => {
     const classic = CLASSIC_TOKENS[theme][token]!;
     const colour = ensureContrast(classic, over, target, direction);

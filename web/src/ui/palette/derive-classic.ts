@@ -23,7 +23,7 @@ const SLEEK_TEXT_TOKENS = [
   ...["t-kelp", "t-coral", "t-amber", "t-sea", "t-ember"],
 ];
 
-/** The classic scheme as designed, with the layers that follow from it. */
+/** Returns the original colors of the classic scheme, with the layers derived from them. */
 export function classicBase(theme: ThemeName): TokenMap {
   const tokens = CLASSIC_TOKENS[theme];
   return { ...tokens, ...classicLayers(tokens, theme) };
@@ -38,7 +38,7 @@ function classicLayers(tokens: TokenMap, theme: ThemeName): TokenMap {
   };
 }
 
-/** What must change for the classic scheme to reach the contrast of the others. */
+/** Returns the tokens that must change to give the classic scheme the same contrast as the others. */
 export function deriveClassicTokens(theme: ThemeName): TokenMap {
   const base = classicBase(theme);
   const tokens = theme === "dark" ? adjustDark(base) : adjustLight(base);

@@ -19,7 +19,7 @@ import { borderTarget, CONTRAST_TARGETS, LAYER_TARGETS, SLEEK_SURFACE_TOKENS } f
 const WHITE: Oklch = [1, 0, 0];
 const STATUS_TOKENS = ["t-kelp", "t-coral", "t-amber", "t-sea", "t-ember"] as const;
 
-/** The tokens that the sleek layout reads. */
+/** Returns the color tokens for the sleek layout. */
 export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap {
   const dark = theme === "dark";
   const high = palette.high ?? false;
@@ -104,7 +104,7 @@ export function deriveSleekTokens(palette: Palette, theme: ThemeName): TokenMap 
   tokens["t-ambient-2"] = withAlpha(accent2, high ? 0 : pick(0.08, 0.11));
   tokens["t-ambient-3"] = withAlpha(accent3, high ? 0 : pick(0.07, 0.09));
 
-  // Status colours, where the classic ones can't be read
+  // Status colors, if the classic ones aren't readable
   for (const token of STATUS_TOKENS) {
     const classic = CLASSIC_TOKENS[theme][token]!;
     const colour = ensureContrast(classic, all, 4.5, direction);

@@ -4,7 +4,10 @@ import type { ThemeName } from "./schemes.ts";
 import { alphaForContrast, pushToContrast } from "./search.ts";
 import { LAYER_TARGETS } from "./targets.ts";
 
-/** What lies on, in and over a panel: recess, band, rules, edges and the floating layer's parts. */
+/**
+ * Returns the tokens for everything in and above a panel: recessed areas, bands, lines, edges and floating
+ * elements.
+ */
 export function layerTokens(
   prefix: "t" | "au",
   page: string,

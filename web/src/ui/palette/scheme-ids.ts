@@ -1,9 +1,9 @@
 import { oneOf } from "../controls/choices.ts";
 
-// Apart from the palettes themselves, which the first screen does without.
+// Separate from the palettes, because the first screen doesn't need those.
 
 /** The order in which the schemes are offered. */
-// biome-ignore format: a line is enough
+// biome-ignore format: shorter on one line
 export const PALETTE_ORDER = [
   "mono", "classic", "graphite", "midnight", "ocean", "forest", "sage", "desert", "terracotta", "plum", "rose", "arctic", "amber",
 ] as const;

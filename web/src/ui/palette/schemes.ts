@@ -6,7 +6,7 @@ export * from "./scheme-ids.ts";
 export type ThemeName = "dark" | "light";
 
 export interface PaletteTheme {
-  /** Of the neutral surfaces. */
+  /** The hue of the neutral surfaces. */
   hue: number;
   chroma: number;
   /** The lightness of the page. */
@@ -21,7 +21,7 @@ export interface Palette {
   id: Exclude<SchemeId, typeof CLASSIC_PALETTE>;
   label: string;
   description: string;
-  /** High contrast. */
+  /** Whether this is a high-contrast palette. */
   high?: boolean;
   dark: PaletteTheme;
   light: PaletteTheme;
@@ -36,7 +36,7 @@ const theme = (
   accent3: Oklch,
 ): PaletteTheme => ({ hue, chroma, ground, accent, accent2, accent3 });
 
-// biome-ignore format: a table reads best as one
+// biome-ignore format: easier to read as a table
 export const PALETTES: readonly Palette[] = [
   {
     id: "graphite", label: "Graphite", description: "Cool greys with a steel-blue primary",

@@ -9,10 +9,10 @@ import {
   withAlpha,
 } from "./colour.ts";
 
-/** Towards white or towards black. */
+/** 1 is toward white, -1 toward black. */
 export type Direction = 1 | -1;
 
-/** Every search has a bound and keeps its last value when the target is out of reach. */
+/** Changes a value in steps until it passes the test. After 400 steps, it gives up and returns the last value. */
 export function stepUntil(start: number, test: (value: number) => boolean, step = 0.004): number {
   let value = start;
   for (let steps = 0; steps < 400 && !test(value); steps++) value += step;
@@ -22,7 +22,10 @@ export function stepUntil(start: number, test: (value: number) => boolean, step 
 const reaches = (colour: string, surfaces: readonly string[], target: number): boolean =>
   surfaces.every((surface) => contrastRatio(colour, surface) >= target);
 
-/** With an overlay, the colour must also stand out from the surfaces as the overlay tints them. */
+/**
+ * Makes a color lighter or darker until it has enough contrast on all surfaces. With an `overlay`, that
+ * includes the surfaces tinted by it.
+ */
 export function liftToContrast(
   start: Oklch,
   surfaces: readonly string[],

@@ -13,7 +13,10 @@ const schemeRules = (scheme: SchemeId): string[] => [
   rule(`:root[data-scheme=${scheme}].light`, tokensFor(scheme, "light")),
 ];
 
-/** What every window needs: the classic tokens, on which all schemes build, and the default scheme. */
+/**
+ * Returns the colors that every window needs: the classic tokens, which all schemes build on, and the default
+ * scheme.
+ */
 export const baseStylesheet = (): string =>
   [
     rule(":root", { ...classicBase("dark"), ...tokensFor(CLASSIC_PALETTE, "dark") }),
@@ -21,7 +24,7 @@ export const baseStylesheet = (): string =>
     ...schemeRules(DEFAULT_PALETTE),
   ].join("\n");
 
-/** The other schemes; the marks of the document root choose among them. */
+/** Returns the other schemes. Attributes of the root element select one of them. */
 export const schemesStylesheet = (): string =>
   PALETTE_ORDER.filter((scheme) => scheme !== CLASSIC_PALETTE && scheme !== DEFAULT_PALETTE)
     .flatMap(schemeRules)

@@ -9,7 +9,7 @@ interface ContrastTargets {
   selectedOverHovered: number;
 }
 
-/** Ratios of contrast; the light theme tells its layers apart by lines instead. */
+/** Contrast ratios. The light theme separates its layers with lines, so it only has one for borders. */
 export const CONTRAST_TARGETS = {
   dark: {
     border: 1.6,
@@ -22,13 +22,13 @@ export const CONTRAST_TARGETS = {
   light: { border: 1.45 },
 } satisfies { dark: ContrastTargets; light: Pick<ContrastTargets, "border"> };
 
-/** Of a high-contrast palette in the dark theme. */
+/** The contrast of borders in a high-contrast palette, in the dark theme. */
 const HIGH_BORDER = 2;
 
 export const borderTarget = (theme: ThemeName, high: boolean): number =>
   theme === "dark" && high ? HIGH_BORDER : CONTRAST_TARGETS[theme].border;
 
-/** Ratios between the layers of the surface. */
+/** Contrast ratios between the layers of the page. */
 export const LAYER_TARGETS = {
   dark: {
     l1l0: 1.15,

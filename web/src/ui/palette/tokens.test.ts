@@ -42,11 +42,11 @@ test.each([
   ],
   ["mono", "light", { "t-abyss": "#f6f6f6", "t-panel-fill": "#ffffff", "t-series-4": "#c8443a" }],
   ["classic", "dark", { "t-panel-fill": "#1c1c1c", "t-lift": "#252525" }],
-] as const)("%s in the %s theme", (scheme, theme, values) => {
+] as const)("derives the colors of %s in the %s theme", (scheme, theme, values) => {
   expect(tokensFor(scheme, theme)).toMatchObject(values);
 });
 
-test("the classic scheme changes only what misses its contrast", () => {
+test("changes the classic scheme only where its contrast is too low", () => {
   expect(
     Object.keys(tokensFor("classic", "dark"))
       .filter((token) => !/-(l\d|rule|band)/.test(token))
@@ -64,13 +64,13 @@ test("the classic scheme changes only what misses its contrast", () => {
   });
 });
 
-test("a token that no derivation set has its classic value", () => {
+test("uses the classic value of a token that the scheme doesn't set", () => {
   expect(tokenValue("graphite", "dark", "t-coral")).toBe("#e5807a");
   expect(tokenValue("unknown", "light", "t-abyss")).toBe("#f5f5f5");
 });
 
 describe.each(PALETTE_ORDER)("%s", (scheme) => {
-  test.each(["dark", "light"] as const)("can be read everywhere in the %s theme", (theme) => {
+  test.each(["dark", "light"] as const)("has readable text on all surfaces in the %s theme", (theme) => {
     const value = (token: string) => tokenValue(scheme, theme, token)!;
     const lowest = (text: string, surfaces: readonly string[]) =>
       Math.min(...surfaces.map((surface) => contrastRatio(value(text), value(surface))));
@@ -83,6 +83,6 @@ describe.each(PALETTE_ORDER)("%s", (scheme) => {
   });
 });
 
-test.each(["#fff", "red", "rgb(1, 2, 3)"])("%s is no colour", (value) => {
+test.each(["#fff", "red", "rgb(1, 2, 3)"])("rejects %s", (value) => {
   expect(() => parseColour(value)).toThrow(`not a colour: ${value}`);
 });

@@ -7,7 +7,7 @@ import { CLASSIC_PALETTE, PALETTES, type ThemeName } from "./schemes.ts";
 
 const derived = new Map<string, TokenMap>();
 
-/** What the derivation sets for a scheme; empty for an unknown one. */
+/** Returns the tokens that a scheme sets. Tokens that it doesn't set have their classic values. */
 export function tokensFor(scheme: string, theme: ThemeName): TokenMap {
   const key = `${scheme} ${theme}`;
   let tokens = derived.get(key);
@@ -62,7 +62,7 @@ type PreviewColors = Record<keyof typeof SHARED_PREVIEW.sleek | "ambient", strin
   glass: boolean;
 };
 
-/** The colours of a miniature of the application. */
+/** Returns the colors for a small preview of the application. */
 export function layoutPreviewColors(scheme: string, theme: ThemeName, layout: LayoutName): PreviewColors {
   const colour = (token: string) => tokenValue(scheme, theme, token) ?? "transparent";
   const aura = layout === "aura";

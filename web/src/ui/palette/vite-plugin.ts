@@ -1,7 +1,7 @@
 import type { Plugin } from "vite";
 import { baseStylesheet, schemesStylesheet } from "./stylesheet.ts";
 
-/** Adds the default scheme to the page's stylesheet and puts the others into one of their own. */
+/** Adds the default scheme to the page's stylesheet, and puts the others in `schemes.css`. */
 export const colourSchemes = (): Plugin => ({
   name: "colour-schemes",
   enforce: "pre",
